@@ -1,0 +1,101 @@
+import { readdirSync } from 'node:fs'
+import type { Server } from 'node:http'
+import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { cors } from 'hono/cors'
+import { secureHeaders } from 'hono/secure-headers'
+import { Refused, sessionOver } from './answers'
+import type { CompanyEnv, Services } from './services'
+
+/** One business domain of the server: a file of `modules/`. */
+export interface Module {
+  /** Routes under /api for the signed-in: the caller stands in `c.get('user')`. */
+  routes?: (services: Services) => Hono<CompanyEnv>
+  /** Routes under /api that need no session. */
+  openRoutes?: (services: Services) => Hono<CompanyEnv>
+  /** What a browser opens by its address: files, pictures, pages. */
+  pages?: (services: Services) => Hono
+  /** Adds the sample records of the domain to a new database. */
+  seed?: (services: Services) => void
+  /** Takes part in the running server, for connections that stay open. */
+  attach?: (services: Services, server: Server) => void
+}
+
+const folder = new URL('modules/', import.meta.url)
+
+const loadModules = (): Promise<Module[]> =>
+  Promise.all(
+    readdirSync(folder)
+      .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+      .sort()
+      .map(file => import(new URL(file, folder).href)),
+  )
+
+/** The origins of the phone shells. */
+export const shells = ['https://localhost', 'capacitor://localhost']
+
+const largestBody = 4 * 1024 * 1024
+
+/** Every answer has `code`, `msg` and `data`; refusals too. */
+function createApi(modules: Module[], services: Services) {
+  const api = new Hono<CompanyEnv>()
+  api.use(cors({ origin: shells, allowHeaders: ['Authorization', 'Content-Type'] }))
+  const limit = bodyLimit({
+    maxSize: largestBody,
+    onError: c => c.json({ code: 1001, msg: '内容过大' }),
+  })
+  api.use((c, next) => (c.req.header('Content-Type')?.startsWith('multipart/') ? next() : limit(c, next)))
+
+  for (const { openRoutes } of modules) if (openRoutes) api.route('/', openRoutes(services))
+
+  api.use(async (c, next) => {
+    const token = c.req.header('Authorization') ?? ''
+    const userId = services.sessions.userOf(token)
+    const user = userId && services.people.user(userId)
+    if (!user) throw sessionOver()
+    c.set('user', user)
+    c.set('token', token)
+    await next()
+  })
+
+  for (const { routes } of modules) if (routes) api.route('/', routes(services))
+  return api
+}
+
+/** The company server without its port: tests send requests to this object. */
+export async function createCompany(services: Services) {
+  const modules = await loadModules()
+  if (services.fresh) for (const { seed } of modules) seed?.(services)
+
+  const company = new Hono()
+  company.onError((error, c) => {
+    if (error instanceof Refused) return c.json({ code: error.code, msg: error.message })
+    console.error(c.req.method, c.req.path, error)
+    return c.json({ code: 1001, msg: '服务器异常，请重试！' })
+  })
+  company.use(
+    secureHeaders({
+      contentSecurityPolicy: {
+        defaultSrc: ["'self'"],
+        scriptSrc: ["'self'"],
+        styleSrc: ["'self'", "'unsafe-inline'"],
+        imgSrc: ["'self'", 'data:', 'blob:', 'https:'],
+        mediaSrc: ["'self'", 'data:', 'blob:', 'https:'],
+        fontSrc: ["'self'", 'data:'],
+        connectSrc: ["'self'", 'ws:', 'wss:'],
+        frameSrc: ["'self'", 'https:'],
+        objectSrc: ["'none'"],
+        baseUri: ["'self'"],
+      },
+      crossOriginResourcePolicy: 'cross-origin',
+    }),
+  )
+  company.route('/api', createApi(modules, services))
+  company.all('/api/*', c => c.json({ code: 1001, msg: '接口不存在' }))
+  for (const { pages } of modules) if (pages) company.route('/', pages(services))
+
+  const attach = (server: Server) => {
+    for (const module of modules) module.attach?.(services, server)
+  }
+  return { company, attach }
+}

@@ -1,0 +1,17 @@
+import { Hono } from 'hono'
+import { ok } from '../answers'
+import type { CompanyEnv, Services } from '../services'
+
+/** Who works in the caller's company. */
+export function routes({ people }: Services) {
+  return new Hono<CompanyEnv>()
+    .get('/todos/v1/organizing', c => ok(c, people.tree(c.get('user').companyId)))
+    .get('/todos/v1/getJobPersonnelList', c => {
+      const { userId } = c.get('user')
+      return ok(c, {
+        superiorPersonnel: people.superiorsOf(userId),
+        subordinateStaff: people.subordinatesOf(userId),
+        defaultPersonnel: [],
+      })
+    })
+}

@@ -1,0 +1,150 @@
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import type { OrganizationNode } from '../src/api/records/people'
+import type { SessionUser } from '../src/api/records/session'
+import type { Services } from './services'
+import { Records, type Stored } from './records'
+
+export interface Company {
+  companyCode: string
+  companyName: string
+  industry?: string
+}
+
+export interface Department {
+  name: string
+  parentId?: string
+}
+
+/** Someone with a phone. The one password opens the accounts that companies gave them. */
+export interface Person {
+  name: string
+  phonenumber: string
+  avatar: string
+  password: string
+}
+
+/** A person's place in a company. Its id is the `userId`. */
+export interface Account {
+  personId: string
+  userName: string
+  nickName: string
+  deptId: string
+  postName: string
+  /** The `userId` of the superior. */
+  superiorId?: string
+}
+
+export function hashPassword(password: string, salt = randomBytes(16).toString('hex')) {
+  return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`
+}
+
+export function passwordFits(password: string, stored: string) {
+  const [salt] = stored.split(':')
+  return timingSafeEqual(Buffer.from(hashPassword(password, salt)), Buffer.from(stored))
+}
+
+/** The companies, their departments and who works there. */
+export class People {
+  readonly companies
+  readonly departments
+  readonly persons
+  readonly accounts
+
+  constructor({ db }: Pick<Services, 'db'>) {
+    this.companies = new Records<Company>(db, 'company')
+    this.departments = new Records<Department>(db, 'department')
+    this.persons = new Records<Person>(db, 'person')
+    this.accounts = new Records<Account>(db, 'account')
+  }
+
+  /** The user as the session record and other people's cards show them. */
+  user(userId: string): SessionUser | undefined {
+    const account = this.accounts.get(userId)
+    return account && this.describe(account)
+  }
+
+  private describe(account: Stored<Account>): SessionUser {
+    const company = this.companies.get(account.companyId)!
+    const person = this.persons.get(account.personId)!
+    const department = this.departments.get(account.deptId)
+    return {
+      userId: account.id,
+      userCode: `${company.companyCode}-${account.id}`,
+      userName: account.userName,
+      nickName: account.nickName,
+      avatar: person.avatar,
+      phonenumber: person.phonenumber,
+      companyId: company.id,
+      companyCode: company.companyCode,
+      postName: account.postName,
+      dept: { deptId: account.deptId, deptName: department?.name ?? '' },
+      company: { companyId: company.id, companyName: company.companyName },
+    }
+  }
+
+  /** The user behind a chat account. */
+  byCode(userCode: string) {
+    const user = this.user(userCode.slice(userCode.lastIndexOf('-') + 1))
+    return user?.userCode === userCode ? user : undefined
+  }
+
+  inCompany(company: string) {
+    return this.accounts.list({ company, oldestFirst: true }).map(account => this.describe(account))
+  }
+
+  accountsOf(personId: string) {
+    return this.accounts.list({ where: { personId }, oldestFirst: true })
+  }
+
+  superiorsOf(userId: string): SessionUser[] {
+    const superior = this.accounts.get(userId)?.superiorId
+    return superior ? [this.user(superior)!] : []
+  }
+
+  subordinatesOf(userId: string) {
+    return this.accounts
+      .list({ where: { superiorId: userId }, oldestFirst: true })
+      .map(account => this.describe(account))
+  }
+
+  /** The company with its departments; people are the leaves of `type` 3. */
+  tree(companyId: string): OrganizationNode[] {
+    const company = this.companies.get(companyId)!
+    const departments = this.departments.list({ company: companyId, oldestFirst: true })
+    const people = this.inCompany(companyId)
+    const below = (parentId: string | undefined): OrganizationNode[] => [
+      ...people
+        .filter(user => user.dept?.deptId === (parentId ?? ''))
+        .map(user => ({
+          id: user.userId,
+          name: user.nickName,
+          type: 3 as const,
+          code: user.userCode,
+          userCode: user.userCode,
+          nickName: user.nickName,
+          userName: user.userName,
+          avatar: user.avatar,
+          phonenumber: user.phonenumber,
+          postName: user.postName,
+        })),
+      ...departments
+        .filter(department => department.parentId === parentId)
+        .map(department => ({
+          id: department.id,
+          name: department.name,
+          type: 2 as const,
+          code: department.id,
+          sysDeptInfo: below(department.id),
+        })),
+    ]
+    return [
+      {
+        id: company.id,
+        name: company.companyName,
+        type: 1,
+        code: company.companyCode,
+        sysDeptInfo: below(undefined),
+      },
+    ]
+  }
+}

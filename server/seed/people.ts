@@ -1,0 +1,100 @@
+import { hashPassword, type People } from '../people'
+
+interface Sample {
+  name: string
+  userName: string
+  post: string
+  department: string
+  superior?: string
+}
+
+const samples = [
+  {
+    companyCode: 'CG',
+    companyName: '晨光科技',
+    industry: '软件和信息技术服务',
+    /** Name and the department above. */
+    departments: [
+      ['总经办'],
+      ['研发中心'],
+      ['客户端组', '研发中心'],
+      ['服务端组', '研发中心'],
+      ['市场部'],
+      ['人事行政部'],
+    ],
+    people: [
+      { name: '周明远', userName: 'zhoumy', post: '总经理', department: '总经办' },
+      { name: '林小满', userName: 'linxm', post: '研发总监', department: '研发中心', superior: '周明远' },
+      {
+        name: '陈一诺',
+        userName: 'chenyn',
+        post: '客户端工程师',
+        department: '客户端组',
+        superior: '林小满',
+      },
+      {
+        name: '赵子轩',
+        userName: 'zhaozx',
+        post: '客户端工程师',
+        department: '客户端组',
+        superior: '林小满',
+      },
+      { name: '孙若溪', userName: 'sunrx', post: '服务端工程师', department: '服务端组', superior: '林小满' },
+      { name: '吴俊杰', userName: 'wujj', post: '测试工程师', department: '服务端组', superior: '林小满' },
+      { name: '黄雅婷', userName: 'huangyt', post: '市场经理', department: '市场部', superior: '周明远' },
+      { name: '刘思远', userName: 'liusy', post: '客户经理', department: '市场部', superior: '黄雅婷' },
+      { name: '郑可心', userName: 'zhengkx', post: '客户经理', department: '市场部', superior: '黄雅婷' },
+      { name: '马文静', userName: 'mawj', post: '人事主管', department: '人事行政部', superior: '周明远' },
+      { name: '何嘉树', userName: 'hejs', post: '行政专员', department: '人事行政部', superior: '马文静' },
+      { name: '高远航', userName: 'gaoyh', post: '财务主管', department: '总经办', superior: '周明远' },
+    ] as Sample[],
+  },
+  {
+    companyCode: 'HC',
+    companyName: '海川商贸',
+    industry: '批发和零售业',
+    departments: [['总经办'], ['采购部'], ['华东组', '采购部'], ['仓储部']],
+    people: [
+      { name: '徐海川', userName: 'xuhc', post: '总经理', department: '总经办' },
+      { name: '林小满', userName: 'linxm.hc', post: '技术顾问', department: '总经办', superior: '徐海川' },
+      { name: '宋佳宁', userName: 'songjn', post: '采购经理', department: '采购部', superior: '徐海川' },
+      { name: '唐一鸣', userName: 'tangym', post: '采购专员', department: '华东组', superior: '宋佳宁' },
+      { name: '韩雪', userName: 'hanxue', post: '仓储主管', department: '仓储部', superior: '徐海川' },
+    ] as Sample[],
+  },
+]
+
+/** Two companies that share a person. Phone numbers run from 13800000001 in the order of the list. */
+export function seedPeople(people: People, password: string) {
+  const hashed = hashPassword(password)
+  const personIds = new Map<string, string>()
+  for (const { departments, people: staff, ...company } of samples) {
+    const companyId = people.companies.insert(company, { company: '' }).id
+    const scope = { company: companyId }
+    const departmentIds = new Map<string, string>()
+    for (const [name, parent] of departments)
+      departmentIds.set(
+        name,
+        people.departments.insert({ name, parentId: departmentIds.get(parent) }, scope).id,
+      )
+    const userIds = new Map<string, string>()
+    for (const { name, userName, post, department, superior } of staff) {
+      if (!personIds.has(name)) {
+        const phonenumber = String(13800000001 + personIds.size)
+        personIds.set(
+          name,
+          people.persons.insert({ name, phonenumber, avatar: '', password: hashed }, { company: '' }).id,
+        )
+      }
+      const account = {
+        personId: personIds.get(name)!,
+        userName,
+        nickName: name,
+        deptId: departmentIds.get(department)!,
+        postName: post,
+        superiorId: superior && userIds.get(superior),
+      }
+      userIds.set(name, people.accounts.insert(account, scope).id)
+    }
+  }
+}

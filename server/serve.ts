@@ -1,0 +1,50 @@
+import { createServer, type RequestListener, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { getRequestListener } from '@hono/node-server'
+import { serveStatic } from '@hono/node-server/serve-static'
+import type { Hono } from 'hono'
+import { createCompany } from './app'
+import type { Services } from './services'
+
+const companyPaths = /^\/(api|files|oss|webView|publicDetails)\b/
+
+/** While developing, whatever is not the company's comes from Vite, as it is on disk. */
+async function developing(company: Hono, server: Server): Promise<RequestListener> {
+  const { createServer: createVite } = await import('vite')
+  const vite = await createVite({ server: { middlewareMode: true, hmr: { server } }, appType: 'spa' })
+  const answer = getRequestListener(company.fetch)
+  return (request, response) =>
+    companyPaths.test(request.url ?? '')
+      ? void answer(request, response)
+      : vite.middlewares(request, response)
+}
+
+function built(company: Hono): RequestListener {
+  company.use(
+    '/assets/*',
+    serveStatic({
+      root: 'dist',
+      onFound: (_, c) => c.header('Cache-Control', 'public, max-age=31536000, immutable'),
+    }),
+  )
+  company.use(serveStatic({ root: 'dist' }))
+  company.get('*', serveStatic({ path: 'dist/index.html' }))
+  return getRequestListener(company.fetch)
+}
+
+/** One process for the app, its API, the files and the chat. */
+export async function serve(services: Services, { dev = false, port = 0, host = '127.0.0.1' } = {}) {
+  const { company, attach } = await createCompany(services)
+  const server = createServer()
+  server.on('request', dev ? await developing(company, server) : built(company))
+  attach(server)
+  await new Promise<void>(resolve => server.listen(port, host, resolve))
+  const shownHost = host.includes(':') ? `[${host}]` : host
+  return {
+    url: `http://${shownHost}:${(server.address() as AddressInfo).port}`,
+    close() {
+      server.closeAllConnections()
+      return new Promise(resolve => server.close(resolve))
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'libsql'
+import type { SessionUser } from '../src/api/records/session'
+import { People } from './people'
+import { seedPeople } from './seed/people'
+import { Sessions } from './sessions'
+import { settings as defaults, type Settings } from './settings'
+
+/** What the modules of the server work with. */
+export interface Services {
+  db: Database.Database
+  settings: Settings
+  /** The one clock of everything that happens by time. */
+  now: () => number
+  people: People
+  sessions: Sessions
+  /** Folder of the uploaded files. */
+  files: string
+  /** The database was empty: modules add their sample records. */
+  fresh: boolean
+}
+
+/** What a route knows of its caller. */
+export interface CompanyEnv {
+  Variables: { user: SessionUser; token: string }
+}
+
+/** Opens the company's database; with `memory` it is new and leaves nothing behind, for tests. */
+export function openServices({
+  settings = defaults,
+  memory = false,
+  now = Date.now,
+}: { settings?: Settings; memory?: boolean; now?: () => number } = {}): Services {
+  const files = memory ? mkdtempSync(join(tmpdir(), 'files-')) : join(settings.data, 'files')
+  mkdirSync(files, { recursive: true })
+  const db = new Database(memory ? ':memory:' : join(settings.data, 'company.db'))
+  db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma busy_timeout = 5000')
+  const people = new People({ db })
+  const sessions = new Sessions({ db, now })
+  const fresh = !people.companies.find({})
+  if (fresh) seedPeople(people, settings.password)
+  return { db, settings, now, people, sessions, files, fresh }
+}

@@ -1,0 +1,23 @@
+const { env } = process
+
+/** The password of the sample people. */
+const samplePassword = 'morvanta'
+
+export const settings = {
+  host: env.HOST ?? '127.0.0.1',
+  port: Number(env.PORT ?? 5180),
+  /** The folder of the database and the uploaded files. */
+  data: env.DATA ?? 'data',
+  password: env.SAMPLE_PASSWORD ?? samplePassword,
+  /** The address under which phones and other machines reach the server, if it is not this one. */
+  publicUrl: env.PUBLIC_URL,
+}
+
+export type Settings = typeof settings
+
+export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)
+
+export function checkSettings(settings: Settings) {
+  if (!isLoopback(settings) && settings.password === samplePassword)
+    throw new Error('Set SAMPLE_PASSWORD before the server listens beyond this machine')
+}

@@ -1,0 +1,126 @@
+import { relaunch, signInPage } from '@/app/pageStack'
+import { $t } from '@/app/notices'
+import { networkTimeout, serverConfig, serverList } from '@/app/settings'
+import { useRootStore } from '@/stores/root'
+
+/** Every answer of the server. 1000 is success; 1002 and 1004 mean that the session is over. */
+export interface ServerResponse<Data = unknown, Row = unknown> {
+  code: number
+  msg: string
+  data: Data
+  rows: Row[]
+  total: number
+}
+
+export type Fields = Record<string, unknown>
+
+export interface RequestDescription {
+  url?: string
+  method?: string
+  data?: unknown
+  /** "json" reads the answer as JSON, anything else leaves it as text. */
+  dataType?: string
+  contentType?: 'formData'
+  baseUrl?: string
+}
+
+/** A field without a value is left out; a list travels joined by ",". */
+function formEncoded(data: unknown) {
+  const fields = Object.entries((data ?? {}) as Fields).filter(
+    ([, value]) => value !== undefined && value !== null,
+  )
+  return new URLSearchParams(fields.map(([name, value]) => [name, String(value)])).toString()
+}
+
+/**
+ * Sends one request. Yields the whole answer, or nothing after a failure that the user was told of.
+ * When the session is over it never settles: the sign-in page opens instead.
+ */
+export async function request<Data = unknown, Row = unknown>(
+  description: RequestDescription = {},
+): Promise<ServerResponse<Data, Row> | undefined> {
+  const { url = '', method = 'GET', data, dataType = 'json', contentType } = description
+  const base = description.baseUrl ?? serverConfig.apiBaseUrl ?? serverList[0].apiBaseUrl
+  const isGet = method.toUpperCase() === 'GET'
+  const isForm = contentType === 'formData'
+  const query = isGet ? formEncoded(data) : ''
+  const { token } = useRootStore()
+  let body: ServerResponse<Data, Row> | undefined
+  try {
+    const response = await fetch(base + url + (query && (url.includes('?') ? '&' : '?') + query), {
+      method: method.toUpperCase(),
+      headers: {
+        'Content-Type': isForm ? 'application/x-www-form-urlencoded' : 'application/json;charset=utf-8',
+        Authorization: token ?? '',
+      },
+      body: isGet ? undefined : isForm ? formEncoded(data) : JSON.stringify(data ?? {}),
+      signal: AbortSignal.timeout(networkTimeout),
+    })
+    const text = await response.text()
+    body = dataType === 'json' ? readJson(text) : (text as never)
+  } catch (error) {
+    $t('网络异常')
+    console.error(url, error)
+  }
+  if (String(body?.code) === '1000') return body
+  if (body?.code === 1002 || body?.code === 1004) {
+    sessionExpired(token, body.msg)
+    return new Promise(() => {})
+  }
+  $t(body?.msg || '网络错误，请重试！')
+}
+
+function readJson(text: string) {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+let expired = ''
+/** Several answers of one ended session lead to the sign-in page once, and none after a new sign-in. */
+export function sessionExpired(token: string, text?: string) {
+  const store = useRootStore()
+  if (store.token !== token || expired === token) return
+  expired = token
+  $t(text || '请重新登录，登录已过期')
+  setTimeout(() => {
+    expired = ''
+    if (store.token === token) void relaunch(signInPage).catch(() => {})
+  }, 2000)
+}
+
+export const get = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
+  request<Data, Row>({ url, data })
+
+export const post = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
+  request<Data, Row>({ url, data, method: 'POST' })
+
+export const put = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
+  request<Data, Row>({ url, data, method: 'PUT' })
+
+export const del = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
+  request<Data, Row>({ url, data, method: 'DELETE' })
+
+/** Path segments from outside: `path('/comment/v1', id)`. A list becomes one segment joined by ",". */
+export const path = (base: string, ...segments: unknown[]) =>
+  [base, ...segments.map(segment => encodeURIComponent(String(segment)))].join('/')
+
+type Callback = (url?: string, data?: unknown, success?: (data: never) => void, failure?: () => void) => void
+
+const withCallbacks =
+  (method: string): Callback =>
+  (url = '', data, success, failure) => {
+    void request({ url, data, method }).then(answer =>
+      answer?.code === 1000 ? success?.(answer.data as never) : failure?.(),
+    )
+  }
+
+/** The callback style of the older pages. */
+export const http = {
+  get: withCallbacks('get'),
+  post: withCallbacks('post'),
+  put: withCallbacks('put'),
+  delete: withCallbacks('delete'),
+}

@@ -1,0 +1,23 @@
+import { onScopeDispose } from 'vue'
+
+/** What pages tell each other without an answer in mind: "this changed, load it again". */
+export interface AppEvents {
+  refreshTopMsg: void
+}
+
+type Listener = (value: never) => void
+const listeners = new Map<keyof AppEvents, Set<Listener>>()
+
+export function emitApp<Name extends keyof AppEvents>(
+  name: Name,
+  ...[value]: AppEvents[Name] extends void ? [] : [AppEvents[Name]]
+) {
+  listeners.get(name)?.forEach(listener => listener(value as never))
+}
+
+/** Listens until the calling component goes. */
+export function onApp<Name extends keyof AppEvents>(name: Name, listener: (value: AppEvents[Name]) => void) {
+  const all = listeners.get(name) ?? new Set()
+  listeners.set(name, all.add(listener as Listener))
+  onScopeDispose(() => all.delete(listener as Listener))
+}

@@ -1,0 +1,260 @@
+import {
+  inject,
+  markRaw,
+  nextTick,
+  onScopeDispose,
+  reactive,
+  ref,
+  shallowReactive,
+  type Component,
+  type InjectionKey,
+} from 'vue'
+import { createRouter, createWebHistory } from 'vue-router'
+import { useRootStore } from '@/stores/root'
+import { exitApp } from '@/platform/system'
+import { $t, hideLoading } from './notices'
+import { pages, type PageRecord } from './pageTable'
+
+export const entryPage = '/pages/tabbar/tabbar'
+export const signInPage = '/tui_packages/TUI-Login/login'
+
+type Query = Record<string, unknown>
+type Hook = 'show' | 'hide' | 'refresh' | 'reachBottom'
+export type Navigation = 'open' | 'replace' | 'back' | 'relaunch'
+
+let count = 0
+/** One page of the stack. Pages under the current one stay alive. */
+export class OpenPage {
+  readonly id = ++count
+  readonly shown = ref(false)
+  readonly title = ref('')
+  readonly hooks: Record<Hook, Set<() => unknown>> = {
+    show: new Set(),
+    hide: new Set(),
+    refresh: new Set(),
+    reachBottom: new Set(),
+  }
+  /** The latest one is asked first; one that returns true has used up the back action. */
+  readonly backActions: (() => boolean)[] = []
+  answer: unknown
+  settle?: (answer: unknown) => void
+
+  constructor(
+    readonly record: PageRecord,
+    readonly component: Component,
+    readonly props: Query,
+    /** Where the page stands in the browser's history. */
+    readonly position: number,
+  ) {
+    this.title.value = record.title ?? 'Morvanta'
+  }
+
+  run(hook: Hook) {
+    return Promise.all([...this.hooks[hook]].map(action => action()))
+  }
+
+  show() {
+    if (this.shown.value) return
+    this.shown.value = true
+    void this.run('show')
+  }
+
+  hide() {
+    if (!this.shown.value) return
+    this.shown.value = false
+    void this.run('hide')
+  }
+
+  takesBack() {
+    return this.backActions.toReversed().some(action => action())
+  }
+}
+
+export const stack = shallowReactive<OpenPage[]>([])
+export const topPage = () => stack.at(-1)
+
+/** What the transition of the page on its way looks like. */
+export const move = reactive({ kind: 'relaunch' as Navigation })
+
+export const router = createRouter({
+  history: createWebHistory(),
+  routes: [{ path: '/:path(.*)*', component: {} }],
+})
+
+/** What the page declares of what it was opened with. */
+function propsFor(component: Component, query: Query) {
+  const given = { ...query, ...(history.state as { props?: Query }).props }
+  const declared = Object.keys((component as { props?: object }).props ?? {})
+  return Object.fromEntries(declared.filter(name => name in given).map(name => [name, given[name]]))
+}
+
+const navigationListeners = new Set<(kind: Navigation) => void>()
+/** Runs after each page change that succeeded. */
+export const afterNavigation = (listener: (kind: Navigation) => void) => navigationListeners.add(listener)
+
+/** What the navigation under way was asked to be; the browser's own buttons ask for nothing. */
+let asked: { kind: Navigation; settle?: (answer: unknown) => void } | undefined
+/** The browser passes pages on the way to the bottom that must not wake up. */
+let passing = false
+let arrived: (() => void) | undefined
+
+const position = () => (history.state as { position?: number } | null)?.position ?? 0
+/** The app's first entry in the history of this window; a reload keeps the entries above it. */
+const bottom = Number(sessionStorage.getItem('bottom') ?? position())
+sessionStorage.setItem('bottom', String(bottom))
+
+router.beforeEach(async to => {
+  if (passing) return true
+  if (to.path === '/') return { path: entryPage, replace: true }
+  const top = topPage()
+  const goesBack = top && position() < top.position
+  if (goesBack && !asked && top.takesBack()) return false
+  const page = pages.get(to.path)
+  if (!page) {
+    $t('该功能暂未开放')
+    return top ? false : { path: entryPage, replace: true }
+  }
+  if (!page.signedOut && !useRootStore().token) return { path: signInPage, replace: true }
+  to.meta.component = markRaw((await page.component()).default)
+  return true
+})
+
+router.afterEach((to, _from, failure) => {
+  if (failure || passing) return arrived?.()
+  const here = position()
+  const former = topPage()
+  const kept = asked?.kind === 'relaunch' ? [] : stack.filter(page => page.position <= here)
+  const returned = kept.length < stack.length && kept.at(-1)?.position === here
+  move.kind = asked?.kind ?? (!former ? 'relaunch' : here < former.position ? 'back' : 'open')
+
+  if (!returned) {
+    if (kept.at(-1)?.position === here) kept.pop()
+    former?.hide()
+    const component = to.meta.component as Component
+    const page = new OpenPage(pages.get(to.path)!, component, propsFor(component, to.query), here)
+    page.settle = asked?.settle
+    kept.push(page)
+  }
+  const closed = stack.filter(page => !kept.includes(page))
+  stack.splice(0, stack.length, ...kept)
+  for (const page of closed) {
+    page.hide()
+    page.settle?.(page.answer)
+  }
+  if (returned) topPage()!.show()
+  arrived?.()
+  for (const listener of navigationListeners) listener(move.kind)
+})
+
+/** Lists and records don't fit an address; there the simple values are enough to recognise the page. */
+const toText = (query: Query) =>
+  Object.fromEntries(
+    Object.entries(query).flatMap(([name, value]) =>
+      ['string', 'number', 'boolean'].includes(typeof value) ? [[name, String(value)]] : [],
+    ),
+  )
+
+async function go(kind: Navigation, target: string, query: Query = {}, settle?: (answer: unknown) => void) {
+  const [path, text] = target.split('?')
+  const props = { ...Object.fromEntries(new URLSearchParams(text)), ...query }
+  const failure = await run({ kind, settle }, () =>
+    router.push({
+      path,
+      query: toText(props),
+      // The history keeps the values as they are, so that a reload finds them again.
+      state: { props: JSON.parse(JSON.stringify(props)) },
+      force: true,
+      replace: kind !== 'open',
+    }),
+  )
+  if (failure) throw failure
+  await nextTick()
+}
+
+async function run<T>(intent: typeof asked, navigate: () => Promise<T>) {
+  asked = intent
+  try {
+    return await navigate()
+  } finally {
+    if (asked === intent) asked = undefined
+  }
+}
+
+const historyGo = (delta: number) =>
+  new Promise<void>(resolve => {
+    arrived = () => {
+      arrived = undefined
+      resolve()
+    }
+    router.go(delta)
+  })
+
+/** Opens a page on top. Settles when the page stands; rejects when it could not be opened. */
+export const openPage = (path: string, query?: Query) => go('open', path, query)
+
+export const replacePage = (path: string, query?: Query) => go('replace', path, query)
+
+/** Closes every page and opens one. */
+export async function relaunch(path: string, query?: Query) {
+  hideLoading()
+  const steps = position() - bottom
+  if (steps > 0) {
+    passing = true
+    await historyGo(-steps).finally(() => (passing = false))
+  }
+  await go('relaunch', path, query)
+}
+
+/** Goes back without asking the page. Settles when the page below shows. */
+export async function goBack(count = 1) {
+  if (topPage()?.record.isQuit) return exitApp()
+  if (position() - count < bottom) return relaunch(entryPage)
+  await run({ kind: 'back' }, () => historyGo(-count))
+}
+
+/** The back action of title arrows and of the phone's back button: an open popup closes first. */
+export async function leftClick() {
+  if (!topPage()?.takesBack()) await goBack()
+}
+
+/**
+ * Opens a page that gives an answer (a picker, an editor). Settles after the page was left:
+ * with its answer, or with nothing.
+ */
+export const openForAnswer = <T>(path: string, query?: Query) =>
+  new Promise<T | undefined>((resolve, reject) => {
+    go('open', path, query, answer => resolve(answer as T | undefined)).catch(reject)
+  })
+
+export const pageKey: InjectionKey<OpenPage> = Symbol('page')
+
+/** The page that the calling component stands on. */
+export const usePage = () => inject(pageKey, undefined)
+
+/** Gives the answer of a page opened with `openForAnswer` and leaves the page. */
+export function useAnswer<T>() {
+  const page = usePage()
+  return (answer: T) => {
+    if (page) page.answer = answer
+    return goBack()
+  }
+}
+
+const hookOf = (hook: Hook) => (action: () => unknown) => {
+  const actions = usePage()?.hooks[hook]
+  actions?.add(action)
+  onScopeDispose(() => actions?.delete(action))
+}
+
+/** Runs when the page opens and each time it comes back to the top. */
+export const onShow = hookOf('show')
+export const onHide = hookOf('hide')
+export const onPullDownRefresh = hookOf('refresh')
+export const onReachBottom = hookOf('reachBottom')
+
+/** Takes the back action first; the action returns true when it has used it up. */
+export function onBack(action: () => boolean) {
+  const actions = usePage()?.backActions
+  actions?.push(action)
+  onScopeDispose(() => actions?.splice(actions.indexOf(action), 1))
+}

@@ -1,0 +1,21 @@
+/** Where the company server is: the page's own origin in the browser, a build setting on phones. */
+const server: string = import.meta.env.VITE_SERVER ?? globalThis.location?.origin ?? ''
+
+export const serverConfig = {
+  apiBaseUrl: `${server}/api`,
+  webViewUrl: server,
+  apiBackUrl: `${server}/oss/icon/app`,
+}
+
+/** The servers that the sign-in page offers. */
+export const serverList = [
+  { apiBaseUrl: serverConfig.apiBaseUrl, webViewUrl: serverConfig.webViewUrl, name: 'Morvanta' },
+]
+
+/** The store of the app's pictures. */
+export const ossUrl: string = import.meta.env.VITE_PICTURES ?? server
+
+/** For requests, connections, uploads and downloads alike. */
+export const networkTimeout = 60_000
+
+export const appVersion = '2.2.0'

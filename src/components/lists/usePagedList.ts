@@ -1,0 +1,90 @@
+import { computed, ref, shallowRef } from 'vue'
+import type { ServerResponse } from '@/api/request'
+import { onShow } from '@/app/pageStack'
+
+export interface PageQuery {
+  pageNum: number
+  pageSize: number
+}
+
+/** Where the list stands: in `rows`, in `data.list`, in `data.data.list`, or `data` itself. */
+type ItemOf<Data, Row> = unknown extends Row
+  ? Data extends { list: (infer Item)[] } | { data: { list: (infer Item)[] } } | (infer Item)[]
+    ? Item
+    : never
+  : Row
+
+interface Options {
+  pageSize?: number
+  /** "total": all records have come. "short": a page was not full. */
+  end?: 'total' | 'short'
+  /** Starts anew each time the page comes back to the top. */
+  reloadOnShow?: boolean
+}
+
+function contentOf<Item>({ data, rows, total }: ServerResponse): { list: Item[]; total?: number } {
+  const holder = data as
+    { list?: Item[]; total?: number; data?: { list: Item[]; total?: number } } | Item[] | null
+  if (rows) return { list: rows as Item[], total }
+  if (Array.isArray(holder)) return { list: holder, total: holder.length }
+  if (holder?.list) return { list: holder.list, total: holder.total }
+  return holder?.data ?? { list: [], total: 0 }
+}
+
+/**
+ * A list that loads page by page, for `PagedList`. A failed page is asked for again, not skipped, and
+ * answers of an earlier search or tab are dropped.
+ */
+export function usePagedList<Data, Row>(
+  load: (page: PageQuery) => Promise<ServerResponse<Data, Row> | undefined>,
+  { pageSize = 10, end = 'total', reloadOnShow = false }: Options = {},
+) {
+  type Item = ItemOf<Data, Row>
+  const items = shallowRef<Item[]>([])
+  const total = ref(0)
+  const loading = ref(false)
+  const finished = ref(false)
+  const failed = ref(false)
+  let pageNum = 1
+  let run = 0
+
+  async function loadMore() {
+    if (loading.value || finished.value) return
+    loading.value = true
+    failed.value = false
+    const mine = run
+    const answer = await load({ pageNum, pageSize })
+    if (mine !== run) return
+    loading.value = false
+    if (!answer) {
+      failed.value = true
+      return
+    }
+    const page = contentOf<Item>(answer)
+    items.value = pageNum === 1 ? page.list : [...items.value, ...page.list]
+    total.value = page.total ?? items.value.length
+    finished.value =
+      !page.list.length ||
+      (end === 'total' && page.total !== undefined
+        ? items.value.length >= page.total
+        : page.list.length < pageSize)
+    pageNum++
+  }
+
+  /** Starts at the first page; what shows stays until it comes, unless the search has changed. */
+  function reload({ clear = false } = {}) {
+    run++
+    pageNum = 1
+    loading.value = finished.value = failed.value = false
+    if (clear) items.value = []
+    return loadMore()
+  }
+
+  if (reloadOnShow) {
+    let first = true
+    onShow(() => (first ? (first = false) : void reload()))
+  }
+
+  const empty = computed(() => finished.value && !items.value.length)
+  return { items, total, loading, finished, failed, empty, loadMore, reload }
+}

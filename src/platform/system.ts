@@ -1,0 +1,11 @@
+import { Capacitor } from '@capacitor/core'
+
+/** "ios", "android" or "web". */
+export const platform = Capacitor.getPlatform()
+export const isIOS = platform === 'ios'
+export const isAndroid = platform === 'android'
+
+/** Leaves the app. A browser has no such thing: there the page just stays. */
+export async function exitApp() {
+  if (isAndroid) await (await import('@capacitor/app')).App.exitApp()
+}

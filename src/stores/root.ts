@@ -1,0 +1,118 @@
+import { defineStore } from 'pinia'
+import type { ImConfig, SessionRecord } from '@/api/records/session'
+import { serverConfig } from '@/app/settings'
+import { localClear, localGet, localSave } from '@/platform/storage'
+import { pinia, resetStores } from './session'
+
+/** Someone found by a search or picked for a task; the pages that share the list say which fields they use. */
+export type PickedUser = Record<string, unknown>
+
+const noAccount: ImConfig = { sdkAppid: '', userSig: '' }
+
+const rootStore = defineStore('root', {
+  state: () => ({
+    base: localGet<SessionRecord>('base') ?? null,
+    token: localGet<string>('token') ?? '',
+    /** The chat service has accepted the login. */
+    isTimLogin: false,
+    /** The chat client has its data and can be asked. */
+    isTimSDKReady: false,
+    selectedUserIds: [] as string[],
+    upcomingUsers: [] as (PickedUser | PickedUser[])[],
+    upcomingInfo: {} as Record<string, unknown>,
+    serachUserList: [] as PickedUser[],
+    cid: '',
+    conversationCount: { backlog: 0, emphasis: 0, workflow: 0 },
+    chosenServer: { apiBaseUrl: '', webViewUrl: '' },
+    toastNotifierList: [] as { messageID: string }[],
+    editorContent: '',
+    emailActiveInfo: { addressee: [] as string[], carbon: [] as string[] },
+    emailCount: 0,
+    workOrderCount: 0,
+    registerID: '',
+    showRegisterID: false,
+  }),
+  getters: {
+    imConfig: (state): ImConfig => state.base?.imConfig ?? { ...noAccount },
+    user: state => state.base?.user,
+    isSysLogin: state =>
+      state.isTimLogin && state.isTimSDKReady && !!state.token && !!state.base?.imConfig?.sdkAppid,
+    ipConf: () => ({ apiBaseUrl: serverConfig.apiBaseUrl, webViewUrl: serverConfig.webViewUrl }),
+    backUrl: () => ({ apiBackUrl: serverConfig.apiBackUrl }),
+  },
+  actions: {
+    setToken(token: string) {
+      this.token = token
+      localSave('token', token)
+    },
+    setBase(base: SessionRecord) {
+      this.base = base
+      localSave('base', base)
+    },
+    /** Signs out: nothing of the session is left on the phone or in the app. */
+    clearBase() {
+      localClear()
+      resetStores()
+    },
+    setTimLogin(flag: boolean) {
+      this.isTimLogin = flag
+    },
+    setTimSDKReady(flag: boolean) {
+      this.isTimSDKReady = flag
+    },
+    setDevCid(cid: string) {
+      this.cid = cid
+    },
+    setSelectedUserIds(userCodes: string[]) {
+      this.selectedUserIds = userCodes
+    },
+    /** With the flag the people replace those picked so far, without it they are added as one entry. */
+    addUpcomingUsers({ users, flag }: { users: PickedUser[]; flag?: boolean }) {
+      if (flag) this.upcomingUsers = users
+      else this.upcomingUsers.push(users)
+    },
+    edlUpcomingUsers(index: number) {
+      this.upcomingUsers.splice(index, 1)
+    },
+    setUpcomingInfo(info: Record<string, unknown>) {
+      this.upcomingInfo = info
+    },
+    setConversationCount(counts: Partial<Record<'backlog' | 'emphasis' | 'workflow', number | null>>) {
+      for (const key of Object.keys(counts) as (keyof typeof counts)[])
+        this.conversationCount[key] = counts[key] || 0
+    },
+    setIpConf(server: { apiBaseUrl: string; webViewUrl: string }) {
+      this.chosenServer = server
+    },
+    setToastNotifier(notice: { messageID: string }) {
+      this.toastNotifierList.push(notice)
+    },
+    removeToastNotifier({ messageID }: { messageID: string }) {
+      this.toastNotifierList = this.toastNotifierList.filter(notice => notice.messageID !== messageID)
+    },
+    setEditor(text: string) {
+      this.editorContent = text
+    },
+    setEmailActiveInfo({ addressee = [], carbon = [] }: { addressee?: string[]; carbon?: string[] } = {}) {
+      this.emailActiveInfo = { addressee, carbon }
+    },
+    setEmailCount(count: number) {
+      this.emailCount = count
+    },
+    setWorkOrderCount(count: number) {
+      this.workOrderCount = count
+    },
+    setRegisterID(id: string) {
+      this.registerID = id
+    },
+    setShowRegisterID(flag: boolean) {
+      this.showRegisterID = flag
+    },
+    setSerachUserList(list: PickedUser[]) {
+      this.serachUserList = list
+    },
+  },
+})
+
+/** Also works outside components: the app has one store. */
+export const useRootStore = () => rootStore(pinia)

@@ -1,0 +1,10 @@
+import { createPinia, type Store } from 'pinia'
+
+const stores = new Set<Store>()
+
+export const pinia = createPinia().use(({ store }) => {
+  stores.add(store)
+})
+
+/** Brings every store back to its start. The root store then reads what the phone's storage still holds. */
+export const resetStores = () => stores.forEach(store => store.$reset())

@@ -1,0 +1,13 @@
+import type * as vant from 'vant'
+
+type VantTags = {
+  [
+    Name in keyof typeof vant as (typeof vant)[Name] extends { install: unknown } ? `Van${Name}` : never
+  ]: (typeof vant)[Name]
+}
+
+declare module 'vue' {
+  /** Vant's tags are imported by the build; here the templates learn their types. */
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type
+  interface GlobalComponents extends VantTags {}
+}

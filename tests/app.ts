@@ -1,0 +1,73 @@
+import { execFileSync } from 'node:child_process'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { serve } from '../server/serve'
+import { openServices, type Services } from '../server/services'
+import { settings } from '../server/settings'
+
+function findChromium() {
+  for (const name of [process.env.CHROME, 'chromium', 'chromium-browser', 'google-chrome'])
+    try {
+      if (name) return execFileSync('which', [name], { encoding: 'utf8' }).trim()
+    } catch {
+      // Not this one.
+    }
+  throw new Error('No Chromium: install it (apt-get install chromium) or name it in CHROME')
+}
+
+/** The built app with a company of its own, and phones to use it with. */
+export async function startApp({ now }: { now?: () => number } = {}) {
+  const services: Services = openServices({ memory: true, now })
+  const server = await serve(services)
+  const browser: Browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: [
+      '--disable-gpu',
+      '--disable-quic',
+      '--no-first-run',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      '--use-fake-ui-for-media-stream',
+      '--use-fake-device-for-media-stream',
+    ],
+  })
+
+  /** A phone of its own. Errors on its page fail the test that looks at `errors`. */
+  async function openPhone(path = '/') {
+    const context = await browser.newContext({
+      viewport: { width: 375, height: 812 },
+      hasTouch: true,
+      locale: 'zh-CN',
+    })
+    const phone = await context.newPage()
+    phone.setDefaultTimeout(8000)
+    phone.on('pageerror', error => errors.push(error.message))
+    await phone.goto(server.url + path)
+    return phone
+  }
+
+  const errors: string[] = []
+  return {
+    ...server,
+    services,
+    browser,
+    errors,
+    openPhone,
+    /** A phone on which someone (by account name) is signed in, at the tab page. */
+    async phoneOf(userName: string) {
+      const phone = await openPhone()
+      await phone.getByPlaceholder('请输入账号').fill(userName)
+      await phone.getByPlaceholder('请输入密码').fill(settings.password)
+      await phone.locator('button[type=submit]').click()
+      await phone.waitForURL('**/pages/tabbar/tabbar')
+      return phone
+    },
+    async close() {
+      await browser.close()
+      await server.close()
+    },
+  }
+}
+
+/** The page on top; those under it stay in the document. */
+export const top = (phone: Page) => phone.locator('section.page:not(.covered)').last()

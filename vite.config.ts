@@ -1,0 +1,42 @@
+import { VantResolver } from '@vant/auto-import-resolver'
+import vue from '@vitejs/plugin-vue'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import type { Plugin } from 'postcss'
+import components from 'unplugin-vue-components/vite'
+import type { Plugin as VitePlugin } from 'vite'
+import { defineConfig } from 'vitest/config'
+
+/** `12rpx` is 12/750 of the app's width, which the variable --rpx follows. */
+const rpx: Plugin = {
+  postcssPlugin: 'rpx',
+  Declaration(declaration) {
+    if (declaration.value.includes('rpx'))
+      declaration.value = declaration.value.replace(/(-?\d*\.?\d+)rpx\b/g, 'calc($1 * var(--rpx))')
+  },
+}
+
+/** Vant's icon font lies inside its styles. As a file of its own it loads beside them, when an icon shows. */
+const iconFont: VitePlugin = {
+  name: 'icon-font',
+  enforce: 'pre',
+  transform(code, id) {
+    const [, font] = /vant\/es\/icon\/index\.css/.test(id) ? (/base64,([^)]+)/.exec(code) ?? []) : []
+    if (!font) return
+    const folder = new URL('.cache/', import.meta.url).pathname
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(`${folder}vant-icon.woff2`, Buffer.from(font, 'base64'))
+    return code.replace(/src:url\([^}]+}/, `src:url(${folder}vant-icon.woff2) format("woff2")}`)
+  },
+}
+
+export default defineConfig({
+  plugins: [iconFont, vue(), components({ dirs: [], resolvers: [VantResolver()], dts: false })],
+  resolve: { alias: { '@': new URL('src', import.meta.url).pathname } },
+  css: { postcss: { plugins: [rpx] } },
+  cacheDir: '.cache/vite',
+  build: { target: 'es2022', chunkSizeWarningLimit: 800 },
+  test: {
+    include: ['{src,server,tests}/**/*.test.ts'],
+    testTimeout: 15_000,
+  },
+})
