@@ -37,6 +37,7 @@ export default defineConfig({
   build: { target: 'es2022', chunkSizeWarningLimit: 800 },
   test: {
     include: ['{src,server,tests}/**/*.test.ts'],
+    reporters: ['default', './tests/closingLine.ts'],
     testTimeout: 15_000,
   },
 })
