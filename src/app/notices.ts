@@ -12,6 +12,10 @@ export const sysToast = (text: string, icon: NoticeIcon = 'none', duration = 100
 /** A short notice. */
 export const $t = (text: unknown) => void sysToast(String(text), 'none', 2000)
 
+/** Tells what the chat service refused. */
+export const timErrorForamt = (error: unknown) =>
+  $t((error as { message?: string } | undefined)?.message || '聊天服务异常，请重试！')
+
 const look = (icon: NoticeIcon): ToastOptions =>
   icon === 'none' ? {} : { type: icon === 'error' ? 'fail' : icon }
 

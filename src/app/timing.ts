@@ -1,0 +1,30 @@
+type Action<Args extends unknown[]> = (...args: Args) => unknown
+
+/**
+ * Runs at most once per `wait` milliseconds: at once, and again at the end of the window with the latest
+ * arguments when there were more calls. Without `immediate` the first run waits for that end too.
+ */
+export function throttle<Args extends unknown[]>(action: Action<Args>, wait = 500, immediate = true) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let waiting: Args | undefined
+  function next() {
+    const args = waiting
+    waiting = undefined
+    timer = args && setTimeout(next, wait)
+    if (args) action(...args)
+  }
+  return (...args: Args) => {
+    if (timer || !immediate) waiting = args
+    else action(...args)
+    timer ??= setTimeout(next, wait)
+  }
+}
+
+/** Runs once after a burst of calls, with the arguments of the last. */
+export function debounce<Args extends unknown[]>(action: Action<Args>, wait = 500) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  return (...args: Args) => {
+    clearTimeout(timer)
+    timer = setTimeout(() => action(...args), wait)
+  }
+}

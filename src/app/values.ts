@@ -1,0 +1,65 @@
+/** Compared as texts: a status 1 is also "1", but 0 is not "". */
+export const looselyEqual = (one: unknown, other: unknown) => String(one) === String(other)
+
+type Fields = Record<string, unknown>
+
+/** The label of a value in an option list. */
+export function foramtDict(
+  list: readonly object[] | null | undefined,
+  value: unknown,
+  { status = 'value', label = 'label' } = {},
+) {
+  const entry = (list as Fields[] | undefined)?.find(entry => looselyEqual(entry[status], value))
+  return String(entry?.[label] ?? '')
+}
+
+export const keyInList = (value: unknown, list: readonly unknown[] = []) => list.includes(value)
+
+/** A copy without functions and fields that have no value; dates become texts. */
+export const deepCopy = <T>(value: T): T =>
+  value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T)
+
+/**
+ * Record fields that travel as JSON text. Writing turns lists and records into text, reading turns text
+ * into its value; anything else stays as it is. Nothing, and a text that can't be read, gives null.
+ */
+export function fileJson(value: unknown, mode?: 'stringify'): string | null
+export function fileJson<T>(value: unknown, mode: 'parse'): T | null
+export function fileJson(value: unknown, mode = 'stringify') {
+  if (!value) return null
+  if (mode === 'stringify') return typeof value === 'object' ? JSON.stringify(value) : value
+  if (typeof value !== 'string') return value
+  try {
+    return JSON.parse(value)
+  } catch {
+    return null
+  }
+}
+
+export const _replaceAll = (text: string | null | undefined, search: string, replacement: string) =>
+  text?.split(search).join(replacement)
+
+interface TreePath<T> {
+  nameList: string[]
+  ids: string[]
+  /** From the root to the found node. */
+  list: T[]
+}
+
+/** The way from the root of a tree to the first node with that id; empty when there is none. */
+export function idToIds<T extends object>(
+  id: unknown,
+  tree: readonly T[] = [],
+  { id: idKey = 'id', name = 'name', child = 'child' } = {},
+): TreePath<T> {
+  const search = (nodes: readonly T[]): T[] | undefined => {
+    for (const node of nodes) {
+      if ((node as Fields)[idKey] === id) return [node]
+      const below = search(((node as Fields)[child] as T[] | undefined) ?? [])
+      if (below) return [node, ...below]
+    }
+  }
+  const list = search(tree) ?? []
+  const textsOf = (key: string) => list.map(node => (node as Fields)[key] as string)
+  return { nameList: textsOf(name), ids: textsOf(idKey), list }
+}
