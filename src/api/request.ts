@@ -97,6 +97,10 @@ export const get = <Data = unknown, Row = unknown>(url: string, data?: unknown) 
 export const post = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
   request<Data, Row>({ url, data, method: 'POST' })
 
+/** Sends the fields form-encoded instead of as JSON. */
+export const postForm = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
+  request<Data, Row>({ url, data, method: 'POST', contentType: 'formData' })
+
 export const put = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>
   request<Data, Row>({ url, data, method: 'PUT' })
 

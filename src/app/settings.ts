@@ -19,3 +19,7 @@ export const ossUrl: string = import.meta.env.VITE_PICTURES ?? server
 export const networkTimeout = 60_000
 
 export const appVersion = '2.2.0'
+
+const { VITE_GUEST_NAME: username, VITE_GUEST_PASSWORD: password } = import.meta.env
+/** The account of people who open a shared page without a session. None unless the build sets it. */
+export const guestAccount = username && { code: '', uuid: '', loginType: 0, username, password }

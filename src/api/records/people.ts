@@ -15,3 +15,20 @@ export interface OrganizationNode {
   phonenumber?: string
   postName?: string
 }
+
+/** What a person's card shows to others. */
+export interface UserCard {
+  userCode: string
+  userId: string
+  userName: string
+  nickName: string
+  avatar: string
+  phoneNumber: string
+  companyName: string
+  deptName: string
+  postName: string
+}
+
+export interface StaffLists {
+  subordinateStaff: OrganizationNode[]
+}

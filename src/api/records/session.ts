@@ -29,3 +29,28 @@ export interface SessionRecord {
   company?: { industry?: string; versionStr?: string }
   companyCodeStr?: string
 }
+
+/** A picture with letters to read, and the public key that the password is encrypted with. */
+export interface CodeImage {
+  /** A GIF as base64 text. */
+  img: string
+  uuid: string
+  pk: string
+}
+
+export interface SmsCode {
+  msg: string
+  uuid: string
+  pk: string
+}
+
+/** A company in which the phone's owner has an account. */
+export interface CompanyChoice {
+  companyId: string
+  companyName: string
+  /** Signs in to this company after a WeChat sign-in. */
+  clientId?: string
+}
+
+/** What follows a WeChat sign-in: binding a phone number (1), the session (2) or the choice of a company (3). */
+export type WeChatSignIn = { type: 1 | 2; value: string } | { type: 3; value: CompanyChoice[] }

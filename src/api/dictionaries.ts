@@ -1,0 +1,13 @@
+import type { DictionaryEntry } from './records/dictionaries'
+import { get, post } from './request'
+
+export const dataList = (dictType = 'job_tag') =>
+  get<unknown, DictionaryEntry>(`/system/dict/data/list?dictType=${encodeURIComponent(dictType)}`)
+export const listTagData = (query: { dictType: string }) =>
+  get<unknown, DictionaryEntry>('/system/dict/data/list', query)
+export const getFlowType = (query: { dictType: string }) =>
+  get<DictionaryEntry[]>('/system/dict/data/infoList', query)
+export const getPlanType = getFlowType
+
+/** The answer is JSON text of `{ returnCode, message, data }`. */
+export const getExpressData = (parcel: object) => post<string>('/system/dict/data/expressInquiry', parcel)

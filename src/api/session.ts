@@ -1,0 +1,41 @@
+import { guestAccount } from '@/app/settings'
+import type { DictionaryEntry } from './records/dictionaries'
+import type { CodeImage, CompanyChoice, SessionRecord, SmsCode, WeChatSignIn } from './records/session'
+import { get, path, post } from './request'
+
+/** The answer is the session token. */
+export const login = (form: object) => post<string>('/login', form)
+
+/** The account of people who open a shared page without one. Yields nothing where none is set. */
+export const defaultLogin = async (account: object | undefined = guestAccount) =>
+  account && post<string>('/loginDebug', account)
+
+export const getCodeImg = () => get<CodeImage>('/captchaImage')
+export const sendCode = (query: { phoneNumber: string }) => get<SmsCode>('/getSmsCode', query)
+export const sendCodeNew = (query: { phoneNumber: string }) => get<SmsCode>('/getSmsCodeNew', query)
+export const resetPwd = (form: object) => post('/resetPwd', form)
+
+export const fistWXBindPhone = (account: { appOpenId: string; accessToken: string }) =>
+  post<WeChatSignIn>('/weixin/appWxinLogin', account)
+export const firstAppBindPhone = (form: { appOpenid: string; phone: string; uuid: string; code: string }) =>
+  post<WeChatSignIn>('/weixin/appBindPhone', form)
+export const wxLoginChangeCompany = (company: { clientId: string }) => post<string>('/autoBindLogin', company)
+
+/** The companies in which this phone number has an account. */
+export const chckHasMultipleCompany = (phoneNumber: string) =>
+  get<CompanyChoice[]>(path('/selectMoreCompany', phoneNumber))
+/** The answer is the token of the new session. */
+export const changeSwitchCompany = (company: { companyId: string }) => post<string>('/switchCompany', company)
+
+export const getCompany = () => get<CompanyChoice[]>('/system/register/companyList')
+export const register = (form: object) => post('/system/register/register', form)
+export const getRegisterCode = (query: object) => get<SmsCode>('/system/register/getSmsCode', query)
+export const registerCompany = (form: object) => post('/system/user/register', form)
+/** Answers 1 when the name is taken. */
+export const checkCompanyName = (company: { companyName: string }) =>
+  post<number>('/admin/company/v1/checkCompanyCode', company)
+export const getLoginCompanyTypeList = (query: { dictType: string; pageSize?: number; pageNum?: number }) =>
+  get<unknown, DictionaryEntry>('/system/dict/data/list', query)
+
+export const getInfo = (cid?: string) => get<SessionRecord>('/getInfo', { cid })
+export const getPrivacyPolicy = () => get<string>('/fm/v1/privacyPolicy')
