@@ -96,6 +96,18 @@ export class People {
     return this.accounts.list({ where: { personId }, oldestFirst: true })
   }
 
+  /** What a phone number opens: the accounts of its person. */
+  accountsOfPhone(phonenumber: string) {
+    const person = this.persons.find({ where: { phonenumber } })
+    return person ? this.accountsOf(person.id) : []
+  }
+
+  /** Someone signs in with a phone number or an account name. A name that looks like a number never hides it. */
+  accountsNamed(name: string) {
+    const byPhone = this.accountsOfPhone(name)
+    return byPhone.length ? byPhone : this.accounts.list({ where: { userName: name } })
+  }
+
   superiorsOf(userId: string): SessionUser[] {
     const superior = this.accounts.get(userId)?.superiorId
     return superior ? [this.user(superior)!] : []

@@ -2,7 +2,6 @@ import { execFileSync } from 'node:child_process'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { serve } from '../server/serve'
 import { openServices, type Services } from '../server/services'
-import { settings } from '../server/settings'
 
 function findChromium() {
   for (const name of [process.env.CHROME, 'chromium', 'chromium-browser', 'google-chrome'])
@@ -33,8 +32,13 @@ export async function startApp({ now }: { now?: () => number } = {}) {
   })
 
   /** A phone of its own. Errors on its page fail the test that looks at `errors`. */
-  async function openPhone(path = '/') {
+  async function openPhone(path = '/', stored: Record<string, unknown> = {}) {
+    const localStorage = Object.entries(stored).map(([name, value]) => ({
+      name,
+      value: JSON.stringify(value),
+    }))
     const context = await browser.newContext({
+      storageState: { cookies: [], origins: [{ origin: server.url, localStorage }] },
       viewport: { width: 375, height: 812 },
       hasTouch: true,
       locale: 'zh-CN',
@@ -53,12 +57,18 @@ export async function startApp({ now }: { now?: () => number } = {}) {
     browser,
     errors,
     openPhone,
-    /** A phone on which someone (by account name) is signed in, at the tab page. */
+    /** A phone on which someone (by account name) is signed in, at the tab page, as after a restart of the app. */
     async phoneOf(userName: string) {
-      const phone = await openPhone()
-      await phone.getByPlaceholder('请输入账号').fill(userName)
-      await phone.getByPlaceholder('请输入密码').fill(settings.password)
-      await phone.locator('button[type=submit]').click()
+      const account = services.people.accounts.find({ where: { userName } })
+      if (!account) throw new Error(`Nobody is called ${userName}`)
+      const headers = { Authorization: services.sessions.start(account.id) }
+      const load = async (path: string) =>
+        ((await (await fetch(`${server.url}/api${path}`, { headers })).json()) as { data: unknown }).data
+      const phone = await openPhone('/', {
+        token: headers.Authorization,
+        base: await load('/getInfo'),
+        organizationList: await load('/todos/v1/organizing'),
+      })
       await phone.waitForURL('**/pages/tabbar/tabbar')
       return phone
     },
