@@ -1,0 +1,97 @@
+import { Extension, mergeAttributes, Node } from '@tiptap/core'
+import Image from '@tiptap/extension-image'
+import { TableKit } from '@tiptap/extension-table'
+import TextAlign from '@tiptap/extension-text-align'
+import { TextStyleKit } from '@tiptap/extension-text-style'
+import { Placeholder, Selection } from '@tiptap/extensions'
+import StarterKit from '@tiptap/starter-kit'
+import { useEditor } from '@tiptap/vue-3'
+import { cleanHtml } from './cleanHtml'
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    indent: {
+      /** Moves list entries a level, other paragraphs by two letters. */
+      indent: (step: 1 | -1) => ReturnType
+    }
+  }
+}
+
+const blocks = ['paragraph', 'heading']
+const deepest = 8
+
+const Indent = Extension.create({
+  name: 'indent',
+  addGlobalAttributes: () => [
+    {
+      types: blocks,
+      attributes: {
+        indent: {
+          default: 0,
+          parseHTML: element => Math.round(parseFloat(element.style.paddingLeft) / 2) || 0,
+          renderHTML: ({ indent }) => (indent ? { style: `padding-left: ${indent * 2}em` } : {}),
+        },
+      },
+    },
+  ],
+  addCommands: () => ({
+    indent:
+      step =>
+      ({ editor, commands }) => {
+        if (editor.isActive('listItem'))
+          return step > 0 ? commands.sinkListItem('listItem') : commands.liftListItem('listItem')
+        const type = editor.isActive('heading') ? 'heading' : 'paragraph'
+        const now = Number(editor.getAttributes(type).indent) || 0
+        return commands.updateAttributes(type, { indent: Math.min(Math.max(now + step, 0), deepest) })
+      },
+  }),
+})
+
+const player = (tag: 'video' | 'audio') =>
+  Node.create({
+    name: tag,
+    group: 'block',
+    atom: true,
+    draggable: true,
+    addAttributes: () => ({
+      src: { parseHTML: element => element.getAttribute('src') ?? element.querySelector('source')?.src },
+      poster: {},
+    }),
+    parseHTML: () => [{ tag }],
+    renderHTML: ({ HTMLAttributes }) => [tag, mergeAttributes(HTMLAttributes, { controls: '' })],
+  })
+
+/** An editor that holds what the app's texts can hold: formats, lists, tables, pictures, films, sound. */
+export const useTextEditor = (html: string, placeholder = '请输入...') =>
+  useEditor({
+    content: cleanHtml(html),
+    editorProps: {
+      attributes: { class: 'rich-text', 'aria-label': '正文' },
+      transformPastedHTML: cleanHtml,
+    },
+    extensions: [
+      StarterKit.configure({ link: { openOnClick: false } }),
+      TextStyleKit,
+      TextAlign.configure({ types: blocks }),
+      Indent,
+      TableKit,
+      Image.configure({ allowBase64: true, resize: { enabled: true, alwaysPreserveAspectRatio: true } }),
+      player('video'),
+      player('audio'),
+      Placeholder.configure({ placeholder }),
+      Selection,
+    ],
+  })
+
+/**
+ * The text as it is kept: without empty paragraphs, and the empty text when neither words nor media are
+ * left.
+ */
+export function writtenText(html: string) {
+  const page = new DOMParser().parseFromString(html, 'text/html').body
+  const media = 'img, video, audio'
+  if (!page.textContent?.trim() && !page.querySelector(media)) return ''
+  for (const paragraph of page.querySelectorAll(':scope > p, blockquote > p'))
+    if (!paragraph.textContent?.trim() && !paragraph.querySelector(media)) paragraph.remove()
+  return page.innerHTML
+}
