@@ -1,0 +1,535 @@
+/**
+ * What the app asks of a chat service. Our own implementation stands beside this file; a company with
+ * another service puts its own behind the same interface (see `index.ts`).
+ */
+
+/** Fixed values that travel in records and requests. */
+export const TYPES = {
+  // Kinds of conversation
+  C2C: 'C2C',
+  GROUP: 'GROUP',
+  SYSTEM: '@TIM#SYSTEM',
+  // Kinds of message
+  TEXT: 'TIMTextElem',
+  IMAGE: 'TIMImageElem',
+  VIDEO: 'TIMVideoFileElem',
+  SOUND: 'TIMSoundElem',
+  FILE: 'TIMFileElem',
+  CUSTOM: 'TIMCustomElem',
+  FACE: 'TIMFaceElem',
+  MERGED: 'TIMRelayElem',
+  GROUP_TIP: 'TIMGroupTipElem',
+  // What a message's `priority` says
+  PRIORITY_NORMAL: 'Normal',
+  PRIORITY_HIGH: 'High',
+  /** Stands in a mention list for everyone in the group. */
+  EVERYONE: 'everyone',
+  // Kinds of unread mention in a conversation
+  AT_ME: 1,
+  AT_ALL: 2,
+  AT_ALL_AND_ME: 3,
+  // How a member hears of a group's messages
+  REMIND: 'notify',
+  REMIND_SILENT: 'silent',
+  REMIND_BLOCK: 'block',
+  // Groups and their members
+  WORK_GROUP: 'Work',
+  OWNER: 'Owner',
+  MEMBER: 'Member',
+  // Friendship
+  SNS_CHECK_TYPE_BOTH: 'both',
+  SNS_TYPE_BOTH_WAY: 'bothWay',
+  SNS_TYPE_NONE: 'none',
+  AGREE_AND_ADD: 'agreeAndAdd',
+  /** An application that someone sent to the user. */
+  APPLICATION_RECEIVED: 'Pendency_Type_ComeIn',
+  APPLICATION_SENT: 'sent',
+} as const
+
+type Types = typeof TYPES
+
+export const EVENT = {
+  /** Logged in, everything missed is fetched: the client can be asked. */
+  SDK_READY: 'ready',
+  SDK_NOT_READY: 'notReady',
+  /** The service refuses the account for good. */
+  KICKED_OUT: 'kickedOut',
+  /** The signature has run out. The client stays away until `login` brings a new one. */
+  SIGNATURE_EXPIRED: 'signatureExpired',
+  ERROR: 'error',
+  NET_STATE_CHANGE: 'netStateChange',
+  /** So much was missed that open lists should load again from the start. */
+  SDK_RELOAD: 'reload',
+  CONVERSATION_LIST_UPDATED: 'conversationListUpdated',
+  FRIEND_LIST_UPDATED: 'friendListUpdated',
+  FRIEND_APPLICATION_LIST_UPDATED: 'friendApplicationListUpdated',
+  /** Messages of others, and the user's own from other devices, in order, each once. */
+  MESSAGE_RECEIVED: 'messageReceived',
+  /** Own messages that the other side has now read. */
+  MESSAGE_READ_BY_PEER: 'messageReadByPeer',
+  MESSAGE_RECALLED: 'messageRecalled',
+  MESSAGE_MODIFIED: 'messageModified',
+  /** An own message was accepted by the service, whatever part of the app sent it. */
+  MESSAGE_SENT: 'messageSent',
+} as const
+
+/** What the handler of each event finds in `data`. Messages are new records: replace the held ones by `ID`. */
+export interface EventData {
+  ready: undefined
+  notReady: undefined
+  kickedOut: { message: string }
+  signatureExpired: undefined
+  error: ChatFailure
+  netStateChange: { state: 'connected' | 'connecting' | 'disconnected' }
+  reload: undefined
+  conversationListUpdated: undefined
+  friendListUpdated: undefined
+  friendApplicationListUpdated: FriendApplications
+  messageReceived: ChatMessage[]
+  messageReadByPeer: ChatMessage[]
+  messageRecalled: ChatMessage[]
+  messageModified: ChatMessage[]
+  messageSent: ChatMessage[]
+}
+
+export type EventName = keyof EventData
+export type EventHandler<Name extends EventName> = (event: { name: Name; data: EventData[Name] }) => void
+
+/** An operation that went well. */
+export interface Answer<Data = null> {
+  code: 0
+  data: Data
+}
+
+/** An operation that was refused rejects with this. `message` can be shown to the user. */
+export interface ChatFailure {
+  code: number
+  message: string
+}
+
+export const CODE = {
+  /** The receiver has no account in the chat. */
+  UNKNOWN_RECEIVER: 20003,
+  /** No line to the service in time. */
+  NO_LINE: 1,
+  /** The caller has no right to this. */
+  NOT_ALLOWED: 2,
+  NOT_FOUND: 3,
+  WRONG_REQUEST: 4,
+  /** The other side has blocked the caller. */
+  BLOCKED: 5,
+  SIGNATURE_EXPIRED: 6,
+  SIGNATURE_WRONG: 7,
+  /** The client was destroyed or logged out meanwhile. */
+  CLOSED: 8,
+} as const
+
+// ---- Messages
+
+export type ConversationType = Types['C2C'] | Types['GROUP'] | Types['SYSTEM']
+
+export interface TextPayload {
+  text: string
+  /** Who is mentioned: user ids and `TYPES.EVERYONE`. */
+  atUserList?: string[]
+}
+
+/** A business notice or a card: `description` is its kind, `data` the JSON text of its fields. */
+export interface CustomMessagePayload {
+  data: string
+  description: string
+  extension: string
+  /** Of the notices about pinned messages. */
+  isRevoked?: boolean
+}
+
+export interface SoundPayload {
+  url: string
+  remoteAudioUrl: string
+  uuid: string
+  /** Bytes. */
+  size: number
+  /** Whole seconds. */
+  second: number
+}
+
+export interface ImagePayload {
+  imageInfoArray: { url: string; width?: number; height?: number }[]
+}
+
+export interface VideoPayload {
+  videoUrl: string
+  thumbUrl?: string
+}
+
+export interface FilePayload {
+  fileName: string
+  fileUrl: string
+  fileSize?: number
+}
+
+/** One message inside a merged history. */
+export interface MergedMessage {
+  ID: string
+  nick: string
+  avatar: string
+  /** Seconds since the epoch. */
+  time: number
+  messageBody: MessageElement[]
+}
+
+export interface MergedHistoryPayload {
+  title: string
+  messageList: MergedMessage[]
+  abstractList: string[]
+  compatibleText: string
+}
+
+/** What happened in a group: 1 joined, 2 left, 3 removed, 6 the group's fields changed. */
+export interface GroupTipPayload {
+  operationType: 1 | 2 | 3 | 4 | 5 | 6 | 7
+  operatorID: string
+  operatorNick: string
+  /** Whom it concerns. */
+  memberList: { userID: string; nick: string }[]
+  /** The fields that changed, with their new values. */
+  newGroupProfile?: Partial<
+    Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification' | 'ownerID'>
+  >
+}
+
+/** A line of the system conversation: 4 removed from a group, 5 the group was dissolved. */
+export interface SystemNoticePayload {
+  operationType: number
+  operatorID: string
+  groupProfile: { groupID: string; name: string }
+  messageRemindType?: RemindType
+  userDefinedField?: string
+}
+
+export interface Payloads {
+  TIMTextElem: TextPayload
+  TIMCustomElem: CustomMessagePayload
+  TIMSoundElem: SoundPayload
+  TIMImageElem: ImagePayload
+  TIMVideoFileElem: VideoPayload
+  TIMFileElem: FilePayload
+  TIMFaceElem: { index: number; data: string }
+  TIMRelayElem: MergedHistoryPayload
+  TIMGroupTipElem: GroupTipPayload
+  /** Only in the system conversation. */
+  SystemNotice: SystemNoticePayload
+}
+
+export type MessageType = keyof Payloads
+
+export type MessageElement = { [Type in MessageType]: { type: Type; payload: Payloads[Type] } }[MessageType]
+
+export interface MessageFields {
+  /** Final from the moment the message is made. */
+  ID: string
+  conversationID: string
+  conversationType: ConversationType
+  /** "in" from others, "out" the user's own. */
+  flow: 'in' | 'out'
+  from: string
+  /** The receiver's user id or the group's id. */
+  to: string
+  nick: string
+  /** The sender's name in the group. */
+  nameCard: string
+  avatar: string
+  /** Seconds since the epoch, stamped by the service. */
+  time: number
+  /** Rises within the conversation. 0 until the service has accepted the message. */
+  sequence: number
+  random: number
+  priority: string
+  status: 'sending' | 'success' | 'fail'
+  isRevoked: boolean
+  /** One to one: the other side has read it. */
+  isPeerRead: boolean
+  needReadReceipt: boolean
+  /** Shown to those who are online and kept nowhere. No part of the app sends such messages. */
+  isOnlineOnly: boolean
+  cloudCustomData?: string
+}
+
+/** A message. Its `type` tells what the `payload` holds. */
+export type ChatMessage<Type extends MessageType = MessageType> = {
+  [Each in Type]: MessageFields & { type: Each; payload: Payloads[Each] }
+}[Type]
+
+interface Receiver {
+  /** The receiver's user id or the group's id. */
+  to: string
+  conversationType: ConversationType
+  needReadReceipt?: boolean
+  priority?: string
+  cloudCustomData?: string
+}
+
+export type NewMessage<Payload> = Receiver & { payload: Payload }
+
+/** What the recorder gives. */
+export interface Recording {
+  /** Milliseconds. */
+  duration: number
+  /** The address of the recorded file on this device (a blob's address in the browser). */
+  tempFilePath: string
+  /** Bytes. */
+  fileSize: number
+}
+
+export interface MessagePage {
+  /** Oldest first. */
+  messageList: ChatMessage[]
+  /** Asks for the page before this one; empty on the last. */
+  nextReqMessageID: string
+  /** There is nothing older. */
+  isCompleted: boolean
+}
+
+// ---- People
+
+export interface UserProfile {
+  userID: string
+  nick: string
+  /** A complete address, or empty. */
+  avatar: string
+}
+
+export interface Friend {
+  userID: string
+  remark: string
+  profile: UserProfile
+  /** Names of the friend groups that hold this friend. */
+  groupList: string[]
+}
+
+export interface FriendGroup {
+  name: string
+  userIDList: string[]
+}
+
+export interface FriendApplication {
+  userID: string
+  nick: string
+  avatar: string
+  wording: string
+  source: string
+  /** `TYPES.APPLICATION_RECEIVED` or `TYPES.APPLICATION_SENT`. */
+  type: string
+  /** Seconds since the epoch. */
+  time: number
+}
+
+export interface FriendApplications {
+  friendApplicationList: FriendApplication[]
+  /** Received and not yet marked read. */
+  unreadCount: number
+}
+
+// ---- Groups
+
+export type RemindType = Types['REMIND'] | Types['REMIND_SILENT'] | Types['REMIND_BLOCK']
+export type GroupRole = Types['OWNER'] | Types['MEMBER']
+
+export interface GroupProfile {
+  groupID: string
+  name: string
+  /** A stored path, shown after `urlPrefix`; or empty. */
+  avatar: string
+  type: string
+  ownerID: string
+  introduction: string
+  notification: string
+  memberCount: number
+  /** Seconds since the epoch. */
+  createTime: number
+}
+
+/** A group with the caller's own place in it. */
+export interface Group extends GroupProfile {
+  selfInfo: { role: GroupRole; messageRemindType: RemindType; nameCard: string }
+}
+
+export interface GroupMember extends UserProfile {
+  nameCard: string
+  role: GroupRole
+  /** Seconds since the epoch. */
+  joinTime: number
+}
+
+// ---- Conversations
+
+export interface LastMessage {
+  ID: string
+  type: MessageType
+  payload: MessageElement['payload']
+  /** The client's own preview text. */
+  messageForShow: string
+  isRevoked: boolean
+  /** Seconds since the epoch. */
+  lastTime: number
+  lastSequence: number
+  nick: string
+  fromAccount: string
+}
+
+export interface Conversation {
+  /** "C2C" + user id, "GROUP" + group id, or `TYPES.SYSTEM`. */
+  conversationID: string
+  type: ConversationType
+  /** The user's own name for the other side (one to one). */
+  remark: string
+  userProfile?: UserProfile
+  groupProfile?: GroupProfile
+  unreadCount: number
+  isPinned: boolean
+  /** Unread mentions of the user: `atTypeArray[0]` is `TYPES.AT_ME`, `AT_ALL` or `AT_ALL_AND_ME`. */
+  groupAtInfoList: { atTypeArray: number[]; messageSequence: number }[]
+  /** Nothing before the first message. */
+  lastMessage?: LastMessage
+}
+
+// ---- The client
+
+/** How files of messages reach the company's storage. */
+export interface ChatPlugins {
+  /** Stores a recording and gives its complete address, which ends in the file's true extension. */
+  uploadRecording?: (recording: Recording) => Promise<string>
+}
+
+export interface ChatClient {
+  // Session
+  registerPlugin(plugins: ChatPlugins): void
+  /** Waits for a line instead of failing. Again on the same client: with a new signature. */
+  login(account: { userID: string; userSig: string }): Promise<Answer>
+  /** Always settles. */
+  logout(): Promise<Answer>
+  /** Releases handlers and connection. What is still under way is refused. Safe to call twice. */
+  destroy(): void
+  on<Name extends EventName>(name: Name, handler: EventHandler<Name>): void
+  off<Name extends EventName>(name: Name, handler: EventHandler<Name>): void
+
+  // Conversations
+  /** Pinned first, then newest. Answers from memory: cheap after every page change. */
+  getConversationList(): Promise<Answer<{ conversationList: Conversation[] }>>
+  /** One conversation with fresh profiles, also one that has no message yet. */
+  getConversation(conversationID: string): Promise<Answer<{ conversation: Conversation }>>
+  pinConversation(conversationID: string, isPinned: boolean): Promise<Answer>
+  /** Takes it off the list until its next message. The messages stay. */
+  deleteConversation(conversationID: string): Promise<Answer>
+  markRead(conversationID: string): Promise<Answer>
+
+  // Messages
+  /** The newest page without `nextReqMessageID`, else the page before. 50 messages unless `count` says less. */
+  getMessageList(page: {
+    conversationID: string
+    nextReqMessageID?: string
+    count?: number
+  }): Promise<Answer<MessagePage>>
+  createTextMessage(message: NewMessage<{ text: string }>): ChatMessage<'TIMTextElem'>
+  /** A text that mentions people, or everyone with `TYPES.EVERYONE`. */
+  createMentionMessage(
+    message: NewMessage<{ text: string; atUserList: string[] }>,
+  ): ChatMessage<'TIMTextElem'>
+  /** The recording is uploaded when the message is sent. */
+  createAudioMessage(message: NewMessage<{ file: Recording }>): ChatMessage<'TIMSoundElem'>
+  createCustomMessage(message: NewMessage<CustomMessagePayload>): ChatMessage<'TIMCustomElem'>
+  /** The same content for another receiver. */
+  createForwardMessage(message: NewMessage<ChatMessage>): ChatMessage
+  /** Several messages as one history. */
+  createMergedMessage(
+    message: NewMessage<Omit<MergedHistoryPayload, 'messageList'> & { messageList: ChatMessage[] }>,
+  ): ChatMessage<'TIMRelayElem'>
+  /** Resolves when the service has accepted the message, which then carries its time and sequence. */
+  sendMessage<Message extends ChatMessage>(message: Message): Promise<Answer<{ message: Message }>>
+  /** By its sender, or by the group's owner. */
+  recallMessage(message: ChatMessage): Promise<Answer<{ message: ChatMessage }>>
+  /** For oneself only. */
+  deleteMessages(messages: ChatMessage[]): Promise<Answer>
+  /** Stores the message's changed payload for everyone. */
+  modifyMessage(message: ChatMessage): Promise<Answer<{ message: ChatMessage }>>
+
+  // People
+  getUserProfiles(userIDList: string[]): Promise<Answer<UserProfile[]>>
+  getFriendList(): Promise<Answer<Friend[]>>
+  /** Those of the ids that are friends. */
+  getFriendProfiles(userIDList: string[]): Promise<Answer<Friend[]>>
+  updateFriend(friend: { userID: string; remark: string }): Promise<Answer>
+  /** Sends an application. Is the other side waiting for the same, both are friends at once. */
+  addFriend(application: {
+    to: string
+    wording?: string
+    remark?: string
+    groupName?: string
+    source?: string
+  }): Promise<Answer>
+  /** Ends the friendship on both sides. */
+  deleteFriends(userIDList: string[]): Promise<Answer>
+  checkFriend(question: {
+    userIDList: string[]
+    type: Types['SNS_CHECK_TYPE_BOTH']
+  }): Promise<Answer<{ successUserIDList: { userID: string; relation: string }[] }>>
+  getFriendApplicationList(): Promise<Answer<FriendApplications>>
+  markFriendApplicationsRead(): Promise<Answer>
+  acceptFriendApplication(application: { userID: string; remark?: string; type?: string }): Promise<Answer>
+  refuseFriendApplication(application: { userID: string }): Promise<Answer>
+  getFriendGroupList(): Promise<Answer<FriendGroup[]>>
+  createFriendGroup(group: FriendGroup): Promise<Answer>
+  renameFriendGroup(names: { oldName: string; newName: string }): Promise<Answer>
+  deleteFriendGroup(group: { name: string }): Promise<Answer>
+  addToFriendGroup(group: FriendGroup): Promise<Answer>
+  removeFromFriendGroup(group: FriendGroup): Promise<Answer>
+  /** User ids. */
+  getBlacklist(): Promise<Answer<string[]>>
+  /** Ends the friendship, and the blocked can't write to the user any more. */
+  addToBlacklist(userIDList: string[]): Promise<Answer>
+  removeFromBlacklist(userIDList: string[]): Promise<Answer>
+
+  // Groups
+  /** The groups that the user belongs to. */
+  getGroupList(): Promise<Answer<{ groupList: Group[] }>>
+  getGroup(groupID: string): Promise<Answer<{ group: Group }>>
+  /** The creator is owner and member. */
+  createGroup(group: {
+    name: string
+    groupID?: string
+    type?: string
+    avatar?: string
+    introduction?: string
+    memberList?: { userID: string }[]
+  }): Promise<Answer<{ group: Group }>>
+  /** Members may change the name; introduction, notice and picture are the owner's. */
+  updateGroup(
+    group: { groupID: string } & Partial<
+      Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification'>
+    >,
+  ): Promise<Answer<{ group: Group }>>
+  /** In the order in which they joined. */
+  getGroupMemberList(list: {
+    groupID: string
+    count?: number
+    offset?: number
+  }): Promise<Answer<{ memberList: GroupMember[] }>>
+  addGroupMember(members: {
+    groupID: string
+    userIDList: string[]
+  }): Promise<Answer<{ successUserIDList: string[]; group: Group }>>
+  removeGroupMembers(members: { groupID: string; userIDList: string[] }): Promise<Answer>
+  /** The name in the group, of oneself unless `userID` says another's. */
+  setNameCard(card: { groupID: string; nameCard: string; userID?: string }): Promise<Answer>
+  changeGroupOwner(owner: { groupID: string; newOwnerID: string }): Promise<Answer<{ group: Group }>>
+  quitGroup(groupID: string): Promise<Answer>
+  dissolveGroup(groupID: string): Promise<Answer>
+  setRemindType(remind: { groupID: string; messageRemindType: RemindType }): Promise<Answer<{ group: Group }>>
+}
+
+/** Where the app gets its chat client from. */
+export interface ChatService {
+  create(options: { SDKAppID: string | number }): ChatClient
+  TYPES: typeof TYPES
+  EVENT: typeof EVENT
+}
