@@ -1,0 +1,137 @@
+import { networkTimeout } from '@/app/settings'
+import { isAndroid, isIOS } from './system'
+
+export interface TransferOptions {
+  headers?: Record<string, string>
+  /** From 0 to 1. */
+  onProgress?: (part: number) => void
+  /** Aborting it ends the transfer, which then fails with an "AbortError". */
+  signal?: AbortSignal
+}
+
+/** A file of the app's own store on this phone. */
+export interface KeptFile {
+  path: string
+  name: string
+  /** Bytes. */
+  size: number
+}
+
+/** Lets the user choose files of the phone. An empty list when the user cancels. */
+export function chooseFiles({ accept = '', count = 1, camera = false } = {}): Promise<File[]> {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = accept
+  input.multiple = count > 1 && !camera
+  if (camera) input.capture = 'environment'
+  input.hidden = true
+  document.body.append(input)
+  return new Promise<File[]>(resolve => {
+    input.onchange = () => resolve([...(input.files ?? [])].slice(0, count))
+    input.oncancel = () => resolve([])
+    input.click()
+  }).finally(() => input.remove())
+}
+
+/** A request with progress. It fails when nothing has moved for the network's time limit. */
+function transfer<Answer>(
+  address: string,
+  kind: 'blob' | 'text',
+  { headers = {}, onProgress, signal }: TransferOptions,
+  form?: FormData,
+): Promise<Answer> {
+  const request = new XMLHttpRequest()
+  request.open(form ? 'POST' : 'GET', address)
+  request.responseType = kind
+  for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+  const cancel = () => request.abort()
+  signal?.addEventListener('abort', cancel)
+  let patience = 0
+  return new Promise<Answer>((resolve, reject) => {
+    const fail = (text: string, name = 'NetworkError') => reject(new DOMException(text, name))
+    const wait = () => {
+      clearTimeout(patience)
+      patience = window.setTimeout(() => {
+        fail('网络超时')
+        cancel()
+      }, networkTimeout)
+    }
+    const report = ({ lengthComputable, loaded, total }: ProgressEvent) => {
+      wait()
+      if (lengthComputable && total) onProgress?.(loaded / total)
+    }
+    request.upload.onprogress = form ? report : null
+    request.onprogress = form ? wait : report
+    request.onload = () => (request.status < 400 ? resolve(request.response) : fail('网络异常'))
+    request.onerror = () => fail('网络异常')
+    request.onabort = () => fail('已取消', 'AbortError')
+    wait()
+    if (signal?.aborted) fail('已取消', 'AbortError')
+    else request.send(form)
+  }).finally(() => {
+    clearTimeout(patience)
+    signal?.removeEventListener('abort', cancel)
+  })
+}
+
+/** Sends one file as multipart form data and yields the answer's text. */
+export function upload(
+  address: string,
+  file: File,
+  { fields = {}, ...options }: TransferOptions & { fields?: Record<string, unknown> } = {},
+) {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(fields)) form.append(name, String(value))
+  form.append('file', file, file.name)
+  return transfer<string>(address, 'text', options, form)
+}
+
+const onPhone = isAndroid || isIOS
+
+/** Fetches a file into the app's own store, where it stays until it is removed. */
+export async function download(
+  address: string,
+  name: string,
+  options: TransferOptions = {},
+): Promise<KeptFile> {
+  const path = `downloads/${Date.now()}-${name.replace(/[/\\]/g, '_')}`
+  if (onPhone)
+    return { path, name, size: await (await import('./phoneFiles')).download(address, path, options) }
+  const content = await transfer<Blob>(address, 'blob', options)
+  const { set } = await import('idb-keyval')
+  await set(path, new File([content], name, { type: content.type }))
+  return { path, name, size: content.size }
+}
+
+/** Opens a kept file in the system's viewer. It fails with a readable text when that is not possible. */
+export async function openDocument(path: string) {
+  if (onPhone) return (await import('./phoneFiles')).open(path)
+  const { get } = await import('idb-keyval')
+  const file = await get<File>(path)
+  if (!file) throw new Error('文件不存在')
+  showFile(file)
+}
+
+export async function removeFile(path: string) {
+  if (onPhone) return (await import('./phoneFiles')).remove(path)
+  const { del } = await import('idb-keyval')
+  await del(path)
+}
+
+/** What a browser can show without running anything in it. */
+const harmless = /^(image\/(?!svg)|audio\/|video\/|application\/pdf|text\/plain)/
+
+/** In a browser: opens a file in a tab of its own, or downloads what can't be shown there. */
+function showFile(file: File) {
+  const address = URL.createObjectURL(file)
+  if (!harmless.test(file.type) || !window.open(address, '_blank')) saveAs(address, file.name)
+  setTimeout(() => URL.revokeObjectURL(address), 60_000)
+}
+
+/** In a browser: downloads an address under the given name. */
+export function saveAs(address: string, name: string) {
+  const link = document.createElement('a')
+  link.href = address
+  link.download = name
+  link.click()
+}

@@ -1,0 +1,48 @@
+import { chooseFiles, saveAs } from './files'
+import { isAndroid, isIOS } from './system'
+
+export type MediaSource = 'album' | 'camera'
+
+/** Pictures from the album, or one from the camera. An empty list when the user cancels. */
+export const chooseImages = ({
+  source = 'album',
+  count = 9,
+}: { source?: MediaSource; count?: number } = {}) =>
+  chooseFiles({ accept: 'image/*', count, camera: source === 'camera' })
+
+/** A video from the album or recorded now; nothing when the user cancels. */
+export async function chooseVideo({ source = 'album' }: { source?: MediaSource } = {}) {
+  const [video] = await chooseFiles({ accept: 'video/*', count: 1, camera: source === 'camera' })
+  return video as File | undefined
+}
+
+/** A smaller JPEG of a photo; the file itself when that would not save anything. */
+export async function compressImage(file: File, { longest = 1920, quality = 0.8 } = {}) {
+  if (/gif|svg/.test(file.type)) return file
+  const picture = await createImageBitmap(file)
+  const scale = Math.min(1, longest / Math.max(picture.width, picture.height))
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(picture.width * scale)
+  canvas.height = Math.round(picture.height * scale)
+  const brush = canvas.getContext('2d')!
+  brush.fillStyle = 'white'
+  brush.fillRect(0, 0, canvas.width, canvas.height)
+  brush.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  picture.close()
+  const smaller = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', quality))
+  if (!smaller || smaller.size >= file.size) return file
+  return new File([smaller], file.name.replace(/\.\w+$|$/, '.jpg'), { type: 'image/jpeg' })
+}
+
+const albumName = 'Morvanta'
+
+/** Puts a picture, given as a data address, into the phone's album; a browser downloads it. */
+export async function saveImage(picture: string, name = 'picture') {
+  if (!isAndroid && !isIOS) return saveAs(picture, name)
+  const { Media } = await import('@capacitor-community/media')
+  if (isIOS) return void (await Media.savePhoto({ path: picture }))
+  const ownAlbum = async () =>
+    (await Media.getAlbums()).albums.find(album => album.name === albumName)?.identifier
+  if (!(await ownAlbum())) await Media.createAlbum({ name: albumName })
+  await Media.savePhoto({ path: picture, albumIdentifier: await ownAlbum(), fileName: name })
+}

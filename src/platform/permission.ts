@@ -1,0 +1,56 @@
+import { isAndroid, isIOS } from './system'
+
+/** What the system asks the user for. Choosing files and dialling need nothing: the system's own screens do them. */
+export type SystemPermission = 'camera' | 'microphone' | 'location'
+
+/**
+ * Asks the system for a permission. `answered` is called once its dialog is done.
+ * Yields 1 when granted, 0 when refused.
+ */
+export async function requestAndroidPermission(permissions: SystemPermission[], answered?: () => void) {
+  try {
+    for (const permission of permissions) if (!(await ask[permission]())) return 0
+    return 1
+  } catch {
+    return 0
+  } finally {
+    answered?.()
+  }
+}
+
+/** The web view asks for what it is about to use. */
+async function tryOut(media: MediaStreamConstraints) {
+  const stream = await navigator.mediaDevices.getUserMedia(media)
+  stream.getTracks().forEach(track => track.stop())
+  return true
+}
+
+const ask: Record<SystemPermission, () => Promise<boolean>> = {
+  // A browser takes pictures with the phone's own camera app.
+  camera: async () => !isAndroid || tryOut({ video: true }),
+  microphone: () => tryOut({ audio: true }),
+  async location() {
+    if (isAndroid) {
+      const { Geolocation } = await import('@capacitor/geolocation')
+      return (await Geolocation.requestPermissions()).location === 'granted'
+    }
+    return new Promise(resolve =>
+      navigator.geolocation.getCurrentPosition(
+        () => resolve(true),
+        ({ code, PERMISSION_DENIED }) => resolve(code !== PERMISSION_DENIED),
+        { maximumAge: Infinity },
+      ),
+    )
+  },
+}
+
+/** Opens the system's settings of this app. False where only the user can find them: in a browser. */
+export async function gotoAppPermissionSetting() {
+  if (!isAndroid && !isIOS) return false
+  const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
+  await NativeSettings.open({
+    optionAndroid: AndroidSettings.ApplicationDetails,
+    optionIOS: IOSSettings.App,
+  })
+  return true
+}

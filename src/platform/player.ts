@@ -1,0 +1,46 @@
+import { onScopeDispose, reactive } from 'vue'
+
+let current: HTMLAudioElement | undefined
+
+/** Plays one sound at a time: starting one pauses the one before. */
+export function usePlayer({ onEnd }: { onEnd?: () => void } = {}) {
+  const sound = new Audio()
+  /** Position and duration in seconds. */
+  const state = reactive({ address: '', playing: false, position: 0, duration: 0, failed: false })
+
+  sound.onplay = () => (state.playing = true)
+  sound.onpause = () => (state.playing = false)
+  sound.ontimeupdate = () => (state.position = sound.currentTime)
+  sound.onerror = () => Object.assign(state, { failed: Boolean(state.address), playing: false })
+  sound.onended = () => {
+    Object.assign(state, { playing: false, position: 0 })
+    onEnd?.()
+  }
+  sound.ondurationchange = () => (state.duration = Number.isFinite(sound.duration) ? sound.duration : 0)
+
+  /** Plays the given address from its start, or goes on where it was paused. */
+  async function play(address = state.address) {
+    if (address !== state.address || state.failed) {
+      Object.assign(state, { address, position: 0, duration: 0, failed: false })
+      sound.src = address
+    }
+    if (current !== sound) current?.pause()
+    current = sound
+    await sound.play().catch(() => {})
+  }
+
+  const pause = () => sound.pause()
+
+  function seek(seconds: number) {
+    sound.currentTime = seconds
+  }
+
+  function stop() {
+    pause()
+    sound.removeAttribute('src')
+    Object.assign(state, { address: '', position: 0, duration: 0, failed: false })
+  }
+
+  onScopeDispose(stop)
+  return { state, play, pause, seek, stop }
+}

@@ -1,0 +1,67 @@
+import { openLink } from './links'
+import { isAndroid, isIOS } from './system'
+
+/** The app's and the mini program's ids at WeChat, settings of the build. */
+const {
+  VITE_WECHAT_APP: appId = '',
+  VITE_WECHAT_MINI_PROGRAM: miniProgram = '',
+  VITE_WECHAT_MINI_PROGRAM_ACCOUNT: account = '',
+  VITE_WECHAT_TEST_IDENTITY: testIdentity = '',
+} = import.meta.env as Record<string, string | undefined>
+
+export interface WeChatIdentity {
+  openid: string
+  access_token: string
+}
+
+/** A card that opens a page of the mini program, or the web page where there is none. */
+export interface WeChatCard {
+  title: string
+  summary?: string
+  imageUrl: string
+  /** The mini program's page with its query. */
+  path: string
+  webPage: string
+}
+
+const onPhone = isAndroid || isIOS
+
+async function plugin() {
+  if (!appId || !onPhone) throw new Error('微信暂不可用')
+  const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
+  await CapacitorWechat.initialize({ appId })
+  return CapacitorWechat
+}
+
+/**
+ * Lets the user sign in with WeChat. On phones that gives a one-time code in place of the token: the
+ * company server exchanges it, since the app's secret stays there. A browser has a test identity at most.
+ */
+export async function weChatSignIn(): Promise<WeChatIdentity> {
+  if (!onPhone && testIdentity) return { openid: testIdentity, access_token: testIdentity }
+  const { code } = await (await plugin()).auth({ scope: 'snsapi_userinfo' })
+  return { openid: '', access_token: code }
+}
+
+/** Sends a card into a chat that the user picks in WeChat. Fails when WeChat refuses or the user cancels. */
+export async function shareToWeChat({ title, summary, imageUrl, path, webPage }: WeChatCard) {
+  await (
+    await plugin()
+  ).share({
+    scene: 0,
+    type: 'miniprogram',
+    title,
+    description: summary,
+    imageUrl,
+    miniProgramUsername: account,
+    miniProgramPath: path,
+    miniProgramType: 0,
+    miniProgramWebPageUrl: webPage,
+  })
+}
+
+/** Opens a page of the maker's mini program in WeChat. */
+export function openMiniProgram(path: string, query = '') {
+  const fields = new URLSearchParams({ appid: miniProgram, path, query, env_version: 'release' })
+  return openLink(`weixin://dl/business/?${fields}`)
+}
