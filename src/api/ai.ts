@@ -1,0 +1,25 @@
+import type { Agent, AiSummary } from './records/ai'
+import type { Id, Page } from './records/common'
+import { get, path, post } from './request'
+
+/** What the agents' platform says itself arrives as JSON text. */
+
+export const myBotList = (query: { status: 1 }) => get<Agent[]>('/cozeAgents/myBotsList', query)
+export const getTypeList = (query: { typeId: Id; pageSize: number; pageNum: number }) =>
+  get<Page<Agent>>('/cozeAgents/typeList', query)
+export const getAiChartList = (companyCodes: string) =>
+  get<Page<Agent>>(
+    `/cozeAgents/list?pageSize=10&pageNum=1&companyName=&botName=&companyCodeStr=${encodeURIComponent(companyCodes)}`,
+  )
+/** The questions to begin with are `data.onboarding_info.suggested_questions`. */
+export const getAiCommonQuestion = (agentId: Id) => get<string>(path('/cozeAgents/detail', agentId))
+export const aiCanVision = ({ aiAgentsId }: { aiAgentsId: Id }) =>
+  get<boolean>(path('/aiAgents/isVision', aiAgentsId))
+
+export const aiChatHistory = ({ botId, conversationId }: { botId: Id; conversationId: Id }) =>
+  get<{ messageList: string }>(path('/cozeAgents/messageList', botId, conversationId))
+/** Stops an answer that is still being written. */
+export const suspendAiChat = (chat: { conversationId: Id; chatId: Id }) => post('/cozeAgents/cancel', chat)
+/** Earlier summaries of a chat. */
+export const aiBuildResultHistory = (query: object) =>
+  get<Page<AiSummary>>('/cozeAgents/buildResultHistory', query)

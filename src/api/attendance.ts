@@ -1,0 +1,54 @@
+import type {
+  AttendanceRule,
+  CheckinRecord,
+  ClockInRule,
+  LeaveBalance,
+  LeaveRule,
+  MakeupCard,
+  PersonalAttendanceRecordVo,
+} from './records/attendance'
+import type { Id, Page } from './records/common'
+import { get, path, post } from './request'
+
+/** The shifts and the clock-in rule of a day. */
+export const getClockInRule = (date: string) =>
+  get<ClockInRule>(path('/attendanceNew/checkinRecord/getComprehensiveRule', date))
+export const getClockInLog = (query: { attendanceDate: string; userId: Id }) =>
+  get<CheckinRecord[]>('/attendanceNew/checkinRecord/queryList', query)
+export const addClockIn = (punch: object) => post('/attendanceNew/checkinRecord/addCheckinRecord', punch)
+export const editClockIn = (punch: object) =>
+  post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', punch)
+
+export const getPersonalAttendanceRecord = (query: {
+  STime: string
+  etiem: string
+  timeType: 2
+  userId: Id
+}) => get<PersonalAttendanceRecordVo[]>('/attendanceNew/checkinRecord/getPersonalAttendanceRecord', query)
+/** Of a day, a period or a month. */
+export const personalAttendanceStatistics = (
+  query: { userId: Id } & (
+    | { timeType: 1; date: string }
+    | { timeType: 2; STime: string; etiem: string }
+    | { timeType: 3; month: string }
+  ),
+) =>
+  get<{ personalAttendanceRecordVos: PersonalAttendanceRecordVo[] }>(
+    '/attendanceNew/checkinRecord/personalAttendanceStatistics',
+    query,
+  )
+
+export const getCardRule = (userId: Id) =>
+  get<AttendanceRule>(path('/attendanceNew/rule/findByUserId', userId))
+/** The makeup cards that the user has handed in this month. */
+export const cardReplacement = (query: { month: string; userId: Id }) =>
+  get<MakeupCard[]>('/attendanceNew/rule/attendanceRecordManager', query)
+
+export const getHolidayDalance = (query: { userId: Id; pageNum: number; pageSize: number }) =>
+  get<Page<LeaveBalance>>('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', query)
+export const getLeaveRule = (query: {
+  companyCode: string
+  leaveType: Id
+  pageNum: number
+  pageSize: number
+}) => get<Page<LeaveRule>>('/attendanceNew/adLeaveRule/list', query)

@@ -1,0 +1,35 @@
+import type { CloudFile, Transfer } from './records/cloud'
+import type { Id, Page } from './records/common'
+import { get, path, post, put, request } from './request'
+
+export const getOssFileList = (query: object) => get<Page<CloudFile>>('/system/list/list', query)
+export const addCloudList = (folder: object) => post<CloudFile>('/system/list/addDir', folder)
+/** The `pkid` of a conversation's folder; empty when it has none. */
+export const getIsHaveList = (query: { cooperateType: 1 | 2; userCode: string }) =>
+  get<Id | ''>('/system/list/queryCooperateList', query)
+/** Lists an uploaded file in the drive. */
+export const uploadFileCloud = (file: object) => post<CloudFile>('/system/list/addFile', file)
+export const addCloudFile = (file: object) =>
+  request<CloudFile>({ url: '/system/list', method: 'POST', dataType: 'form', data: file })
+export const editCloudFile = (file: object) => put('/system/list', file)
+export const resetFileName = (file: { pkid: Id; fileShowName: string }) =>
+  post('/system/list/renameFile', file)
+export const moveFile = (file: { pkid: Id; listType: number; parentPkid: Id }) =>
+  post('/system/list/moveFile', file)
+/** Copies a file into a conversation's folder. */
+export const copyFile = (query: object) => get<CloudFile>('/system/list/copyFile', query)
+/** Moves files into the recycle bin. `editCloudFile` with `status` 1 brings one back. */
+export const setFileRecycle = (ids: Id | Id[]) => post(path('/system/list/recover', ids))
+
+/** Tells the server that a file is being opened. */
+export const lookFile = (pkid: Id) => get(path('/system/list/lookFile', pkid))
+/** null: the check failed, -1: no right to operate, 5: no right to view. */
+export const isAuth = (query: { pkid: Id }) => get<number | null>('/oss/auth/getAuth', query)
+/** The address of the online editor or viewer. */
+export const onlineEditFile = (query: { fileType: string; fileid: Id; fileAuth: 0 | 1 }) =>
+  get<string>('/system/list/editFile', query)
+
+export const getCloudList = (query?: object) => get<Page<Transfer>>('/oss/transfer/list', query)
+export const cloudUploadSum = () => getCloudList()
+export const uploadFileUrl = (file: object) =>
+  request({ url: '/storage/v1/uploadAvatar', method: 'POST', dataType: 'form', data: file })

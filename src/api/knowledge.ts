@@ -1,0 +1,67 @@
+import type { Id, Page } from './records/common'
+import type {
+  Article,
+  ArticleAudit,
+  ArticleChange,
+  ArticleType,
+  Memo,
+  OwnArticleCounts,
+  Viewer,
+} from './records/knowledge'
+import { del, get, path, post, put } from './request'
+
+export const getKnowledgeType = () => get<ArticleType[]>('/repository/v2/repositoryTypeTree')
+export const knowledgeTypeSearch = (type: { typeName: string }) =>
+  post<ArticleType[]>('/repository/v2/repositoryTypeByName', type)
+export const knowledgeTitleSearch = (form: object) => post<Article[]>('/repository/v2/getTitleList', form)
+export const getKnowledgeList = (form: object) =>
+  post<Page<Article> & { unreadCount: number }>('/repository/v2/queryList', form)
+/** `seconds`: how long the user has read since the article was loaded. */
+export const getKnowledgeDetails = (id: Id, seconds: number) =>
+  get<Article>(path('/repository/v2/getInfoById', id, seconds))
+export const getKnowledgeLog = (id: Id) =>
+  get<ArticleChange[]>(path('/repository/v2/getHisByRepositoryId', id))
+export const getKnowledgeQueryPermissions = () =>
+  get<{ isPermissions?: 0 | 1 }>('/knowledge-base/v1/queryPermissions')
+
+export const addKnowledge = (article: object) => post<string>('/repository/v2/addRepository', article)
+export const editKnowledge = (article: object) => put<string>('/repository/v2/updRepository', article)
+export const getDefaultUser = () =>
+  get<{ userId: string; userName: string }[]>('/repository/v2/getDefaultUser')
+export const knowleDelete = (ids: Id | Id[]) => del(path('/repository/v2/delRepository', ids))
+export const deteleKnowledge = knowleDelete
+export const knowleRacking = (ids: Id | Id[]) => put(path('/repository/v2/batchLaunch', ids))
+export const knowleUnShelve = (ids: Id | Id[]) => put(path('/repository/v2/bulkOffShelves', ids))
+export const knowleShare = (ids: Id | Id[]) => put(path('/repository/v2/bulkSharing', ids))
+
+export const getMemoList = (form: object) => post<Page<Memo>>('/repository/v2/pageStickyNote', form)
+export const getMyReleaseList = (form: object) => post<Page<Article>>('/repository/v2/pageMyPost', form)
+export const getMyReleaseTotal = () => get<OwnArticleCounts>('/repository/v2/myPostTotal')
+
+export const auditPassApi = (id: Id) => put(path('/repository/v2/pass', id))
+export const auditRejectApi = (audit: { repositoryId: Id; auditRemark: string }) =>
+  post('/repository/v2/reject', audit)
+export const queryAuditInfoListApi = (form: object) =>
+  post<ArticleAudit[]>('/repository/v2/repositoryAuditRecord', form)
+
+// Likes and collections answer the new count.
+
+export const knowledgeCollect = (id: Id) => post<number>(path('/repository/v2/addCollect', id))
+export const knowledgeUncollect = (id: Id) => del<number>(path('/repository/v2/cancelCollect', id))
+export const getCollectUserList = (id: Id) => get<Viewer[]>(path('/repository/v2/collectUserInfo', id))
+/** `type` 2: of the knowledge base, 3: of the university. */
+export const knowledgeLike = (like: { type: 2 | 3; businessId: Id; userId: Id }) =>
+  post<number>('/like/v1/clickop', like)
+export const knowledgeUnlike = (articleId: Id) => del<number>(path('/like/v1/unlike', articleId))
+export const getLikeUserList = (articleId: Id) => get<Viewer[]>(path('/like/v1/likeUserInfo', articleId))
+
+// Knowledge spaces
+
+export const getMySpaceTyepTree = (spaceId: Id) =>
+  get<ArticleType[]>(path('/smarkSpace/spaceTypeTree', spaceId))
+export const getMySpaceNameTypeSearch = (type: { typeName: string; spaceId: Id }) =>
+  post<ArticleType[]>('/smarkSpace/repositoryTypeByName', type)
+export const addSpaceKnowledge = (article: object) => post<string>('/smarkSpace/addRepository', article)
+export const editSpaceKnowledge = (article: object) => put<string>('/smarkSpace/updRepository', article)
+export const getSpaceKnowledgeDetails = (id: Id, seconds: number) =>
+  get<Article>(path('/smarkSpace/getInfoById', id, seconds))

@@ -1,0 +1,23 @@
+import type { CirclePost } from './records/circle'
+import type { Id, Page } from './records/common'
+import type { Viewer } from './records/knowledge'
+import { del, get, path, post } from './request'
+
+export const addCircle = (circlePost: object) => post('/businessCircle/add', circlePost)
+export const getCircleList = (form: object) => post<Page<CirclePost>>('/businessCircle/queryList', form)
+export const getCircleDetail = (id: Id) => get<CirclePost>(path('/businessCircle/getDetailById', id))
+export const deleteCircle = (id: Id) => del(path('/businessCircle/delete', id))
+
+// Likes and collections answer the new count.
+
+export const circleLikeClick = (like: { businessId: Id; userId: Id }) =>
+  post<number>('/circleLike/v1/clickop', like)
+export const circleUnlike = (postId: Id) => del<number>(path('/circleLike/v1/unlike', postId))
+export const getLikeUserInfo = (postId: Id) => get<Viewer[]>(path('/circleLike/v1/likeUserInfo', postId))
+export const circleCollectClick = (postId: Id) => post<number>(path('/businessCircle/addCollect', postId))
+export const circleUnCollect = (postId: Id) => del<number>(path('/businessCircle/cancelCollect', postId))
+export const getCollectUserInfo = (postId: Id) =>
+  get<Viewer[]>(path('/businessCircle/collectUserInfo', postId))
+
+/** Tells the server that the user's friends in the chat have changed. */
+export const syncFriend = (user: { userId: string }) => post('/config/v1/syncFriend', user)

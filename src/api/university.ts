@@ -1,0 +1,62 @@
+import type { Id, Page } from './records/common'
+import type { Article, KnowledgeSpace, Viewer } from './records/knowledge'
+import type {
+  ArticlePermissions,
+  Expert,
+  Industry,
+  UniversityArticle,
+  UniversityType,
+} from './records/university'
+import { del, get, path, post, put } from './request'
+
+export const getUniversityListApi = (form: object) =>
+  post<Page<UniversityArticle>>('/university/queryList', form)
+export const getTitleListApi = (form: object) => post<UniversityArticle[]>('/university/getTitleList', form)
+export const getDetailsApi = (id: Id, flag: Id = 0) =>
+  get<UniversityArticle>(path('/university/getInfoById', id, flag))
+/** The type tree. Hidden types are left out unless `isShield` is 0. */
+export const getUniversityTypeTreeApi = ({ isShield }: { isShield?: Id } = {}) =>
+  get<UniversityType[]>(path('/university/universityTypeTree', String(isShield) === '0' ? 0 : 1))
+export const getIndustryListApi = (query: { industryCode?: Id } = {}) =>
+  get<Industry[]>('/university/universityTypeIndustryTree', query)
+
+/** The answer is the article's id. */
+export const addUniversityArticleApi = (article: object) => post<string>('/university/addUniversity', article)
+export const addUniversityApi = addUniversityArticleApi
+export const editUniversityArticleApi = (article: object) => put<string>('/university/updUniversity', article)
+export const universityPermissionsEditApi = (permissions: ArticlePermissions) =>
+  post('/university/universityPermissionsEdit', permissions)
+export const batchOnShelfApi = (ids: Id | Id[]) => put(path('/university/batchLaunch', ids))
+export const batchOffShelfApi = (ids: Id | Id[]) => put(path('/university/bulkOffShelves', ids))
+export const deleteUniversityApi = (ids: Id | Id[]) => del(path('/university/delUniversity', ids))
+
+export const getMyPublishListApi = (form: object) =>
+  post<Page<UniversityArticle>>('/university/pageMyPost', form)
+export const getPublishCountApi = (query: { userId: Id }) =>
+  get<{ allNumber: number }>('/university/myPostTotal', query)
+
+/** The answer is the new count. */
+export const addCollectionApi = (id: Id) => post<number>(path('/university/addCollect', id))
+export const cancelCollectionApi = (id: Id) => del<number>(path('/university/cancelCollect', id))
+export const getCollectionApi = (id: Id) => get<Viewer[]>(path('/university/collectUserInfo', id))
+
+// Experts
+
+export const getExpertListApi = (form: object) =>
+  post<Page<Expert>>('/universityExpert/queryExpertList', form)
+export const queryConcernListApi = (query: object) =>
+  get<Page<Expert>>('/universityExpert/queryConcernList', query)
+export const expertFollowApi = (follow: { userId: Id; beFollowedUserId: Id }) =>
+  post('/universityExpert/concern', follow)
+export const expertCancelFollowApi = (follow: { userId: Id; beFollowedUserId: Id }) =>
+  post('/universityExpert/cancelConcern', follow)
+export const queryExpertUserApi = ({ userId }: { userId: Id }) =>
+  post<Expert>(`/universityExpert/queryExpertUser?userId=${encodeURIComponent(userId)}`)
+export const expertUserEditApi = (expert: object) => post('/universityExpert/expertUserEdit', expert)
+export const initExpertUserApi = (expert: object = {}) => post('/universityExpert/expertUserAdd', expert)
+
+// Knowledge spaces
+
+export const getMySpaecListApi = (query: { pageNum: number; pageSize: number }) =>
+  get<Page<KnowledgeSpace>>('/smarkSpace/list', query)
+export const getMySpaceListApi = (form: object) => post<Page<Article>>('/smarkSpace/queryList', form)
