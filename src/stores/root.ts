@@ -2,7 +2,9 @@ import { defineStore } from 'pinia'
 import type { ImConfig, SessionRecord } from '@/api/records/session'
 import { serverConfig } from '@/app/settings'
 import { localClear, localGet, localSave } from '@/platform/storage'
+import { useChatStore } from './chat'
 import { pinia, resetStores } from './session'
+import { useWorkOrderStore } from './workOrder'
 
 /** Someone found by a search or picked for a task; the pages that share the list say which fields they use. */
 export type PickedUser = Record<string, unknown>
@@ -39,6 +41,8 @@ const rootStore = defineStore('root', {
       state.isTimLogin && state.isTimSDKReady && !!state.token && !!state.base?.imConfig?.sdkAppid,
     ipConf: () => ({ apiBaseUrl: serverConfig.apiBaseUrl, webViewUrl: serverConfig.webViewUrl }),
     backUrl: () => ({ apiBackUrl: serverConfig.apiBackUrl }),
+    workOrderDetails: () => useWorkOrderStore().workOrderDetails,
+    topMsgList: () => useChatStore().topMsgList,
   },
   actions: {
     setToken(token: string) {

@@ -1,0 +1,97 @@
+import { defineStore } from 'pinia'
+import type { TopMsgRecord } from '@/api/records/chat'
+import { pinia } from './session'
+
+/** What the chat client gives: conversations, messages, members. */
+type ChatRecord = Record<string, unknown>
+
+const chatStore = defineStore('chat', {
+  state: () => ({
+    /** Files saved to the cloud drive while messages are forwarded. */
+    pkIdList: [] as string[],
+    conversationList: [] as ChatRecord[],
+    /** The open conversation: "C2C" and the user's chat account, or "GROUP" and the group's id. */
+    chatId: '',
+    noReadNum: 0,
+    replyMessage: {} as ChatRecord,
+    forwardedMessages: [] as ChatRecord[],
+    friendApplicationList: [] as ChatRecord[],
+    friendApplicationCount: 0,
+    revokeMessage: {} as ChatRecord,
+    conversation: {} as ChatRecord,
+    groupUserList: [] as ChatRecord[],
+    topMsgList: [] as TopMsgRecord[],
+    /** A forwarded chat history being read, and the way into the histories inside it. */
+    forwardChatHistoryInfo: { currentList: [] as ChatRecord[], stepNumberList: [] as number[] },
+    /** Everyone and every group that a search found, for the pages that show them all. */
+    allUserList: [] as ChatRecord[],
+    allGroupList: [] as ChatRecord[],
+    /** Set before the conversation picker opens. */
+    forwardMessageList: [] as ChatRecord[],
+    knowledgeNoReadNum: 0,
+  }),
+  actions: {
+    setPkIdList(id: string) {
+      this.pkIdList.push(id)
+    },
+    clearPkIdList(list: string[]) {
+      this.pkIdList = list
+    },
+    setList(list?: ChatRecord[] | null) {
+      this.conversationList = list || []
+    },
+    setNoReadNum(count: number) {
+      this.noReadNum = count
+    },
+    setKnowledgeNumber(count: number) {
+      this.knowledgeNoReadNum = count
+    },
+    changeID(id: string) {
+      this.chatId = id
+    },
+    set_replyMessage(message: ChatRecord) {
+      this.replyMessage = message
+    },
+    set_forwardedMessages(list: ChatRecord[]) {
+      this.forwardedMessages = list
+    },
+    set_friendApplicationList(list: ChatRecord[]) {
+      this.friendApplicationList = list
+    },
+    set_friendApplicationCount(count: number) {
+      this.friendApplicationCount = count
+    },
+    setRevokeMessage(message: ChatRecord) {
+      this.revokeMessage = message
+    },
+    setConversation(conversation: ChatRecord) {
+      this.conversation = conversation
+    },
+    setGroupUserList(list: ChatRecord[]) {
+      this.groupUserList = list
+    },
+    setTopMsgList(list: TopMsgRecord[]) {
+      this.topMsgList = list
+    },
+    setForwardChatHistoryInfo({
+      currentList = [],
+      stepNumberList = [],
+    }: {
+      currentList?: ChatRecord[]
+      stepNumberList?: number[]
+    }) {
+      this.forwardChatHistoryInfo = { currentList, stepNumberList }
+    },
+    setAllUserList(list: ChatRecord[]) {
+      this.allUserList = list
+    },
+    setAllGroupList(list: ChatRecord[]) {
+      this.allGroupList = list
+    },
+    setForwardMessageList(list: ChatRecord[]) {
+      this.forwardMessageList = list
+    },
+  },
+})
+
+export const useChatStore = () => chatStore(pinia)

@@ -1,0 +1,45 @@
+import { defineStore } from 'pinia'
+import { markRaw } from 'vue'
+import { getOrganizing } from '@/api/people'
+import type { OrganizationNode } from '@/api/records/people'
+import { localSave } from '@/platform/storage'
+import { useRootStore } from './root'
+import { pinia } from './session'
+
+/** What the organisation's user picker starts with. */
+export interface ActiveUserConf {
+  /** Ids of the users shown as chosen, or the users themselves. */
+  list: (string | OrganizationNode)[]
+  /** These can't be unticked. */
+  nonCancel?: boolean
+}
+
+const organizationStore = defineStore('organization', {
+  state: () => ({
+    activeUserConf: { list: [], nonCancel: false } as ActiveUserConf,
+    /** Replaced as a whole, never changed inside: large companies would pay for every node watched. */
+    organizationList: markRaw([]) as OrganizationNode[],
+  }),
+  actions: {
+    SET_ACTIVEUSERCONF(conf: ActiveUserConf) {
+      this.activeUserConf = conf
+    },
+    SET_RESETCONF() {
+      this.activeUserConf = { list: [], nonCancel: false }
+    },
+    setOrganizationListList(list: OrganizationNode[]) {
+      this.organizationList = markRaw(list)
+    },
+    async fetchOrganizationList() {
+      const session = useRootStore().token
+      const answer = await getOrganizing()
+      // The answer to a session that has ended meanwhile shows nobody's colleagues.
+      if (!answer || useRootStore().token !== session) return
+      const list = answer.data ?? []
+      this.setOrganizationListList(list)
+      localSave('organizationList', list)
+    },
+  },
+})
+
+export const useOrganizationStore = () => organizationStore(pinia)

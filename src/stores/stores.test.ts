@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { useChatStore } from './chat'
+import { datePoints } from './clockIn'
+import { useOrganizationStore } from './organization'
+import { useRootStore } from './root'
+import { pinia } from './session'
+
+createApp({}).use(pinia)
+
+const answers = new Map<string, unknown>()
+beforeEach(() => {
+  vi.stubGlobal(
+    'fetch',
+    async (url: string) => new Response(JSON.stringify(answers.get(new URL(url).pathname))),
+  )
+})
+
+it.each([
+  ['09:00 18:00 02:00', 'today today tomorrow'],
+  ['22:00 02:00 06:00', 'today tomorrow tomorrow'],
+  ['09:00 09:00 18:00', 'today tomorrow today'],
+])('dates the shift %s', (times, days) => {
+  const points = datePoints(
+    times.split(' ').map(workDate => ({ workDate })),
+    'today',
+    'tomorrow',
+  )
+  expect(points.map(({ workDateAll }) => workDateAll.split(' ')[0]).join(' ')).toBe(days)
+})
+
+it('leaves nothing of a session behind', async () => {
+  const root = useRootStore()
+  const chat = useChatStore()
+  const organization = useOrganizationStore()
+  root.setToken('first')
+  answers.set('/api/todos/v1/organizing', { code: 1000, data: [{ id: '1', name: '晨光科技', type: 1 }] })
+  await organization.fetchOrganizationList()
+  expect(organization.organizationList).toHaveLength(1)
+  chat.setList([{ conversationID: 'C2CCG-1' }])
+  localStorage.setItem('permission', '{"CAMERA":1}')
+
+  const late = organization.fetchOrganizationList()
+  root.clearBase()
+  await late
+  expect([root.token, organization.organizationList, chat.conversationList]).toEqual(['', [], []])
+  expect({ ...localStorage }).toEqual({ permission: '{"CAMERA":1}' })
+})
