@@ -39,5 +39,6 @@ export default defineConfig({
     include: ['{src,server,tests}/**/*.test.ts'],
     reporters: ['default', './tests/closingLine.ts'],
     testTimeout: 15_000,
+    server: { deps: { inline: ['vant'] } },
   },
 })

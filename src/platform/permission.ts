@@ -18,29 +18,36 @@ export async function requestAndroidPermission(permissions: SystemPermission[], 
   }
 }
 
-/** The web view asks for what it is about to use. */
-async function tryOut(media: MediaStreamConstraints) {
+/** Web views and browsers ask for what is about to be used. */
+async function tryMedia(media: MediaStreamConstraints) {
   const stream = await navigator.mediaDevices.getUserMedia(media)
   stream.getTracks().forEach(track => track.stop())
   return true
 }
 
+const tryLocation = () =>
+  new Promise<boolean>(resolve =>
+    navigator.geolocation.getCurrentPosition(
+      () => resolve(true),
+      ({ code, PERMISSION_DENIED }) => resolve(code !== PERMISSION_DENIED),
+      { maximumAge: Infinity },
+    ),
+  )
+
+/** What a browser already knows of the user's answer. */
+async function browserAnswer(name: PermissionName) {
+  const status = await navigator.permissions?.query({ name }).catch(() => undefined)
+  return status?.state === 'prompt' ? undefined : status && status.state === 'granted'
+}
+
 const ask: Record<SystemPermission, () => Promise<boolean>> = {
   // A browser takes pictures with the phone's own camera app.
-  camera: async () => !isAndroid || tryOut({ video: true }),
-  microphone: () => tryOut({ audio: true }),
+  camera: async () => !isAndroid || tryMedia({ video: true }),
+  microphone: async () => (await browserAnswer('microphone')) ?? tryMedia({ audio: true }),
   async location() {
-    if (isAndroid) {
-      const { Geolocation } = await import('@capacitor/geolocation')
-      return (await Geolocation.requestPermissions()).location === 'granted'
-    }
-    return new Promise(resolve =>
-      navigator.geolocation.getCurrentPosition(
-        () => resolve(true),
-        ({ code, PERMISSION_DENIED }) => resolve(code !== PERMISSION_DENIED),
-        { maximumAge: Infinity },
-      ),
-    )
+    if (!isAndroid) return (await browserAnswer('geolocation')) ?? tryLocation()
+    const { Geolocation } = await import('@capacitor/geolocation')
+    return (await Geolocation.requestPermissions()).location === 'granted'
   },
 }
 

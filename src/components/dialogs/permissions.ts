@@ -1,0 +1,93 @@
+import type { SystemPermission } from '@/platform/permission'
+import { getStorage, setStorage } from '@/platform/storage'
+
+export interface PermissionTips {
+  /** The name under which the answer is stored. */
+  key: string
+  title: string
+  /** Why the app asks, shown while the system does. */
+  tips: string
+  permission: SystemPermission[]
+}
+
+const camera: SystemPermission[] = ['camera']
+
+export const tipsConfig = {
+  CAMERA: {
+    key: 'CAMERA',
+    title: '相机权限',
+    tips: '用于拍摄照片，例如打卡拍照、在正文中插入图片',
+    permission: camera,
+  },
+  CAMERA_STORAGE: {
+    key: 'CAMERA_STORAGE',
+    title: '相机和相册权限',
+    tips: '用于拍摄或选择图片，并发送或上传',
+    permission: camera,
+  },
+  CAMERA_VIDEO_STORAGE: {
+    key: 'CAMERA_VIDEO_STORAGE',
+    title: '相机和视频权限',
+    tips: '用于拍摄或选择视频，并发送或上传',
+    permission: camera,
+  },
+  STORAGE: {
+    key: 'STORAGE',
+    title: '存储权限',
+    tips: '用于选择要发送或上传的文件',
+    permission: [],
+  },
+  RECORD_AUDIO: {
+    key: 'RECORD_AUDIO',
+    title: '麦克风权限',
+    tips: '用于录制语音消息、会议录音和语音输入',
+    permission: ['microphone'],
+  },
+  LOCATION: {
+    key: 'LOCATION',
+    title: '位置权限',
+    tips: '用于考勤打卡、发送位置和查找附近的客户',
+    permission: ['location'],
+  },
+  CALL_PHONE: {
+    key: 'CALL_PHONE',
+    title: '电话权限',
+    tips: '用于直接拨打联系人的电话',
+    permission: [],
+  },
+} satisfies Record<string, PermissionTips>
+
+export type PermissionKey = keyof typeof tipsConfig
+
+export const permissionAnswers = () => getStorage<Record<string, number>>('permission') ?? {}
+
+export const keepPermissionAnswer = (key: PermissionKey, answer: number) =>
+  setStorage('permission', { ...permissionAnswers(), [tipsConfig[key].key]: answer })
+
+/** Browsers name the error, positions carry code 1, the shells say it in words. */
+const isRefusal = (failure: unknown) => {
+  const {
+    name = '',
+    code,
+    message = '',
+  } = (failure ?? {}) as { name?: string; code?: unknown; message?: string }
+  return name === 'NotAllowedError' || code === 1 || /denied|permission/i.test(message)
+}
+
+const patience = 30_000
+const retries = new Map<PermissionKey, number>()
+
+/**
+ * For a device operation that failed although the prompt let it through: when the user has taken the
+ * permission back, forgets the stored answer and retries once. Other failures and a cancel change nothing.
+ */
+export function clearPermissionStorageKey(key: PermissionKey, failure: unknown, retry: () => void) {
+  if (!isRefusal(failure)) return
+  const answers = permissionAnswers()
+  delete answers[tipsConfig[key].key]
+  setStorage('permission', answers)
+  const now = Date.now()
+  if (now - (retries.get(key) ?? -Infinity) < patience) return
+  retries.set(key, now)
+  retry()
+}
