@@ -86,7 +86,10 @@ export async function createCompany(services: Services) {
         frameSrc: ["'self'", 'https:'],
         objectSrc: ["'none'"],
         baseUri: ["'self'"],
+        // The phone shells show pages of this server in their web view.
+        frameAncestors: ["'self'", ...shells],
       },
+      xFrameOptions: false,
       crossOriginResourcePolicy: 'cross-origin',
     }),
   )

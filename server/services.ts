@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'libsql'
 import type { SessionUser } from '../src/api/records/session'
+import { Codes } from './codes'
 import { People } from './people'
 import { seedPeople } from './seed/people'
 import { Sessions } from './sessions'
@@ -16,6 +17,8 @@ export interface Services {
   now: () => number
   people: People
   sessions: Sessions
+  /** For the pages that the app opens in its web view. */
+  codes: Codes
   /** Folder of the uploaded files. */
   files: string
   /** The database was empty: modules add their sample records. */
@@ -41,5 +44,5 @@ export function openServices({
   const sessions = new Sessions({ db, now })
   const fresh = !people.companies.find({})
   if (fresh) seedPeople(people, settings.password)
-  return { db, settings, now, people, sessions, files, fresh }
+  return { db, settings, now, people, sessions, codes: new Codes(now), files, fresh }
 }

@@ -2,7 +2,7 @@ import type { CloudFile, Transfer } from './records/cloud'
 import type { Id, Page } from './records/common'
 import { get, path, post, put, request } from './request'
 
-export const getOssFileList = (query: object) => get<Page<CloudFile>>('/system/list/list', query)
+export const getOssFileList = (query: object) => get<unknown, CloudFile>('/system/list/list', query)
 export const addCloudList = (folder: object) => post<CloudFile>('/system/list/addDir', folder)
 /** The `pkid` of a conversation's folder; empty when it has none. */
 export const getIsHaveList = (query: { cooperateType: 1 | 2; userCode: string }) =>

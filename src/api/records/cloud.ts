@@ -4,13 +4,22 @@ export type CloudListType = 1 | 2 | 3 | 4
 /** A file or folder of the drive. */
 export interface CloudFile {
   pkid: string
+  fileNickName?: string
   fileShowName: string
   filePath: string
   fileUrl: string
+  /** The extension; "list" marks a folder. */
   fileType: string
+  /** Bytes. */
   fileSize: number
   listType: CloudListType
+  /** "0" at the root of an area. */
   parentPkid: string
+  /** 1 live, 0 in the recycle bin. */
+  status: number
+  /** Folders stand first with 0, files have 1. */
+  sort: number
+  createTime: string
 }
 
 export interface Transfer {

@@ -5,9 +5,12 @@ export interface CommentItem {
   commentator: string
   commentatorName: string
   commentIcon: string
+  commentPost?: string
   commentTime: string
   content: string
-  voucherInfo?: AttachmentItem[]
+  /** Of a reply to a reply: whom it answers. */
+  answeredName?: string
+  voucherInfo?: (AttachmentItem & { id: string })[]
   /** The replies. */
   commentDetailInfo?: CommentItem[]
 }
@@ -16,7 +19,7 @@ export interface CommentReplyForm {
   businessId?: Id
   /** The comment that is answered. */
   parentId?: Id
-  type: 1
+  type: number
   content: string
-  voucher?: string
+  voucher: AttachmentItem[]
 }

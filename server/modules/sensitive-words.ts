@@ -1,0 +1,26 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import { body, ok, Refused } from '../answers'
+import { Records } from '../records'
+import type { CompanyEnv, Services } from '../services'
+
+const sampleWords = ['赌博', '诈骗', '色情', '毒品', '枪支']
+const wordsOf = ({ db }: Pick<Services, 'db'>) => new Records<{ word: string }>(db, 'sensitive-word')
+
+export function seed(services: Services) {
+  for (const word of sampleWords) wordsOf(services).insert({ word }, { company: '' })
+}
+
+const form = z.object({ checkText: z.string().default(''), checkType: z.string().max(20).default('内容') })
+
+/** What may not be published. */
+export function routes(services: Services) {
+  const words = wordsOf(services)
+  return new Hono<CompanyEnv>().post('/sensitive/workds/check', async c => {
+    const { checkText, checkType } = await body(c, form)
+    const plain = checkText.replaceAll(/<[^>]*>|\s/g, '')
+    const found = words.list({ match: ({ word }) => plain.includes(word) })
+    if (found.length) throw new Refused(`${checkType}含有敏感词：${found.map(({ word }) => word).join('、')}`)
+    return ok(c)
+  })
+}
