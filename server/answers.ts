@@ -23,6 +23,7 @@ export const rows = (c: Context, { list, total }: Page<unknown>) =>
 
 /** The request's JSON body, checked. Fields that the schema does not name are dropped. */
 export async function body<Schema extends z.ZodType>(c: Context, schema: Schema): Promise<z.output<Schema>> {
+  if (c.req.header('Content-Type')?.startsWith('multipart/')) throw new Refused('参数格式错误')
   const text = await c.req.text()
   let value: unknown
   try {

@@ -29,7 +29,7 @@ export async function openCompany(options: Parameters<typeof openServices>[0] = 
       const response = await company.request(`/api${path}`, {
         method,
         headers: { Authorization: token },
-        body: data === undefined ? undefined : JSON.stringify(data),
+        body: data === undefined || data instanceof FormData ? data : JSON.stringify(data),
       })
       return response.json()
     }
@@ -38,6 +38,12 @@ export async function openCompany(options: Parameters<typeof openServices>[0] = 
       get: (path: string) => ask('GET', path),
       post: (path: string, data: unknown = {}) => ask('POST', path, data),
       put: (path: string, data: unknown = {}) => ask('PUT', path, data),
+      upload(path: string, file: File, fields: Record<string, string> = {}) {
+        const form = new FormData()
+        for (const [name, value] of Object.entries(fields)) form.append(name, value)
+        form.append('file', file)
+        return ask('POST', path, form)
+      },
       del: (path: string, data?: unknown) => ask('DELETE', path, data),
     }
   }

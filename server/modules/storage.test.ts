@@ -1,0 +1,85 @@
+import { readdirSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { openCompany } from '../testing'
+
+const { as, company, services } = await openCompany()
+const store = (content: BlobPart, name: string) =>
+  as('linxm').upload('/storage/v1/uploadAvatar', new File([content], name), { flag: '1019' })
+
+const picture =
+  'iVBORw0KGgoAAAANSUhEUgAAAAMAAAACCAYAAACddGYaAAAAEUlEQVR4nGP8z8Dwn4GBgQEAEQMCAQnoLZIAAAAASUVORK5CYII='
+
+it.each([
+  {
+    name: '照片.PNG',
+    content: Buffer.from(picture, 'base64'),
+    stored: /_3x2\.png$/,
+    type: 'image/png',
+    shown: 'inline',
+  },
+  { name: 'broken.png', content: 'text', stored: /[0-9a-f]{32}\.png$/, type: 'image/png', shown: 'inline' },
+  {
+    name: '../../../etc/报告.tar.pdf',
+    stored: /[0-9a-f]{32}\.pdf$/,
+    type: 'application/pdf',
+    shown: 'inline',
+  },
+  { name: 'page.html', stored: /\.html$/, type: 'text/html', shown: 'attachment' },
+  { name: 'drawing.svg', stored: /\.svg$/, type: 'image/svg+xml', shown: 'attachment' },
+  { name: 'run.php', stored: /[0-9a-f]{32}$/, type: 'application/octet-stream', shown: 'attachment' },
+  {
+    name: 'empty',
+    content: '',
+    stored: /[0-9a-f]{32}$/,
+    type: 'application/octet-stream',
+    shown: 'attachment',
+  },
+])('stores $name and serves it as $shown', async ({ name, content = 'content', stored, type, shown }) => {
+  const { code, data } = await store(content, name)
+  expect(code).toBe(1000)
+  expect(data).toMatch(/^files\/[0-9a-f]{32}/)
+  expect(data).toMatch(stored)
+  const file = await company.request(`/${data}`)
+  expect(file.headers.get('Content-Type')).toBe(type)
+  expect(file.headers.get('Content-Disposition')).toBe(shown)
+  expect(file.headers.get('X-Content-Type-Options')).toBe('nosniff')
+  expect(Buffer.from(await file.arrayBuffer())).toEqual(Buffer.from(content))
+})
+
+it('lets players jump', async () => {
+  const { data } = await store('0123456789', 'voice.m4a')
+  const part = await company.request(`/${data}`, { headers: { Range: 'bytes=3-5' } })
+  expect([part.status, await part.text(), part.headers.get('Content-Range')]).toEqual([
+    206,
+    '345',
+    'bytes 3-5/10',
+  ])
+})
+
+it('serves nothing but stored files', async () => {
+  for (const path of [
+    '/files/..%2Fcompany.db',
+    '/files/',
+    '/files/%2e%2e/company.db',
+    `/files/${'0'.repeat(32)}`,
+  ])
+    expect((await company.request(path)).status, path).toBe(404)
+})
+
+it('refuses a form without a file or cut short, and leaves nothing behind', async () => {
+  const before = readdirSync(services.files)
+  const { token } = as('linxm')
+  const forms = [
+    '--x\r\nContent-Disposition: form-data; name="flag"\r\n\r\n1\r\n--x--\r\n',
+    '--x\r\nContent-Disposition: form-data; name="file"; filename="a.txt"\r\n\r\nhalf',
+  ]
+  for (const body of forms) {
+    const answer = await company.request('/api/storage/v1/uploadAvatar', {
+      method: 'POST',
+      headers: { Authorization: token, 'Content-Type': 'multipart/form-data; boundary=x' },
+      body,
+    })
+    expect(await answer.json()).toMatchObject({ code: 1001 })
+  }
+  expect(readdirSync(services.files)).toEqual(before)
+})

@@ -1,0 +1,37 @@
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+import { lookup } from 'mrmime'
+import { ok } from '../answers'
+import type { CompanyEnv, Services } from '../services'
+import { receiveFile } from '../uploads'
+
+export const routes = (services: Services) =>
+  new Hono<CompanyEnv>().post('/storage/v1/uploadAvatar', async c =>
+    ok(c, (await receiveFile(c, services)).path),
+  )
+
+const storedName = /^[0-9a-f]{32}(_\d+x\d+)?(\.\w+)?$/
+
+/** What a browser shows without running anything in it. All else is downloaded; pictures still show in pages. */
+const harmless = /^(image\/(?!svg)|audio\/|video\/|application\/pdf|text\/plain)/
+
+export const pages = ({ files }: Services) =>
+  new Hono()
+    .use('/files/:name', async (c, next) =>
+      storedName.test(c.req.param('name')) ? next() : c.text('文件不存在', 404),
+    )
+    .get(
+      '/files/:name',
+      serveStatic({
+        root: files,
+        rewriteRequestPath: path => path.slice('/files'.length),
+        onFound(path, c) {
+          const type = lookup(path) ?? 'application/octet-stream'
+          c.header('Content-Type', type === 'text/plain' ? 'text/plain; charset=utf-8' : type)
+          c.header('Content-Disposition', harmless.test(type) ? 'inline' : 'attachment')
+          c.header('Accept-Ranges', 'bytes')
+          c.header('Cache-Control', 'private, max-age=31536000, immutable')
+        },
+      }),
+      c => c.text('文件不存在', 404),
+    )

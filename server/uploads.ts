@@ -1,0 +1,98 @@
+import { randomBytes } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { ReadableStream } from 'node:stream/web'
+import busboy from 'busboy'
+import type { Context } from 'hono'
+import { imageSizeFromFile } from 'image-size/fromFile'
+import { Refused } from './answers'
+import type { Services } from './services'
+
+/** A file that came with a request and lies in the folder of the uploaded files. */
+export interface Upload {
+  /** The stored path: the app shows it after `urlPrefix`. */
+  path: string
+  /** As the user's phone names it. */
+  name: string
+  /** Bytes. */
+  size: number
+  /** The other fields of the form. */
+  fields: Record<string, string>
+}
+
+const largestFile = 2048 * 1024 * 1024
+const largeFile = '文件超过2048M'
+
+const pictures = 'jpg jpeg png gif webp bmp svg heic tif tiff'.split(' ')
+const keptExtensions = new Set([
+  ...pictures,
+  ...'mp4 mov m4v webm avi mkv wmv flv mpg mpeg rmvb mp3 m4a aac wav ogg amr wma flac'.split(' '),
+  ...'pdf doc docx xls xlsx xlsm csv ppt pptx wps et dps txt md rtf json xml html htm'.split(' '),
+  ...'zip rar 7z tar gz psd ai dwg dxf apk'.split(' '),
+])
+
+const extensionOf = (name: string) => {
+  const extension = /\.(\w+)$/.exec(name)?.[1].toLowerCase() ?? ''
+  return keptExtensions.has(extension) ? extension : ''
+}
+
+/** "_800x600": the app keeps a picture's place free before it has loaded. */
+async function sizeMark(file: string) {
+  try {
+    const { width, height, orientation = 1 } = await imageSizeFromFile(file)
+    return orientation > 4 ? `_${height}x${width}` : `_${width}x${height}`
+  } catch {
+    return ''
+  }
+}
+
+/**
+ * Writes the form's one file to the disk as it comes in. Pictures and players send no token when they load
+ * it, so its name is one that nobody can guess; nothing of the sender's name but a known extension is in it.
+ */
+export async function receiveFile(c: Context, { files }: Pick<Services, 'files'>): Promise<Upload> {
+  const type = c.req.header('Content-Type') ?? ''
+  if (!type.startsWith('multipart/form-data') || !c.req.raw.body) throw new Refused('请选择文件')
+
+  const id = randomBytes(16).toString('hex')
+  const partial = join(files, `${id}.part`)
+  const fields: Record<string, string> = {}
+  let name: string | undefined
+  let size = 0
+  let tooLarge = false
+  let written: Promise<void> | undefined
+  try {
+    const form = busboy({
+      headers: { 'content-type': type },
+      defParamCharset: 'utf8',
+      limits: { files: 1, fileSize: largestFile, fields: 50, fieldSize: 64 * 1024 },
+    })
+    form.on('field', (field, value) => (fields[field] = value))
+    form.on('file', (_, content, info) => {
+      name = info.filename ?? ''
+      content.on('data', (chunk: Buffer) => (size += chunk.length))
+      content.on('limit', () => (tooLarge = true))
+      written = pipeline(content, createWriteStream(partial))
+      written.catch(() => {})
+    })
+    await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form)
+    await written
+    if (tooLarge) throw new Refused(largeFile)
+    if (name === undefined) throw new Refused('请选择文件')
+
+    const extension = extensionOf(name)
+    const mark = pictures.includes(extension) ? await sizeMark(partial) : ''
+    const stored = `${id}${mark}${extension && `.${extension}`}`
+    await rename(partial, join(files, stored))
+    return { path: `files/${stored}`, name, size, fields }
+  } catch (error) {
+    await written?.catch(() => {})
+    await rm(partial, { force: true })
+    if (error instanceof Refused) throw error
+    console.error('An upload broke off', error)
+    throw new Refused('上传失败，请重试！')
+  }
+}
