@@ -1,0 +1,350 @@
+export const unCheckedStatus = 0
+export const halfCheckedStatus = 1
+export const isCheckedStatus = 2
+export type CheckedStatus = typeof unCheckedStatus | typeof halfCheckedStatus | typeof isCheckedStatus
+
+export type TreeKey = string | number
+
+/** What the tree view makes of a record, and hands to its callers to read. */
+export interface TreeItem<Source extends object = object> {
+  /** The record's value; with groups, preceded by the key of the group's root. */
+  key: TreeKey
+  originalKey: TreeKey
+  groupRootKey: TreeKey | null
+  /** Nearest first. */
+  parentKeys: TreeKey[]
+  label: string
+  append: string | null
+  sort: number
+  /** Roots have 0. */
+  level: number
+  isLeaf: boolean
+  showArrow: boolean
+  expand: boolean
+  disabled: boolean
+  loaded: boolean
+  loading: boolean
+  checkedStatus: CheckedStatus
+  children: TreeItem<Source>[]
+  originItem: Source
+}
+
+type Role = 'value' | 'label' | 'children' | 'disabled' | 'append' | 'leaf' | 'sort'
+
+export interface TreeOptions<Source extends object> {
+  /** Field names in one object; they go before the single ones. */
+  field?: Partial<Record<Role | 'key', string>>
+  valueField?: string
+  labelField?: string
+  childrenField?: string
+  disabledField?: string
+  appendField?: string
+  leafField?: string
+  sortField?: string
+  isLeafFn?: (record: Source) => boolean
+  /** Several choices instead of one. */
+  showCheckbox?: boolean
+  /** Ticks don't pass between parents and children. */
+  checkStrictly?: boolean
+  /** Ticks set by key reach disabled items. */
+  checkedDisabled?: boolean
+  /** Ticked disabled items count in the answers. */
+  packDisabledkey?: boolean
+  /** Of a single choice: departments can't be chosen, only what has nothing below it. */
+  onlyRadioLeaf?: boolean
+  /** Opens the way to what is chosen. */
+  expandChecked?: boolean
+  defaultExpandAll?: boolean
+  loadMode?: boolean
+  loadApi?: (item: TreeItem<Source>) => Promise<Source[] | null | undefined>
+  /** Loads even when there are children already. */
+  alwaysFirstLoad?: boolean
+  /** Each root is a group of its own: whoever stands in two groups is ticked in each by itself. */
+  isGroupMode?: boolean
+}
+
+type Fields = Record<string, unknown>
+
+/** The rules of the tree view: what a tap or a given key does to the items. */
+export class Tree<Source extends object> {
+  /** Every item, directly followed by all that is below it. */
+  datalist: TreeItem<Source>[] = []
+  /** The choice as recorded; a later build applies it again. A single choice is a list of one. */
+  checkedKeys: TreeKey[] = []
+  /** What was opened; the same. */
+  readonly expandedKeys = new Set<TreeKey>()
+  private roots: TreeItem<Source>[] = []
+  private readonly datamap = new Map<TreeKey, TreeItem<Source>>()
+  private fieldMap = {} as Record<Role, string>
+
+  constructor(private readonly options: Readonly<TreeOptions<Source>>) {}
+
+  build(records: readonly Source[]) {
+    const { field, ...names } = this.options
+    this.fieldMap = {
+      value: field?.key ?? field?.value ?? names.valueField ?? 'value',
+      label: field?.label ?? names.labelField ?? 'label',
+      children: field?.children ?? names.childrenField ?? 'children',
+      disabled: field?.disabled ?? names.disabledField ?? 'disabled',
+      append: field?.append ?? names.appendField ?? 'append',
+      leaf: field?.leaf ?? names.leafField ?? 'leaf',
+      sort: field?.sort ?? names.sortField ?? 'sort',
+    }
+    this.datamap.clear()
+    this.roots = this.createItems(records)
+    this.settle()
+  }
+
+  private createItems(records: readonly Source[], parent?: TreeItem<Source>): TreeItem<Source>[] {
+    return records
+      .map(record => {
+        const item = this.createNewItem(record, parent)
+        this.datamap.set(item.key, item)
+        item.children = this.createItems(this.childrenOf(record), item)
+        return item
+      })
+      .sort((one, other) => one.sort - other.sort)
+  }
+
+  private childrenOf(record: Source) {
+    return ((record as Fields)[this.fieldMap.children] as Source[] | null | undefined) ?? []
+  }
+
+  private createNewItem(record: Source, parent?: TreeItem<Source>): TreeItem<Source> {
+    const { options, fieldMap } = this
+    const fields = record as Fields
+    const originalKey = fields[fieldMap.value] as TreeKey
+    const key = options.isGroupMode && parent ? `${parent.groupRootKey}_${originalKey}` : originalKey
+    const hasChildren = this.childrenOf(record).length > 0
+    const canLoad = !!options.loadMode && !!options.loadApi
+    const isLeaf =
+      (options.isLeafFn ? options.isLeafFn(record) : !!fields[fieldMap.leaf]) || (!hasChildren && !canLoad)
+    const disabled =
+      !options.showCheckbox && options.onlyRadioLeaf
+        ? !isLeaf || !!(parent?.originItem as Fields | undefined)?.disabled
+        : !!fields[fieldMap.disabled] || !!parent?.disabled
+    const showArrow = !isLeaf && (hasChildren || !disabled)
+    return {
+      key,
+      originalKey,
+      groupRootKey: options.isGroupMode ? (parent?.groupRootKey ?? key) : null,
+      parentKeys: parent ? [parent.key, ...parent.parentKeys] : [],
+      label: String(fields[fieldMap.label] ?? ''),
+      append: (fields[fieldMap.append] as string | undefined) ?? null,
+      sort: Number(fields[fieldMap.sort]) || 0,
+      level: parent ? parent.level + 1 : 0,
+      isLeaf,
+      showArrow,
+      expand: showArrow && hasChildren && (!!options.defaultExpandAll || this.expandedKeys.has(key)),
+      disabled,
+      loaded: false,
+      loading: false,
+      checkedStatus: unCheckedStatus,
+      children: [],
+      // A copy: callers put it into their forms.
+      originItem: { ...record },
+    }
+  }
+
+  /** Gives new items their place, their ticks and the way to them. */
+  private settle() {
+    this.datalist = flatten(this.roots)
+    this.checkByKey(this.checkedKeys, true)
+    if (!this.options.defaultExpandAll)
+      this.expandByKey([...this.expandedKeys, ...(this.options.expandChecked ? this.checkedKeys : [])], true)
+  }
+
+  /** The lines to draw: items all of whose ancestors are open. */
+  shown() {
+    return flatten(this.roots, item => item.expand)
+  }
+
+  private parentsOf(item: TreeItem<Source>) {
+    return item.parentKeys.map(key => this.datamap.get(key)!)
+  }
+
+  private withKeys(keys: Iterable<TreeKey>) {
+    const wanted = new Set(keys)
+    return wanted.size ? this.datalist.filter(item => wanted.has(item.key)) : []
+  }
+
+  // Ticks
+
+  setCheckedKeys(keys: TreeKey | readonly TreeKey[], flag = true) {
+    const given = [keys].flat() as TreeKey[]
+    if (!this.options.showCheckbox) {
+      this.checkedKeys = flag ? given.slice(0, 1) : []
+      this.checkByKey(given.slice(0, 1), flag)
+    } else if (flag) {
+      this.checkedKeys = [...new Set([...this.checkedKeys, ...given])]
+      this.checkByKey(this.checkedKeys, true)
+    } else {
+      this.checkedKeys = this.checkedKeys.filter(key => !given.includes(key))
+      this.checkByKey(given, false)
+    }
+    if (flag && this.options.expandChecked) this.expandByKey(given, true)
+  }
+
+  /** Leaves exactly these ticked. */
+  replaceCheckedKeys(keys: readonly TreeKey[]) {
+    for (const item of this.datalist) item.checkedStatus = unCheckedStatus
+    this.checkedKeys = []
+    this.setCheckedKeys(keys)
+  }
+
+  private checkByKey(keys: readonly TreeKey[], flag: boolean) {
+    const items = this.withKeys(keys).filter(item => !item.disabled || this.options.checkedDisabled)
+    if (this.options.showCheckbox)
+      for (const item of items) this.tick(item, flag ? isCheckedStatus : unCheckedStatus, true)
+    else if (items.length && (items[0].isLeaf || !this.options.onlyRadioLeaf)) this.choose(items[0], flag)
+  }
+
+  private tick(item: TreeItem<Source>, status: CheckedStatus, byKey = false) {
+    item.checkedStatus = status
+    if (this.options.checkStrictly) return
+    for (const child of flatten(item.children))
+      if (!child.disabled || (byKey && this.options.checkedDisabled)) child.checkedStatus = status
+    this.updateParents(item)
+  }
+
+  private choose(item: TreeItem<Source>, flag: boolean) {
+    for (const other of this.datalist) other.checkedStatus = unCheckedStatus
+    if (!flag) return
+    item.checkedStatus = isCheckedStatus
+    this.updateParents(item)
+  }
+
+  private updateParents(item: TreeItem<Source>) {
+    for (const parent of this.parentsOf(item))
+      if (!parent.disabled || this.options.checkedDisabled)
+        parent.checkedStatus = this.getParentCheckedStatus(parent)
+  }
+
+  private getParentCheckedStatus({ children }: TreeItem<Source>) {
+    if (!this.options.showCheckbox) return halfCheckedStatus
+    const [first, ...others] = children
+    return others.every(child => child.checkedStatus === first.checkedStatus)
+      ? first.checkedStatus
+      : halfCheckedStatus
+  }
+
+  /** A tap on a tick box, a radio mark or a label. Yields whether it changed the choice. */
+  handleCheckChange(item: TreeItem<Source>) {
+    if (item.disabled) return false
+    const flag = item.checkedStatus !== isCheckedStatus
+    if (!this.options.showCheckbox) {
+      this.choose(item, flag)
+      this.checkedKeys = [item.key]
+      return true
+    }
+    this.tick(item, flag ? isCheckedStatus : unCheckedStatus)
+    if (this.options.expandChecked && !this.options.checkStrictly)
+      for (const one of [item, ...flatten(item.children)]) one.expand = one.children.length > 0 && one.showArrow
+    this.checkedKeys = this.nodes(isCheckedStatus).map(({ key }) => key)
+    return true
+  }
+
+  nodes(status: CheckedStatus) {
+    const { packDisabledkey = true } = this.options
+    return this.datalist.filter(item => item.checkedStatus === status && (packDisabledkey || !item.disabled))
+  }
+
+  // Opening and closing
+
+  private expandByKey(keys: Iterable<TreeKey>, flag: boolean) {
+    for (const item of this.withKeys(keys))
+      if (flag) for (const one of [item, ...this.parentsOf(item)]) one.expand = one.showArrow
+      else this.close(item)
+  }
+
+  /** What is opened again later starts with everything below it closed. */
+  private close(item: TreeItem<Source>) {
+    for (const one of [item, ...flatten(item.children)]) {
+      one.expand = false
+      this.expandedKeys.delete(one.key)
+    }
+  }
+
+  /** With groups, "all" can be limited to one of them. */
+  setExpandedKeys(keys: readonly TreeKey[] | 'all', flag = true, group?: TreeKey) {
+    if (keys === 'all') {
+      for (const item of this.datalist)
+        if (group === undefined || item.groupRootKey === group) item.expand = flag && item.showArrow
+      return
+    }
+    if (flag) for (const key of keys) this.expandedKeys.add(key)
+    this.expandByKey(keys, flag)
+  }
+
+  /** A tap on an arrow. Settles when what had to be loaded is there. */
+  async handleExpandedChange(item: TreeItem<Source>) {
+    if (item.loading) return false
+    this.setExpandedKeys([item.key], !item.expand)
+    if (item.expand && !item.disabled) await this.loadExpandNode(item)
+    return true
+  }
+
+  private async loadExpandNode(item: TreeItem<Source>) {
+    const { loadMode, loadApi, alwaysFirstLoad, showCheckbox, onlyRadioLeaf } = this.options
+    if (!loadMode || !loadApi || item.loaded || (item.children.length && !alwaysFirstLoad)) return
+    if (!showCheckbox && onlyRadioLeaf) return
+    item.loading = true
+    try {
+      const records = (await loadApi(item)) ?? []
+      const known = new Set(flatten(item.children).map(({ originalKey }) => originalKey))
+      const news = records.filter(record => !known.has((record as Fields)[this.fieldMap.value] as TreeKey))
+      item.children = [...item.children, ...this.createItems(news, item)].sort(
+        (one, other) => one.sort - other.sort,
+      )
+      item.loaded = true
+      item.isLeaf = !item.children.length
+      item.showArrow = item.expand = !item.isLeaf
+      this.settle()
+    } catch (error) {
+      // Closed again, so that the next tap asks once more.
+      this.setExpandedKeys([item.key], false)
+      throw error
+    } finally {
+      item.loading = false
+    }
+  }
+}
+
+function flatten<Source extends object>(
+  items: TreeItem<Source>[],
+  goesInto: (item: TreeItem<Source>) => boolean = () => true,
+  list: TreeItem<Source>[] = [],
+) {
+  for (const item of items) {
+    list.push(item)
+    if (item.children.length && goesInto(item)) flatten(item.children, goesInto, list)
+  }
+  return list
+}
+
+/** The names of a tree's records by their values; of two records with one value, the first counts. */
+export function namesByValue<Source extends object>(
+  records: readonly Source[],
+  fields: { labelField: string; valueField: string; childrenField: string },
+  names = new Map<unknown, string>(),
+) {
+  for (const record of records as readonly Fields[]) {
+    const value = record[fields.valueField]
+    if (!names.has(value)) names.set(value, String(record[fields.labelField] ?? ''))
+    namesByValue((record[fields.childrenField] as Fields[] | null) ?? [], fields, names)
+  }
+  return names
+}
+
+/** The records whose names hold the keyword, each with everything below it, in one flat list. */
+export function recordsNamed<Source extends object>(
+  records: readonly Source[],
+  keyword: string,
+  fields: { labelField: string; childrenField: string },
+): Source[] {
+  return records.flatMap(record => {
+    const { [fields.labelField]: name, [fields.childrenField]: children } = record as Fields
+    if (String(name ?? '').includes(keyword)) return [record]
+    return recordsNamed((children as Source[] | null) ?? [], keyword, fields)
+  })
+}
