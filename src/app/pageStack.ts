@@ -6,6 +6,7 @@ import {
   reactive,
   ref,
   shallowReactive,
+  shallowRef,
   type Component,
   type InjectionKey,
 } from 'vue'
@@ -28,6 +29,8 @@ export class OpenPage {
   readonly id = ++count
   readonly shown = ref(false)
   readonly title = ref('')
+  /** Popups stand here, outside of whatever opened them. */
+  readonly element = shallowRef<HTMLElement>()
   readonly hooks: Record<Hook, Set<() => unknown>> = {
     show: new Set(),
     hide: new Set(),
@@ -47,6 +50,11 @@ export class OpenPage {
     readonly position: number,
   ) {
     this.title.value = record.title ?? 'Morvanta'
+  }
+
+  mounted(element: HTMLElement) {
+    this.element.value = element
+    if (topPage() === this) this.show()
   }
 
   run(hook: Hook) {

@@ -29,3 +29,10 @@ const lists = import.meta.glob<PageRecord[]>(['../features/*/pages.ts', '../comp
 })
 
 export const pages = new Map(Object.values(lists).flatMap(list => list.map(page => [page.path, page])))
+
+if (import.meta.env.DEV)
+  pages.set('/dev/components', {
+    path: '/dev/components',
+    title: '组件',
+    component: () => import('@/dev/ComponentsPage.vue'),
+  })

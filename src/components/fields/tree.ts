@@ -239,7 +239,8 @@ export class Tree<Source extends object> {
     }
     this.tick(item, flag ? isCheckedStatus : unCheckedStatus)
     if (this.options.expandChecked && !this.options.checkStrictly)
-      for (const one of [item, ...flatten(item.children)]) one.expand = one.children.length > 0 && one.showArrow
+      for (const one of [item, ...flatten(item.children)])
+        one.expand = one.children.length > 0 && one.showArrow
     this.checkedKeys = this.nodes(isCheckedStatus).map(({ key }) => key)
     return true
   }

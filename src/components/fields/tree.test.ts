@@ -1,0 +1,163 @@
+import { describe, expect, it, vi } from 'vitest'
+import { recordsNamed, Tree, type TreeOptions } from './tree'
+
+interface Node {
+  id: string
+  name?: string
+  disabled?: boolean
+  sort?: number
+  list?: Node[]
+}
+
+const fields = { valueField: 'id', labelField: 'name', childrenField: 'list' }
+const company: Node[] = [
+  {
+    id: 'company',
+    list: [
+      { id: 'sales', list: [{ id: 'ann' }, { id: 'ben' }] },
+      { id: 'shop', list: [{ id: 'cat' }, { id: 'dan', disabled: true }] },
+      { id: 'boss' },
+    ],
+  },
+]
+
+function open(options: TreeOptions<Node> = {}, data = company) {
+  const tree = new Tree<Node>({ ...fields, ...options })
+  tree.build(data)
+  const item = (key: string) => tree.datalist.find(item => item.key === key)!
+  return {
+    tree,
+    item,
+    tap: (key: string) => tree.handleCheckChange(item(key)),
+    /** Ticked keys, then half-ticked ones in brackets. */
+    ticks: () =>
+      [...tree.nodes(2).map(({ key }) => key), ...tree.nodes(1).map(({ key }) => `(${key})`)].join(' '),
+    lines: () =>
+      tree
+        .shown()
+        .map(({ key }) => key)
+        .join(' '),
+  }
+}
+
+describe('ticks', () => {
+  it.each([
+    ['one of two', {}, ['ann'], 'ann (company) (sales)'],
+    ['both', {}, ['ann', 'ben'], 'sales ann ben (company)'],
+    ['a department and back', {}, ['sales', 'sales'], ''],
+    ['a half-ticked department', {}, ['ann', 'sales'], 'sales ann ben (company)'],
+    ['one out of a ticked department', {}, ['sales', 'ben'], 'ann (company) (sales)'],
+    ['around someone disabled', {}, ['shop'], 'shop cat (company)'],
+    ['someone disabled', {}, ['dan'], ''],
+    ['each by itself', { checkStrictly: true }, ['sales', 'cat'], 'sales cat'],
+  ])('follow taps: %s', (_, options, taps, expected) => {
+    const { tap, ticks } = open({ showCheckbox: true, ...options })
+    taps.forEach(tap)
+    expect(ticks()).toBe(expected)
+  })
+
+  it.each([
+    ['a department', {}, ['sales'], 'sales ann ben (company)'],
+    ['someone disabled', {}, ['dan', 'boss'], 'boss (company)'],
+    ['someone disabled, when allowed', { checkedDisabled: true }, ['dan'], 'dan (company) (shop)'],
+    ['someone unknown', {}, ['eve'], ''],
+  ])('are set by key: %s', (_, options, keys, expected) => {
+    const { tree, ticks } = open({ showCheckbox: true, ...options })
+    tree.setCheckedKeys(keys)
+    expect(ticks()).toBe(expected)
+    tree.setCheckedKeys(keys, false)
+    expect(ticks()).toBe('')
+  })
+
+  it('wait for their items, and outlive a change of the records', () => {
+    const tree = new Tree<Node>({ ...fields, showCheckbox: true })
+    tree.setCheckedKeys(['ann'])
+    tree.build(company)
+    expect(tree.nodes(2).map(({ key }) => key)).toEqual(['ann'])
+    tree.build([{ id: 'new', list: [{ id: 'ann' }, { id: 'eve' }] }])
+    expect(tree.nodes(2).map(({ key }) => key)).toEqual(['ann'])
+  })
+
+  it('are those of one group only', () => {
+    const groups = [
+      { id: 'g1', list: [{ id: 'ann' }, { id: 'ben' }] },
+      { id: 'g2', list: [{ id: 'ann' }] },
+    ]
+    const { tap, ticks, tree } = open({ showCheckbox: true, isGroupMode: true }, groups)
+    tap('g1_ann')
+    expect(ticks()).toBe('g1_ann (g1)')
+    expect(tree.nodes(2)[0].originalKey).toBe('ann')
+  })
+})
+
+it('chooses one at a time and marks the way to it', () => {
+  const { tree, tap, ticks } = open()
+  tap('ann')
+  tap('cat')
+  expect(ticks()).toBe('cat (company) (shop)')
+  expect(tree.checkedKeys).toEqual(['cat'])
+  tap('cat')
+  expect(ticks()).toBe('')
+})
+
+it('lets only the last of each branch be chosen when asked to', () => {
+  const { tap, ticks } = open({ onlyRadioLeaf: true })
+  expect(tap('sales')).toBe(false)
+  tap('boss')
+  expect(ticks()).toBe('boss')
+})
+
+describe('opening', () => {
+  it('shows the whole way to a key, and starts closed after a closing above', async () => {
+    const { tree, item, lines } = open()
+    tree.setExpandedKeys(['sales'])
+    expect(lines()).toBe('company sales ann ben shop boss')
+    await tree.handleExpandedChange(item('company'))
+    expect(lines()).toBe('company')
+    await tree.handleExpandedChange(item('company'))
+    expect(lines()).toBe('company sales shop boss')
+    tree.build(company)
+    expect(lines()).toBe('company sales shop boss')
+  })
+
+  it('leads to what is chosen', () => {
+    const { tree, lines } = open({ expandChecked: true })
+    tree.setCheckedKeys('cat')
+    expect(lines()).toBe('company sales shop cat dan boss')
+  })
+
+  it('loads what is below, once, and asks again after a failure', async () => {
+    const loadApi = vi
+      .fn()
+      .mockRejectedValueOnce(new Error('offline'))
+      .mockResolvedValueOnce([{ id: 'ann', list: [{ id: 'kid' }] }])
+      .mockResolvedValue([])
+    const { tree, item, lines } = open({ loadMode: true, loadApi }, [{ id: 'a' }, { id: 'b' }])
+    await expect(tree.handleExpandedChange(item('a'))).rejects.toThrow('offline')
+    expect(item('a')).toMatchObject({ expand: false, loading: false })
+    await tree.handleExpandedChange(item('a'))
+    expect(lines()).toBe('a ann b')
+    await tree.handleExpandedChange(item('b'))
+    expect(item('b')).toMatchObject({ isLeaf: true, showArrow: false })
+    await tree.handleExpandedChange(item('a'))
+    await tree.handleExpandedChange(item('a'))
+    expect(loadApi).toHaveBeenCalledTimes(3)
+  })
+})
+
+it('orders those beside each other by their sort value, with what is below them', () => {
+  const { tree } = open({}, [
+    { id: 'c', sort: 3, list: [{ id: 'c1' }] },
+    { id: 'a', sort: 1 },
+    { id: 'b', sort: 1 },
+  ])
+  expect(tree.datalist.map(({ key }) => key).join(' ')).toBe('a b c c1')
+})
+
+it('finds names in a flat list, each with all that is below it', () => {
+  const records = [
+    { name: '总公司', list: [{ name: '市场部', list: [{ name: '王市' }] }, { name: '李市明' }, {}] },
+  ]
+  const found = recordsNamed(records, '市', { labelField: 'name', childrenField: 'list' })
+  expect(found).toEqual([records[0].list[0], records[0].list[1]])
+})
