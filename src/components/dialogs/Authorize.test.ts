@@ -6,7 +6,7 @@ import Authorize from './Authorize.vue'
 import { clearPermissionStorageKey } from './permissions'
 
 const phone = vi.hoisted(() => ({ isIOS: false, answer: 1, asked: 0, settings: 0 }))
-vi.mock('@/app/pageStack', () => ({ onBack() {} }))
+vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
 vi.mock('@/platform/system', () => ({
   get isIOS() {
     return phone.isIOS
