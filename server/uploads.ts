@@ -13,7 +13,7 @@ import type { Services } from './services'
 
 /** A file that came with a request and lies in the folder of the uploaded files. */
 export interface Upload {
-  /** The stored path: the app shows it after `urlPrefix`. */
+  /** The stored path, with a "/" before it: the app shows it after `urlPrefix` or the store of pictures. */
   path: string
   /** As the user's phone names it. */
   name: string
@@ -87,7 +87,7 @@ export async function receiveFile(c: Context, { files }: Pick<Services, 'files'>
     const mark = pictures.includes(extension) ? await sizeMark(partial) : ''
     const stored = `${id}${mark}${extension && `.${extension}`}`
     await rename(partial, join(files, stored))
-    return { path: `files/${stored}`, name, size, fields }
+    return { path: `/files/${stored}`, name, size, fields }
   } catch (error) {
     await written?.catch(() => {})
     await rm(partial, { force: true })

@@ -41,7 +41,7 @@ export function routes({ people, sessions }: Services) {
       return ok(c, {
         user,
         imConfig: { sdkAppid: '', userSig: '' },
-        urlPrefix: `${new URL(c.req.url).origin}/`,
+        urlPrefix: new URL(c.req.url).origin,
         company: { industry: '', versionStr: '' },
         companyCodeStr: user.companyCode,
       })

@@ -37,9 +37,9 @@ it.each([
 ])('stores $name and serves it as $shown', async ({ name, content = 'content', stored, type, shown }) => {
   const { code, data } = await store(content, name)
   expect(code).toBe(1000)
-  expect(data).toMatch(/^files\/[0-9a-f]{32}/)
+  expect(data).toMatch(/^\/files\/[0-9a-f]{32}/)
   expect(data).toMatch(stored)
-  const file = await company.request(`/${data}`)
+  const file = await company.request(data)
   expect(file.headers.get('Content-Type')).toBe(type)
   expect(file.headers.get('Content-Disposition')).toBe(shown)
   expect(file.headers.get('X-Content-Type-Options')).toBe('nosniff')
@@ -48,7 +48,7 @@ it.each([
 
 it('lets players jump', async () => {
   const { data } = await store('0123456789', 'voice.m4a')
-  const part = await company.request(`/${data}`, { headers: { Range: 'bytes=3-5' } })
+  const part = await company.request(data, { headers: { Range: 'bytes=3-5' } })
   expect([part.status, await part.text(), part.headers.get('Content-Range')]).toEqual([
     206,
     '345',
