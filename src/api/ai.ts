@@ -5,7 +5,7 @@ import { get, path, post } from './request'
 /** What the agents' platform says itself arrives as JSON text. */
 
 export const myBotList = (query: { status: 1 }) => get<Agent[]>('/cozeAgents/myBotsList', query)
-export const getTypeList = (query: { typeId: Id; pageSize: number; pageNum: number }) =>
+export const getTypeList = (query: { typeId: Id; pageSize: number; pageNum: number; botName?: string }) =>
   get<Page<Agent>>('/cozeAgents/typeList', query)
 export const getAiChartList = (companyCodes: string) =>
   get<Page<Agent>>(

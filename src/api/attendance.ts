@@ -1,10 +1,10 @@
 import type {
-  AttendanceRule,
-  CheckinRecord,
+  AttendanceStatistics,
+  CardRule,
+  CheckinRecordVo,
   ClockInRule,
-  LeaveBalance,
+  HolidayBalance,
   LeaveRule,
-  MakeupCard,
   PersonalAttendanceRecordVo,
 } from './records/attendance'
 import type { Id, Page } from './records/common'
@@ -14,7 +14,7 @@ import { get, path, post } from './request'
 export const getClockInRule = (date: string) =>
   get<ClockInRule>(path('/attendanceNew/checkinRecord/getComprehensiveRule', date))
 export const getClockInLog = (query: { attendanceDate: string; userId: Id }) =>
-  get<CheckinRecord[]>('/attendanceNew/checkinRecord/queryList', query)
+  get<CheckinRecordVo[]>('/attendanceNew/checkinRecord/queryList', query)
 export const addClockIn = (punch: object) => post('/attendanceNew/checkinRecord/addCheckinRecord', punch)
 export const editClockIn = (punch: object) =>
   post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', punch)
@@ -32,23 +32,19 @@ export const personalAttendanceStatistics = (
     | { timeType: 2; STime: string; etiem: string }
     | { timeType: 3; month: string }
   ),
-) =>
-  get<{ personalAttendanceRecordVos: PersonalAttendanceRecordVo[] }>(
-    '/attendanceNew/checkinRecord/personalAttendanceStatistics',
-    query,
-  )
+) => get<AttendanceStatistics>('/attendanceNew/checkinRecord/personalAttendanceStatistics', query)
 
 export const getCardRule = (userId: Id) =>
-  get<AttendanceRule>(path('/attendanceNew/rule/findByUserId', userId))
-/** The makeup cards that the user has handed in this month. */
+  get<CardRule | null>(path('/attendanceNew/rule/findByUserId', userId))
+/** The makeup cards of a user in a month ("YYYY-MM"). */
 export const cardReplacement = (query: { month: string; userId: Id }) =>
-  get<MakeupCard[]>('/attendanceNew/rule/attendanceRecordManager', query)
+  get<unknown[]>('/attendanceNew/rule/attendanceRecordManager', query)
 
 export const getHolidayDalance = (query: { userId: Id; pageNum: number; pageSize: number }) =>
-  get<Page<LeaveBalance>>('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', query)
+  get<{ data: Page<HolidayBalance> }>('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', query)
 export const getLeaveRule = (query: {
   companyCode: string
   leaveType: Id
   pageNum: number
   pageSize: number
-}) => get<Page<LeaveRule>>('/attendanceNew/adLeaveRule/list', query)
+}) => get<LeaveRule[]>('/attendanceNew/adLeaveRule/list', query)

@@ -1,5 +1,5 @@
-import type { CloudFile, Transfer } from './records/cloud'
-import type { Id, Page } from './records/common'
+import type { CloudFile, CloudTransferRecord } from './records/cloud'
+import type { Id } from './records/common'
 import { get, path, post, put, request } from './request'
 
 export const getOssFileList = (query: object) => get<unknown, CloudFile>('/system/list/list', query)
@@ -29,7 +29,7 @@ export const isAuth = (query: { pkid: Id }) => get<number | null>('/oss/auth/get
 export const onlineEditFile = (query: { fileType: string; fileid: Id; fileAuth: 0 | 1 }) =>
   get<string>('/system/list/editFile', query)
 
-export const getCloudList = (query?: object) => get<Page<Transfer>>('/oss/transfer/list', query)
+export const getCloudList = (query?: object) => get<unknown, CloudTransferRecord>('/oss/transfer/list', query)
 export const cloudUploadSum = () => getCloudList()
 export const uploadFileUrl = (file: object) =>
   request({ url: '/storage/v1/uploadAvatar', method: 'POST', dataType: 'form', data: file })

@@ -1,21 +1,26 @@
 import type { Id, Page } from './records/common'
 import type {
-  ContactPerson,
   CrmAudit,
   CrmBadge,
+  CrmContact,
   CrmContract,
   CrmCustomer,
+  CrmFollowUp,
+  CrmIntentionProduct,
   CrmOrder,
+  CrmPackage,
+  CrmPaymentPlan,
   CrmProduct,
   CrmQuotation,
+  CrmRegion,
   CrmVisit,
   CustomerSource,
+  CustomerStatistics,
   CustomerType,
-  FollowUpRecord,
-  PaymentPlan,
-  Region,
+  OrderStatistics,
+  StatusStatistics,
 } from './records/crm'
-import type { SessionUser } from './records/session'
+import type { FoundUser } from './records/people'
 import { getJobPersonnelList } from './people'
 import { del, get, path, post, put } from './request'
 
@@ -38,16 +43,16 @@ export const collecting = (customerId: Id) => get(path('/customer/v1/publicPoolC
 export const getSource = () => get<CustomerSource[]>('/tCustomerSource/getTCustomerSource')
 export const getTypeList = (query: { type: 1 }) =>
   get<CustomerType[]>('/tCustomerType/getTCustomerType', query)
-export const getAllRegion = () => get<Region[]>('/system/dict/data/getAllRegion')
+export const getAllRegion = () => get<CrmRegion[]>('/system/dict/data/getAllRegion')
 
 // Contact persons and follow-ups
 
 export const getUserList = (query: object) =>
-  get<Page<ContactPerson>>('/customerPersonnel/customerPersonnels', query)
+  get<CrmContact[]>('/customerPersonnel/customerPersonnels', query)
 export const userDetails = (contactId: Id) =>
-  get<{ data: ContactPerson }>(path('/customerPersonnel/personDetail', contactId))
+  get<{ data: CrmContact }>(path('/customerPersonnel/personDetail', contactId))
 export const addUser = (contact: object) => put('/customerPersonnel/customerPersonnelAddOrUdp', contact)
-export const getRecordList = (query: object) => get<Page<FollowUpRecord>>('/customerFollowRecord/page', query)
+export const getRecordList = (query: object) => get<Page<CrmFollowUp>>('/customerFollowRecord/page', query)
 export const addRecord = (record: object) => put('/customerFollowRecord/addOrUdp', record)
 export const delRecord = (recordId: Id) => del(path('/customerFollowRecord/delete', recordId))
 
@@ -76,7 +81,8 @@ export const contractBadge = () => get<CrmBadge[]>('/contract/contractTip')
 
 // Quotations
 
-export const quotationList = (form: object) => post<Page<CrmQuotation>>('/quotation/quotationPage', form)
+export const quotationList = (form: object) =>
+  post<{ data: Page<CrmQuotation> }>('/quotation/quotationPage', form)
 export const getQuotationById = (quotationId: Id) =>
   get<CrmQuotation>(path('/quotation/getQuotationById', quotationId))
 export const quotationAdd = (quotation: object) => put<string>('/quotation/quotationAddOrUpdBo', quotation)
@@ -98,34 +104,32 @@ export const orderBadge = () => get<CrmBadge[]>('/order/orderTip')
 export const getOrderPlatform = () => get<{ id: string; name: string }[]>('/orderPlatform/getOrderPlatform')
 export const collectionPlanAddOrUpd = (plan: object) => put('/order/collectionPlanAddOrUpd', plan)
 export const getPaymentPlanList = (orderId: Id) =>
-  get<{ data: PaymentPlan[] }>(path('/order/collectionPlanFlowSelect', orderId))
+  get<{ data: CrmPaymentPlan }>(path('/order/collectionPlanFlowSelect', orderId))
 /** Records a payment. */
 export const paymentPlanUpdate = (payment: object) => put('/order/collectionPlanFlowSubmit', payment)
 
 // Products and the customers' interest in them
 
-export const getProductList = (form: object) => post<Page<CrmProduct>>('/product/pageProduct', form)
+export const getProductList = (form: object) => post<{ data: Page<CrmPackage> }>('/product/pageProduct', form)
 export const productById = (productId: Id) => get<CrmProduct>(path('/product/productById', productId))
 export const getIntentionProductList = (form: object) =>
-  post<Page<CrmProduct>>('/product/productIntention', form)
+  post<Page<CrmIntentionProduct>>('/product/productIntention', form)
 export const intentionProductById = (query: { productId: Id; customerId: Id }) =>
-  get<CrmProduct>('/product/productIntentionDetail', query)
+  get<CrmIntentionProduct>('/product/productIntentionDetail', query)
 export const intentionProductAdd = (interest: object) => put('/product/intentionAddOrUpd', interest)
 
 // Statistics
 
-export const customerCount = (query: object) =>
-  get<Record<string, unknown>>('/report/getCustomerCount', query)
-export const getOrderCount = (query: object) => get<Record<string, unknown>>('/report/getOrderCount', query)
-export const getContractCount = (query: object) =>
-  get<Record<string, unknown>>('/report/getContractCount', query)
-export const getQuotation = (query: object) => get<Record<string, unknown>>('/report/getQuotation', query)
+export const customerCount = (query: object) => get<CustomerStatistics>('/report/getCustomerCount', query)
+export const getOrderCount = (query: object) => get<OrderStatistics>('/report/getOrderCount', query)
+export const getContractCount = (query: object) => get<StatusStatistics>('/report/getContractCount', query)
+export const getQuotation = (query: object) => get<StatusStatistics>('/report/getQuotation', query)
 
 // Of the account
 
 export const getMyLevelUser = getJobPersonnelList
 /** The users of the signed-in user's shares. */
-export const getShareList = (query?: object) => get<SessionUser[]>('/myShareUser', query)
+export const getShareList = (query?: object) => get<FoundUser[]>('/myShareUser', query)
 export const getTarnCode = () =>
   get<unknown, { configValue: string }>(
     '/sys/params/v1/list?pageNum=1&pageSize=10&configName=QDXV&configKey=',

@@ -1,4 +1,5 @@
 import type { DictionaryEntry } from './records/dictionaries'
+import type { ParcelQuery } from './records/service'
 import { get, post } from './request'
 
 export const dataList = (dictType = 'job_tag') =>
@@ -9,5 +10,6 @@ export const getFlowType = (query: { dictType: string }) =>
   get<DictionaryEntry[]>('/system/dict/data/infoList', query)
 export const getPlanType = getFlowType
 
-/** The answer is JSON text of `{ returnCode, message, data }`. */
-export const getExpressData = (parcel: object) => post<string>('/system/dict/data/expressInquiry', parcel)
+/** The answer is `ParcelTracking` as JSON text. */
+export const getExpressData = (parcel: ParcelQuery) =>
+  post<string>('/system/dict/data/expressInquiry', parcel)

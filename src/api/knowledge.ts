@@ -1,28 +1,30 @@
 import type { Id, Page } from './records/common'
 import type {
-  Article,
-  ArticleAudit,
-  ArticleChange,
-  ArticleType,
-  Memo,
+  ArticleRevision,
+  KnowledgeArticle,
+  KnowledgeType,
   OwnArticleCounts,
+  SpaceArticle,
+  SpaceType,
   Viewer,
 } from './records/knowledge'
 import { del, get, path, post, put } from './request'
 
-export const getKnowledgeType = () => get<ArticleType[]>('/repository/v2/repositoryTypeTree')
+export const getKnowledgeType = () => get<KnowledgeType[]>('/repository/v2/repositoryTypeTree')
 export const knowledgeTypeSearch = (type: { typeName: string }) =>
-  post<ArticleType[]>('/repository/v2/repositoryTypeByName', type)
-export const knowledgeTitleSearch = (form: object) => post<Article[]>('/repository/v2/getTitleList', form)
+  post<KnowledgeType[]>('/repository/v2/repositoryTypeByName', type)
+export const knowledgeTitleSearch = (form: object) => post<string[]>('/repository/v2/getTitleList', form)
 export const getKnowledgeList = (form: object) =>
-  post<Page<Article> & { unreadCount: number }>('/repository/v2/queryList', form)
+  post<Page<KnowledgeArticle> & { unreadCount: number }>('/repository/v2/queryList', form)
 /** `seconds`: how long the user has read since the article was loaded. */
 export const getKnowledgeDetails = (id: Id, seconds: number) =>
-  get<Article>(path('/repository/v2/getInfoById', id, seconds))
+  get<KnowledgeArticle>(path('/repository/v2/getInfoById', id, seconds))
+/** Earlier texts of an article, the latest first. */
 export const getKnowledgeLog = (id: Id) =>
-  get<ArticleChange[]>(path('/repository/v2/getHisByRepositoryId', id))
+  get<ArticleRevision[]>(path('/repository/v2/getHisByRepositoryId', id))
+/** `isPermissions` has one bit for each right. */
 export const getKnowledgeQueryPermissions = () =>
-  get<{ isPermissions?: 0 | 1 }>('/knowledge-base/v1/queryPermissions')
+  get<{ isPermissions?: number }>('/knowledge-base/v1/queryPermissions')
 
 export const addKnowledge = (article: object) => post<string>('/repository/v2/addRepository', article)
 export const editKnowledge = (article: object) => put<string>('/repository/v2/updRepository', article)
@@ -34,15 +36,17 @@ export const knowleRacking = (ids: Id | Id[]) => put(path('/repository/v2/batchL
 export const knowleUnShelve = (ids: Id | Id[]) => put(path('/repository/v2/bulkOffShelves', ids))
 export const knowleShare = (ids: Id | Id[]) => put(path('/repository/v2/bulkSharing', ids))
 
-export const getMemoList = (form: object) => post<Page<Memo>>('/repository/v2/pageStickyNote', form)
-export const getMyReleaseList = (form: object) => post<Page<Article>>('/repository/v2/pageMyPost', form)
+export const getMemoList = (form: object) =>
+  post<Page<KnowledgeArticle>>('/repository/v2/pageStickyNote', form)
+export const getMyReleaseList = (form: object) =>
+  post<Page<KnowledgeArticle>>('/repository/v2/pageMyPost', form)
 export const getMyReleaseTotal = () => get<OwnArticleCounts>('/repository/v2/myPostTotal')
 
 export const auditPassApi = (id: Id) => put(path('/repository/v2/pass', id))
 export const auditRejectApi = (audit: { repositoryId: Id; auditRemark: string }) =>
   post('/repository/v2/reject', audit)
 export const queryAuditInfoListApi = (form: object) =>
-  post<ArticleAudit[]>('/repository/v2/repositoryAuditRecord', form)
+  post<KnowledgeArticle[]>('/repository/v2/repositoryAuditRecord', form)
 
 // Likes and collections answer the new count.
 
@@ -58,10 +62,10 @@ export const getLikeUserList = (articleId: Id) => get<Viewer[]>(path('/like/v1/l
 // Knowledge spaces
 
 export const getMySpaceTyepTree = (spaceId: Id) =>
-  get<ArticleType[]>(path('/smarkSpace/spaceTypeTree', spaceId))
+  get<SpaceType[]>(path('/smarkSpace/spaceTypeTree', spaceId))
 export const getMySpaceNameTypeSearch = (type: { typeName: string; spaceId: Id }) =>
-  post<ArticleType[]>('/smarkSpace/repositoryTypeByName', type)
+  post<SpaceType[]>('/smarkSpace/repositoryTypeByName', type)
 export const addSpaceKnowledge = (article: object) => post<string>('/smarkSpace/addRepository', article)
 export const editSpaceKnowledge = (article: object) => put<string>('/smarkSpace/updRepository', article)
 export const getSpaceKnowledgeDetails = (id: Id, seconds: number) =>
-  get<Article>(path('/smarkSpace/getInfoById', id, seconds))
+  get<SpaceArticle>(path('/smarkSpace/getInfoById', id, seconds))

@@ -1,11 +1,11 @@
 import type { Id, Page } from './records/common'
-import type { FormResult, QuestionForm, WorkReport } from './records/reports'
+import type { QuestionForm, QuestionFormResult, ReportDefaults, WorkReport } from './records/reports'
 import { get, path, post, put } from './request'
 
 export const getReportList = (form: object) => post<Page<WorkReport>>('/report-logic/report/v1/list', form)
 /** What a new report starts with. */
 export const getReportDefaultDataApi = (report: object = {}) =>
-  post<WorkReport>('/report-logic/report/v1/defaultData', report)
+  post<ReportDefaults>('/report-logic/report/v1/defaultData', report)
 /** The answer is the report's id. */
 export const addReport = (report: object) => post<string>('/report-logic/report/v1/add', report)
 export const editReport = (report: object) => put<string>('/report-logic/report/v1/edit', report)
@@ -16,12 +16,12 @@ export const addReportBrowseNumberApi = (reportId: Id) =>
 
 /** The question forms of the user's post. */
 export const getQuestionFormByPost = (query: object = {}) =>
-  get<QuestionForm[]>('/question/form/getQuestionFormByPost', query)
+  get<Pick<QuestionForm, 'questionFormId' | 'title'>[]>('/question/form/getQuestionFormByPost', query)
 export const getTopicList = (formId: Id) => get<QuestionForm>(path('/question/form/getQuestionForm', formId))
 export const getFormHeader = getTopicList
-export const submitReportForm = (answers: object) => post('/question/form/result/submit', answers)
+export const submitReportForm = (answers: QuestionFormResult) => post('/question/form/result/submit', answers)
 export const getFormBody = (query: { createId: Id; questionFormId: Id; pageSize: number; pageNum: number }) =>
-  get<Page<FormResult>>('/question/reslut/getQuestionFormPageResult', query)
+  get<{ pageList: Page<QuestionFormResult> }>('/question/reslut/getQuestionFormPageResult', query)
 
 /** The answer is JSON text: the recognised words are its `data.text`. */
 export const changeVoiceToText = (voice: { fileUrl: string }) =>

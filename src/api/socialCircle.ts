@@ -1,9 +1,9 @@
-import type { CirclePost } from './records/circle'
+import type { CirclePost, CirclePostForm } from './records/circle'
 import type { Id, Page } from './records/common'
 import type { Viewer } from './records/knowledge'
 import { del, get, path, post } from './request'
 
-export const addCircle = (circlePost: object) => post('/businessCircle/add', circlePost)
+export const addCircle = (circlePost: CirclePostForm) => post('/businessCircle/add', circlePost)
 export const getCircleList = (form: object) => post<Page<CirclePost>>('/businessCircle/queryList', form)
 export const getCircleDetail = (id: Id) => get<CirclePost>(path('/businessCircle/getDetailById', id))
 export const deleteCircle = (id: Id) => del(path('/businessCircle/delete', id))

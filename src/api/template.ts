@@ -1,10 +1,10 @@
 import type { Page } from './records/common'
-import type { TextTemplate } from './records/templates'
+import type { CommunityTemplate, CompanyTemplate } from './records/templates'
 import { get } from './request'
 
 /** Templates of the company. */
 export const getTemplateListApi = (query: object) =>
-  get<Page<TextTemplate>>('/template/v1/pageTemplateConfig', query)
+  get<Page<CompanyTemplate>>('/template/v1/pageTemplateConfig', query)
 /** Templates that all companies share. */
 export const getCommunityTemplateListApi = (query: object) =>
-  get<Page<TextTemplate>>('/templateConfig/community/templateCommunityQueryList', query)
+  get<Page<CommunityTemplate>>('/templateConfig/community/templateCommunityQueryList', query)

@@ -1,7 +1,8 @@
 import type { Id, Page } from './records/common'
-import type { Article, KnowledgeSpace, Viewer } from './records/knowledge'
+import type { KnowledgeSpace, SpaceArticle, Viewer } from './records/knowledge'
 import type {
   ArticlePermissions,
+  ClassCounts,
   Expert,
   Industry,
   UniversityArticle,
@@ -10,10 +11,10 @@ import type {
 import { del, get, path, post, put } from './request'
 
 export const getUniversityListApi = (form: object) =>
-  post<Page<UniversityArticle>>('/university/queryList', form)
-export const getTitleListApi = (form: object) => post<UniversityArticle[]>('/university/getTitleList', form)
-export const getDetailsApi = (id: Id, flag: Id = 0) =>
-  get<UniversityArticle>(path('/university/getInfoById', id, flag))
+  post<Page<UniversityArticle> & { unreadCount: number }>('/university/queryList', form)
+export const getTitleListApi = (form: object) => post<string[]>('/university/getTitleList', form)
+export const getDetailsApi = (id: Id, seconds: Id = 0) =>
+  get<UniversityArticle>(path('/university/getInfoById', id, seconds))
 /** The type tree. Hidden types are left out unless `isShield` is 0. */
 export const getUniversityTypeTreeApi = ({ isShield }: { isShield?: Id } = {}) =>
   get<UniversityType[]>(path('/university/universityTypeTree', String(isShield) === '0' ? 0 : 1))
@@ -33,7 +34,7 @@ export const deleteUniversityApi = (ids: Id | Id[]) => del(path('/university/del
 export const getMyPublishListApi = (form: object) =>
   post<Page<UniversityArticle>>('/university/pageMyPost', form)
 export const getPublishCountApi = (query: { userId: Id }) =>
-  get<{ allNumber: number }>('/university/myPostTotal', query)
+  get<ClassCounts>('/university/myPostTotal', query)
 
 /** The answer is the new count. */
 export const addCollectionApi = (id: Id) => post<number>(path('/university/addCollect', id))
@@ -51,12 +52,12 @@ export const expertFollowApi = (follow: { userId: Id; beFollowedUserId: Id }) =>
 export const expertCancelFollowApi = (follow: { userId: Id; beFollowedUserId: Id }) =>
   post('/universityExpert/cancelConcern', follow)
 export const queryExpertUserApi = ({ userId }: { userId: Id }) =>
-  post<Expert>(`/universityExpert/queryExpertUser?userId=${encodeURIComponent(userId)}`)
+  post<Expert | null>(`/universityExpert/queryExpertUser?userId=${encodeURIComponent(userId)}`)
 export const expertUserEditApi = (expert: object) => post('/universityExpert/expertUserEdit', expert)
 export const initExpertUserApi = (expert: object = {}) => post('/universityExpert/expertUserAdd', expert)
 
 // Knowledge spaces
 
-export const getMySpaecListApi = (query: { pageNum: number; pageSize: number }) =>
+export const getMySpaecListApi = (query: { pageNum: number; pageSize: number; spaceName?: string }) =>
   get<Page<KnowledgeSpace>>('/smarkSpace/list', query)
-export const getMySpaceListApi = (form: object) => post<Page<Article>>('/smarkSpace/queryList', form)
+export const getMySpaceListApi = (form: object) => post<Page<SpaceArticle>>('/smarkSpace/queryList', form)

@@ -1,10 +1,11 @@
 import type { Id, Page } from './records/common'
 import type {
   ScheduleRecord,
-  StatusCount,
   TransferRecord,
   WorkOrder,
   WorkOrderDetail,
+  WorkOrderRoleTotals,
+  WorkOrderStatusCounts,
 } from './records/workOrders'
 import { getOrganizing } from './people'
 import { del, get, path, post, put } from './request'
@@ -38,10 +39,10 @@ export const keyPointsChange = ({
 export const delTWorkOrderDetail = (detailId: Id) => del(path('/workOrder/delTWorkOrderDetail', detailId))
 
 export const getStatusStatistics = (query: object) =>
-  get<StatusCount[]>('/workOrder/getWorkOrderStatisticsForStatus', query)
+  get<WorkOrderStatusCounts>('/workOrder/getWorkOrderStatisticsForStatus', query)
 export const getWorkOrderStatusNub = getStatusStatistics
 export const getWOrderTotal = (query: object) =>
-  get<Record<string, number>>('/workOrder/getWorkOrderShowTypeTotal', query)
+  get<WorkOrderRoleTotals>('/workOrder/getWorkOrderShowTypeTotal', query)
 export const getUnreadNub = (query: object) => get<number>('/workOrder/workOrderDetailCount', query)
 export const getWorkOrderUnread = getUnreadNub
 

@@ -1,70 +1,172 @@
-/** One on/off pair of a shift, as "HH:mm". */
+/** Times of day are "HH:mm", dates "YYYY-MM-DD", places in GCJ-02 degrees. */
+
+/** One on/off pair of a shift. */
 export interface ShiftTimeVo {
-  officeTime: string
-  closingTime: string
+  shiftTimeId: string
+  shiftId: string
   /** 1 to 3. */
   serialNumber: number
+  officeTime: string
+  closingTime: string
+  /** Minutes before the start and after the end in which clocking counts; 0 sets no bound. */
+  earliestClockingTime?: number
+  clockLastTime?: number
+  /** Minutes that are forgiven. */
+  lateArrivalTime?: number
+  earlyLeaveTime?: number
 }
 
 export interface ShiftVo {
   /** 1 fixed, 2 flexible, 3 free. */
   shiftType: 1 | 2 | 3
+  shiftName: string
   noonBreakStime?: string
   noonBreakEtime?: string
+  /** How many on/off pairs a day has. */
+  commuteTimes: number
   shiftTimeVos: ShiftTimeVo[]
 }
 
-/** The clock-in rule of a day. */
+/** A place where clocking counts. */
+export interface PunchSetting {
+  punchSettingId: string
+  shiftId: string
+  location: string
+  latitude: number
+  longitude: number
+  /** Metres. */
+  distance: number
+}
+
+/** How often and how late a missed clock-in can be made up. */
+export interface ReissueCardRule {
+  ruleName: string
+  /** At most so many a month. */
+  quantityRequested: number
+  /** At most so many days back. */
+  reissueCardTimeLimit: number
+}
+
+export interface CardRule extends Omit<ReissueCardRule, 'ruleName'> {
+  reissueCardRuleId: string
+  isMandatory: number
+}
+
+/** 1 work day, 2 rest day. Days without a shift have none. */
+export type DayType = 1 | 2 | 3
+
+/** The rule of a day. */
 export interface ClockInRule {
-  /** 1 work day, 2 rest day, 3 or absent: no shift. */
-  shiftType?: 1 | 2 | 3
+  shiftType?: DayType
   shiftId?: string
   shiftVo?: ShiftVo
+  punchSettings: PunchSetting[]
+  reissueCardRule?: ReissueCardRule
 }
 
 /** One clock-in or clock-out. */
-export interface CheckinRecordDetailsHis {
-  checkinRecordDetailsHisId: string
-  checkinType: number
-  commuteTimes: number
+export interface CheckinState {
   checkinTime: string
+  /** 1 normal, 2 late, 3 early leave. */
+  checkinStatus: 1 | 2 | 3
+  /** 2: outside the places where clocking counts. */
+  locationStatus: 1 | 2
+  /** 2: made up through an approval. */
+  cardPunchingMethod: 1 | 2
   location: string
+  latitude: number
+  longitude: number
+  /** Stored path of the photo. */
+  imageUrl?: string
 }
 
-/** A clock point of a day; the last entry of its history counts. */
-export interface CheckinRecordDetailsVo {
-  checkinType: number
+export interface CheckinRecordDetailsHis extends CheckinState {
+  checkinRecordDetailsHisId: string
+  checkinType: 1 | 2
   commuteTimes: number
+  /** Minutes late or early. */
+  lateArrivalTime?: number
+  earlyLeaveTime?: number
+  /** The moment that was to be met. */
+  punchingTimeRequirements?: string
+}
+
+/** A clock point of a day with its latest state. */
+export interface CheckinRecordDetailsVo extends CheckinState {
+  checkinRecordId: string
+  checkinRecordDetailsId: string
+  /** The on/off pair, 1 to 3. */
+  commuteTimes: number
+  /** 1 on duty, 2 off duty. */
+  checkinType: 1 | 2
+  /** The approval that made it up. */
+  workflowId?: string
+  workStatus?: number
+  /** The oldest first. */
   checkinRecordDetailsHis: CheckinRecordDetailsHis[]
 }
 
-export interface CheckinRecord {
+export interface CheckinRecordVo {
+  checkinRecordId: string
   shiftId?: string
   shiftVo?: ShiftVo
   checkinRecordDetailsVos: CheckinRecordDetailsVo[]
 }
 
+interface Span {
+  stime: string
+  etime: string
+  workflowId?: string
+}
+
 /** One day of a user's attendance. */
 export interface PersonalAttendanceRecordVo {
-  /** "YYYY-MM-DD". */
   date: string
-  shiftType?: 1 | 2 | 3
+  shiftType?: DayType
+  shiftId?: string
   shiftVo?: ShiftVo
+  checkinRecordVo?: CheckinRecordVo
+  leaveInfoDetailVos: Span[]
+  outingRecordList: Span[]
+  businessTripRecordList: Span[]
+  overtimeRecordDetailVos: Span[]
+  hireDate?: string
+  resignationDate?: string
 }
 
-/** The rule that holds for a user, with how often a forgotten punch may be made up. */
-export interface AttendanceRule {
-  ruleId: string
+/** The days of a period; the sums are those of a month, durations in minutes. */
+export interface AttendanceStatistics {
+  personalAttendanceRecordVos: PersonalAttendanceRecordVo[]
+  attendanceDays?: number
+  restDays?: number
+  absenteeismCount?: number
+  averageWorkMinutes?: number
+  overtimeApplyDuration?: number
+  actualOvertimeDuration?: number
+  actualOvertimePayDuration?: number
+  cardReplenishmentRequestCount?: number
+  missingCardCount?: number
+  lateCount?: number
+  earlyLeaveCount?: number
+  fieldWorkCount?: number
 }
 
-export interface MakeupCard {
-  workflowId: string
-}
-
-export interface LeaveBalance {
-  userId: string
+/** What is left of each kind of leave, in minutes. */
+export interface HolidayBalance {
+  leaveOfAbsence: number
+  annualLeave: number
+  sickLeave: number
+  marriageLeave: number
+  bereavementLeave: number
+  maternityLeave: number
+  paternityLeave: number
+  compensatoryLeave: number
 }
 
 export interface LeaveRule {
   leaveType: number
+  /** 1: may not exceed the balance. */
+  isLimit: 0 | 1
+  /** 1: needs a proof. */
+  isProve: 0 | 1
 }

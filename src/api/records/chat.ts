@@ -3,28 +3,28 @@ export interface TopMsgRecord {
   id: string
   /** JSON text of the whole chat message. */
   content: string
+  /** Who pinned it: the `userId`, and the name. */
   createId: string
   createBy: string
   status: number
+  /** The members who have confirmed it. */
   nickNameList: string[]
 }
 
 export interface GroupNotice {
   id: string
-  groupId: string
+  /** Who wrote it. */
+  userName: string
   groupNotice: string
-  createBy: string
-  createTime: string
 }
 
 /** The company server's copy of a chat message. */
 export interface KeptMessage {
   id: string
+  nickName: string
+  avatar: string
   fromAccount: string
-  toAccount: string
-  groupId: string
-  msgType: string
+  createTime: string
   /** JSON text. */
   msgBody: string
-  createTime: string
 }

@@ -22,6 +22,13 @@ export interface CloudFile {
   createTime: string
 }
 
-export interface Transfer {
-  id: string
+export interface CloudTransferRecord {
+  fileName: string
+  fileType: string
+  fileUrl: string
+  fileSize: number
+  /** 0 and 1 in progress, 2 finished. */
+  status: number
+  /** 0 to 100. */
+  uploadPercent: number
 }

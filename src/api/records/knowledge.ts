@@ -1,46 +1,110 @@
-/** An article, a video or a memo of the company's knowledge. */
+/** Someone who liked, collected or read something. */
+export interface Viewer {
+  userId: string
+  userName: string
+  avatar: string
+  likeTime?: string
+  collectTime?: string
+  /** Seconds spent reading. */
+  viewTime?: number
+}
+
+/** What articles of the knowledge base, of spaces and of the university have in common. */
 export interface Article {
-  repositoryId: string
   title: string
-  likeCount: number
-  collects: number
-  /** Set when the user likes the article. */
-  likeId?: string
-  /** Set when the user has collected the article. */
-  repositoryCollectId?: string
+  /** HTML. */
+  content: string
+  /** "1": the text is in `content`. Others are sheets, which phones leave alone. */
+  ctype: string
+  sheet?: unknown[]
+  /** "0" article, "1" video, "2" forum post. */
+  tab: string
+  /** Stored paths of the video and the cover. */
+  video: string
+  videoLink: string
+  surfacePlot: string
   /** JSON text of the attached files. */
-  accessory?: string
-}
-
-export interface Memo {
-  repositoryId: string
-  title: string
-}
-
-export interface ArticleType {
+  accessory: string
   typeId: string
+  /** From the top of the type tree down, joined by ",". */
   typeName: string
+  firstType?: string
+  firstTypeLable?: string
+  nextType?: string
+  nextTypeLable?: string
+  scope: number
+  /** 0 draft, 1 waits for the audit, 2 published, 3 off the shelf, 5 rejected. */
+  status: number | string
+  authorizedUser?: string[]
+  userInfos?: { userId: string; userName: string; userCode: string }[]
+  /** Joined by ",". */
+  deptCode?: string
+  deptName?: string[]
+  mustRead?: string
+  mustComment?: string
+  sender: string
+  senderName: string
+  time: string
+  auditRemark?: string
+  /** 0: the user has not read it. */
+  isUnread?: number
+  likeCount: number
+  /** Set when the user likes it. */
+  likeId?: string
+  collects: number
+  commentCount: number
 }
 
-export interface ArticleChange {
+export interface KnowledgeArticle extends Article {
+  repositoryId: string
+  /** Set when the user has collected it. */
+  repositoryCollectId?: string
+  trepositoryViewBo: Viewer[]
+  createTime?: string
+}
+
+export interface SpaceArticle extends KnowledgeArticle {
+  spaceId: string
+}
+
+/** An earlier text of an article. */
+export type ArticleRevision = Pick<
+  Article,
+  'title' | 'accessory' | 'ctype' | 'typeName' | 'time' | 'content'
+> & {
   createTime: string
 }
 
-export interface ArticleAudit {
-  repositoryId: string
-  auditRemark: string
+export interface KnowledgeType {
+  repositoryTypeId: string
+  typeName: string
+  /** From the top of the tree down. */
+  namePath: string
+  child?: KnowledgeType[]
+}
+
+export interface SpaceType {
+  spaceTypeTypeId: string
+  typeName: string
+  child?: SpaceType[]
 }
 
 export interface OwnArticleCounts {
   allNumber: number
-}
-
-/** Someone who liked or collected something. */
-export interface Viewer {
-  userId: string
-  userName: string
+  privateNumber: number
+  sharedNumber: number
+  specifyNumber: number
+  toBeReviewed: number
+  auditNotPass: number
+  offShelf: number
 }
 
 export interface KnowledgeSpace {
-  id: string
+  spaceId: string
+  spaceName: string
+  avatar: string
+  unreadCount: number
+  memberList: unknown[]
+  createBy: string
+  createTime: string
 }

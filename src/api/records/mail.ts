@@ -1,17 +1,57 @@
-export interface MailAccount {
+/** 0 drafts, 1 sent, 2 inbox. */
+export type MailBox = 0 | 1 | 2
+
+export interface EmailAccount {
   id: string
   emailAddress: string
+  /** The code of an `EmailPlatform`. */
   emailType: string
+  /** With which the server signs in to the platform. */
+  emailAuthcode?: string
+  /** 1 enabled. */
+  status: 0 | 1
+  createBy: string
 }
 
-export interface Mail {
+export interface EmailPlatform {
+  emailType: string
+  emailTypeName: string
+  /** A page that tells how to get the authorisation code. */
+  authCodeDetail: string
+}
+
+export interface EmailInfo {
   id: string
-  /** 1 once it has been read. */
+  emailUserId: string
+  emailType: string
+  emailAddress: string
+  fromAddr: string
+  /** Addresses, joined by ",". */
+  receiveAddr: string
+  carbonAddr: string
+  subject: string
+  /** HTML. */
+  content: string
+  /** Addresses of the files, joined by ",". */
+  attachment: string
+  boxType: MailBox
   readed: 0 | 1
+  /** Of a sent mail: 1 has gone out. */
+  sendStatus?: number
+  createTime: string
+  sendDate: string
 }
 
-export interface MailContacts {
-  /** People written to lately. */
-  common: Record<string, unknown>[]
-  company: Record<string, unknown>[]
+export interface EmailContactGroup {
+  id: string
+  name: string
+  childList?: EmailContactGroup[]
+  /** Of a person. */
+  params?: { email: string }
+}
+
+export interface EmailContacts {
+  /** Those written to lately. */
+  common: { emailAddress: string }[]
+  company: EmailContactGroup[]
 }

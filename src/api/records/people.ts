@@ -17,18 +17,44 @@ export interface OrganizationNode {
 }
 
 /** What a person's card shows to others. */
-export interface UserCard {
-  userCode: string
-  userId: string
-  userName: string
-  nickName: string
-  avatar: string
-  phoneNumber: string
+export interface UserInfo {
   companyName: string
   deptName: string
   postName: string
+  phoneNumber: string
 }
 
+/** A user as searches and lists show them. */
+export interface FoundUser {
+  userId: string
+  userCode: string
+  userName: string
+  nickName: string
+  avatar: string
+  companyCode?: string
+  companyName?: string
+  phoneNumber?: string
+}
+
+/** How many business cards a user has. */
+export interface UserCardCount {
+  userCode: string
+  userId: string
+  cardCount: number
+}
+
+type StaffMember = Pick<FoundUser, 'userId' | 'userName' | 'userCode' | 'avatar'>
+
+/** The people around the signed-in user. */
 export interface StaffLists {
-  subordinateStaff: OrganizationNode[]
+  superiorPersonnel: StaffMember[]
+  subordinateStaff: StaffMember[]
+  /** Those that the user has chosen. */
+  defaultPersonnel: StaffMember[]
+}
+
+export interface DepartmentNode {
+  deptCode: string
+  deptName: string
+  deptInfo?: DepartmentNode[]
 }

@@ -1,22 +1,65 @@
-export interface WorkOrder {
-  workOrderId: string
-}
-
-/** One occurrence of a work order. */
-export interface WorkOrderDetail {
-  workOrderDetailId: string
-  workOrderId: string
-  isEmphasis?: number
-}
+/** 1 not begun, 2 underway, 3 completed, 4 scored, 5 cancelled, 6 overdue. */
+export type WorkOrderStatus = 1 | 2 | 3 | 4 | 5 | 6
 
 /** One person's part in an occurrence. */
 export interface WorkOrderPrincipal {
   workOrderDetailPrincipalId: string
+  /** The `userId`. */
+  principal: string
+  principalUserCode: string
+  principalNickName: string
+  principalAvatar: string
+  status: WorkOrderStatus
+  /** Percent. */
   schedule: number
+}
+
+/** What a work order and its occurrences have in common. Their files are JSON text. */
+interface WorkOrderContent {
+  workOrderId: string
+  /** 1 flash note, 2 question, 3 work order. */
+  type: 1 | 2 | 3
+  title: string
+  /** HTML. */
+  description: string
+  startTime: string
+  endTime: string
+  /** 1 has a time limit, 2 has none. */
+  hasLimit: 1 | 2
+  /** 1 single, 2 repeating. */
+  isRepetition: 1 | 2
+  /** 2: progress needs a file. */
+  isNeedVoucher: 1 | 2
+  initiator: string
+  attachment: string
+  cooperativeFile: string
+}
+
+/** One occurrence of a work order. */
+export interface WorkOrderDetail extends WorkOrderContent {
+  workOrderDetailId: string
+  status: WorkOrderStatus
+  /** 2: is a key item. */
+  isEmphasis: 1 | 2
+  initiatorNickName: string
+  initiatorAvatar: string
+  workOrderDetailPrincipalVos: WorkOrderPrincipal[]
+}
+
+/** The work order with its repetition, as its form edits it. */
+export interface WorkOrder extends WorkOrderContent {
   status: number
+  timeType: number
+  /** The `userId` of each principal, joined by ",". */
+  principal: string
+  /** 1 to 7, joined by ",". */
+  skipDayOfWeek: string
+  carbonList: { carbon: string }[]
+  workOrderStatisticsVos: { workOrderDetailId: string; startTime: string; endTime: string }[]
 }
 
 export interface ScheduleRecord {
+  createBy: string
   schedule: number
   remark: string
   /** JSON text of the attached files. */
@@ -25,10 +68,24 @@ export interface ScheduleRecord {
 }
 
 export interface TransferRecord {
+  workOrderDetailPrincipalTransferId: string
+  newNickName: string
+  createNickname: string
   createTime: string
 }
 
-export interface StatusCount {
-  status: number
+export interface WorkOrderStatusCounts {
+  notStart: number
+  underway: number
+  completed: number
+  scored: number
+  canceled: number
+  overdue: number
   total: number
+}
+
+export interface WorkOrderRoleTotals {
+  initiator: WorkOrderStatusCounts
+  principal: WorkOrderStatusCounts
+  carbon: { total: number }
 }

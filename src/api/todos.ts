@@ -1,0 +1,42 @@
+import type { Id, Page } from './records/common'
+import type { AgencyJobItem, TodoCounts, TodoDetails, TodoForm } from './records/todos'
+import { del, get, path, post, put } from './request'
+
+export const addUpcoming = (todo: TodoForm) => post('/todos/v1/add', todo)
+/** Makes a to-do or a flash note of a chat message. */
+export const imAdd = (todo: object) => post('/todos/v1/imAdd', todo)
+export const editComingInfo = (todo: object) => put('/todos/v1/edit', todo)
+export const getUncomingInfo = (jobId: Id) => get<TodoDetails>(path('/todos/v1/getInfo', jobId))
+export const getBacklogList = (query: object) => get<Page<TodoDetails>>('/todos/v1/list', query)
+export const selectAgencyPageList = (form: object) =>
+  post<Page<TodoDetails>>('/todos/v1/selectAgencyPageList', form)
+export const uncomingRemind = (reminder: { jobId: Id; desc: string }) => post('/todos/v1/remind', reminder)
+/** Cancels jobs (`status` 4) or reviews them (6, with the scores). */
+export const updAgencyStatus = (change: {
+  jobId: Id[]
+  status: number
+  score?: number
+  qualityScore?: number
+  speedScore?: number
+  accomplishExplain?: string
+}) => put('/todos/v1/updAgencyStatus', change)
+export const deleteWorkOrder = (jobIds: Id | Id[]) => del(path('/todos/v1/remove', jobIds))
+export const removeUncomingItem = deleteWorkOrder
+
+/** What one sender handed to several receivers is one entry here. */
+export const getWorkOrder = (form: object) =>
+  post<{ data: Page<AgencyJobItem> }>('/todos/v1/agencyJobMergeList', form)
+export const workorderSave = (item: object) => put('/todos/v1/agencyJobMergeBatchUpd', item)
+export const getWorkorderReciever = (conditions: object) =>
+  post<{ reciever: string }[]>('/todos/v1/findRecieverByCondition', conditions)
+/** Changes a flash note, or makes it a work order. */
+export const toWordOrder = (note: object) => put('/todos/v1/flashNoteEdit', note)
+
+export const agencyGroupByStatus = (form: {
+  showType: number
+  chatWithId?: string
+  excludedObjectId?: string
+}) => post<TodoCounts>('/todos/v1/agencyGroupByStatus', form)
+/** Counts the to-dos of a chat. */
+export const getJobGroupByType = (form: object) =>
+  post<{ type: number; total: number }[]>('/todos/v1/jobGroupByType', form)
