@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import Database from 'libsql'
 import type { SessionUser } from '../src/api/records/session'
 import { Codes } from './codes'
+import { Chat } from './chat/chat'
+import { readSecret } from './chat/signature'
 import { People } from './people'
 import { seedPeople } from './seed/people'
 import { Sessions } from './sessions'
@@ -19,6 +21,8 @@ export interface Services {
   sessions: Sessions
   /** For the pages that the app opens in its web view. */
   codes: Codes
+  /** The chat service. `chat.notify` puts a business notice into a conversation. */
+  chat: Chat
   /** Folder of the uploaded files. */
   files: string
   /** The database was empty: modules add their sample records. */
@@ -44,5 +48,7 @@ export function openServices({
   const sessions = new Sessions({ db, now })
   const fresh = !people.companies.find({})
   if (fresh) seedPeople(people, settings.password)
-  return { db, settings, now, people, sessions, codes: new Codes(now), files, fresh }
+  const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
+  const chat = new Chat({ db, people, now, secret })
+  return { db, settings, now, people, sessions, chat, codes: new Codes(now), files, fresh }
 }

@@ -26,7 +26,7 @@ export function openRoutes({ people, sessions }: Services) {
     })
 }
 
-export function routes({ people, sessions }: Services) {
+export function routes({ people, sessions, chat }: Services) {
   const switchForm = z.object({ companyId: z.coerce.string() })
   return new Hono<CompanyEnv>()
     .post('/switchCompany', async c => {
@@ -40,7 +40,7 @@ export function routes({ people, sessions }: Services) {
       const user = c.get('user')
       return ok(c, {
         user,
-        imConfig: { sdkAppid: '', userSig: '' },
+        imConfig: chat.account(user.userCode),
         urlPrefix: new URL(c.req.url).origin,
         company: { industry: '', versionStr: '' },
         companyCodeStr: user.companyCode,

@@ -1,0 +1,70 @@
+import type Database from 'libsql'
+import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
+import type { People } from '../people'
+import { newId } from '../records'
+import { ChatDatabase } from './database'
+import { Friends } from './friends'
+import { Groups } from './groups'
+import { Phones } from './phones'
+import { administrator, Profiles } from './profiles'
+import { Signatures } from './signature'
+import { Threads } from './threads'
+
+export interface Notice extends Partial<CustomMessagePayload> {
+  /** The receiver's user code, or a group's id with `conversationType` "GROUP". */
+  to: string
+  conversationType?: Exclude<ConversationType, '@TIM#SYSTEM'>
+  /** The user code of the sender, if someone stands behind the notice. */
+  from?: string
+  /** The kind of the card that shows it. */
+  description: string
+  /** The card's fields as JSON text. */
+  data: string
+}
+
+/** The company's chat service. */
+export class Chat {
+  readonly db
+  readonly profiles
+  readonly phones
+  readonly threads
+  readonly friends
+  readonly groups
+  readonly signatures
+
+  constructor({
+    db,
+    people,
+    now,
+    secret,
+  }: {
+    db: Database.Database
+    people: People
+    now: () => number
+    secret: string
+  }) {
+    this.db = new ChatDatabase(db)
+    this.profiles = new Profiles(people, now)
+    this.phones = new Phones(() => this.db.version)
+    this.threads = new Threads(this.db, this.profiles, this.phones, now)
+    this.friends = new Friends(this.db, this.threads, this.profiles, this.phones, now)
+    this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, now)
+    this.signatures = new Signatures(secret, now)
+  }
+
+  /** The chat account that a session record carries. */
+  account = (userCode: string) => ({ sdkAppid: 'company', userSig: this.signatures.signUser(userCode) })
+
+  /** Puts a business notice into a conversation. */
+  notify({
+    to,
+    conversationType = TYPES.C2C,
+    from = administrator,
+    description,
+    data,
+    extension = '',
+  }: Notice) {
+    const payload = { data, description, extension }
+    this.threads.append({ ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload })
+  }
+}

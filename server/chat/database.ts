@@ -1,0 +1,115 @@
+import type Database from 'libsql'
+
+/**
+ * A thread is a conversation as all its members share it; a view is one member's side of it.
+ * `version`, `created` and `changed` are steps of one clock, by which phones tell what they have missed.
+ */
+const schema = `
+create table if not exists chat_clock (version integer not null);
+
+create table if not exists chat_thread (
+  id text primary key, kind text not null, last_seq integer not null default 0,
+  last_time integer not null default 0, last_created integer not null default 0, changed integer not null
+) without rowid;
+
+create table if not exists chat_group (
+  id text primary key, name text not null, avatar text not null, type text not null, owner text not null,
+  introduction text not null default '', notification text not null default '',
+  created_at integer not null, members integer not null default 0, dissolved integer not null default 0
+) without rowid;
+
+create table if not exists chat_view (
+  user text not null, thread text not null, conversation text not null,
+  member integer not null default 1, shown integer not null default 0, pinned integer not null default 0,
+  unread integer not null default 0, read_seq integer not null default 0, from_seq integer not null default 0,
+  remind text not null default 'notify', name_card text not null default '', joined integer not null default 0,
+  changed integer not null,
+  primary key (user, thread)
+) without rowid;
+create index if not exists chat_view_of_thread on chat_view (thread, member, joined);
+
+create table if not exists chat_message (
+  thread text not null, seq integer not null, id text not null unique, sender text not null,
+  receiver text not null, time integer not null, type text not null, payload text not null,
+  extra text not null, revoked integer not null default 0, peer_read integer not null default 0,
+  kept integer not null default 0, created integer not null, changed integer not null,
+  primary key (thread, seq)
+) without rowid;
+create index if not exists chat_message_created on chat_message (thread, created);
+create index if not exists chat_message_changed on chat_message (thread, changed);
+
+create table if not exists chat_deleted (
+  user text not null, thread text not null, seq integer not null, primary key (user, thread, seq)
+) without rowid;
+
+create table if not exists chat_mention (
+  user text not null, thread text not null, seq integer not null, kind integer not null,
+  primary key (user, thread, seq)
+) without rowid;
+
+create table if not exists chat_friend (
+  user text not null, friend text not null, remark text not null default '', since integer not null,
+  primary key (user, friend)
+) without rowid;
+
+create table if not exists chat_friend_group (
+  user text not null, name text not null, position integer not null, members text not null default '[]',
+  primary key (user, name)
+) without rowid;
+
+create table if not exists chat_block (
+  user text not null, blocked text not null, primary key (user, blocked)
+) without rowid;
+
+create table if not exists chat_application (
+  applicant text not null, receiver text not null, wording text not null, source text not null,
+  remark text not null, group_name text not null, time integer not null, read integer not null default 0,
+  primary key (applicant, receiver)
+) without rowid;
+create index if not exists chat_application_to on chat_application (receiver);
+`
+
+type Value = string | number | null
+
+/** The chat's tables in the company's database. */
+export class ChatDatabase {
+  private readonly statements = new Map<string, Database.Statement>()
+  version: number
+
+  constructor(private readonly db: Database.Database) {
+    db.exec(schema)
+    if (!this.get('select version from chat_clock')) this.run('insert into chat_clock values (0)')
+    this.version = this.get<{ version: number }>('select version from chat_clock')!.version
+  }
+
+  /** The next step of the clock. It is stored with what happens at it. */
+  step() {
+    this.run('update chat_clock set version = ?', ++this.version)
+    return this.version
+  }
+
+  all<Row>(sql: string, ...values: Value[]) {
+    return this.statement(sql).all(values) as Row[]
+  }
+
+  get<Row>(sql: string, ...values: Value[]): Row | undefined {
+    return this.all<Row>(sql, ...values)[0]
+  }
+
+  run(sql: string, ...values: Value[]) {
+    return this.statement(sql).run(values).changes
+  }
+
+  /** All of it is stored, or nothing. May stand inside another one. */
+  atomic<Result>(work: () => Result): Result {
+    return this.db.inTransaction ? work() : this.db.transaction(work)()
+  }
+
+  private statement(sql: string) {
+    const known = this.statements.get(sql)
+    if (known) return known
+    const statement = this.db.prepare(sql)
+    this.statements.set(sql, statement)
+    return statement
+  }
+}

@@ -1,0 +1,14 @@
+import { CODE } from '../../src/chat/client/types'
+
+/** A chat operation that the caller may not do. The text is shown to the user. */
+export class ChatRefusal extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export const notAllowed = (message: string) => new ChatRefusal(CODE.NOT_ALLOWED, message)
+export const notFound = (message: string) => new ChatRefusal(CODE.NOT_FOUND, message)

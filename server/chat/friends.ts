@@ -1,0 +1,282 @@
+import {
+  CODE,
+  TYPES,
+  type Friend,
+  type FriendApplications,
+  type FriendGroup,
+} from '../../src/chat/client/types'
+import type { ChatDatabase } from './database'
+import { ChatRefusal, notFound } from './failure'
+import type { Phones } from './phones'
+import { administrator, type Profiles } from './profiles'
+import type { Threads } from './threads'
+
+interface ApplicationRow {
+  applicant: string
+  receiver: string
+  wording: string
+  source: string
+  remark: string
+  group_name: string
+  time: number
+  read: number
+}
+
+/** Friendships, what leads to them, and whom a user has blocked. */
+export class Friends {
+  constructor(
+    private readonly db: ChatDatabase,
+    private readonly threads: Threads,
+    private readonly profiles: Profiles,
+    private readonly phones: Phones,
+    private readonly now: () => number,
+  ) {}
+
+  list(user: string, among?: string[]): Friend[] {
+    const groups = this.groups(user)
+    return this.db
+      .all<{ friend: string; remark: string }>(
+        'select friend, remark from chat_friend where user = ? order by since, friend',
+        user,
+      )
+      .filter(({ friend }) => !among || among.includes(friend))
+      .map(({ friend, remark }) => ({
+        userID: friend,
+        remark,
+        profile: this.profiles.of(friend),
+        groupList: groups.filter(group => group.userIDList.includes(friend)).map(group => group.name),
+      }))
+  }
+
+  areFriends = (user: string, other: string) =>
+    !!this.db.get('select 1 from chat_friend where user = ? and friend = ?', user, other)
+
+  private isBlocked = (user: string, other: string) =>
+    !!this.db.get('select 1 from chat_block where user = ? and blocked = ?', user, other)
+
+  /** Both ways. A block on either side stands. */
+  befriend(user: string, others: string[]) {
+    const made = others.filter(
+      other =>
+        other !== user &&
+        other !== administrator &&
+        this.profiles.find(other) &&
+        !this.isBlocked(user, other) &&
+        !this.isBlocked(other, user) &&
+        !this.areFriends(user, other),
+    )
+    this.db.atomic(() => {
+      for (const other of made)
+        for (const [one, two] of [
+          [user, other],
+          [other, user],
+        ]) {
+          this.db.run('insert into chat_friend (user, friend, since) values (?, ?, ?)', one, two, this.now())
+          this.db.run('delete from chat_application where applicant = ? and receiver = ?', one, two)
+        }
+    })
+    if (made.length) this.changed([user, ...made])
+  }
+
+  end(user: string, others: string[]) {
+    this.db.atomic(() => {
+      for (const other of others) {
+        this.db.run('delete from chat_friend where user = ? and friend = ?', user, other)
+        this.db.run('delete from chat_friend where user = ? and friend = ?', other, user)
+      }
+    })
+    this.changed([user, ...others])
+  }
+
+  private changed(users: string[]) {
+    for (const user of users) {
+      this.phones.tell(user, { event: 'friends' })
+      this.tellApplications(user)
+    }
+  }
+
+  remark(user: string, friend: string, remark: string) {
+    if (!this.db.run('update chat_friend set remark = ? where user = ? and friend = ?', remark, user, friend))
+      throw notFound('对方还不是你的好友')
+    const conversation = TYPES.C2C + friend
+    const view = this.threads.view(user, [user, friend].sort().join('|'))
+    if (view) this.threads.changeView(user, view.thread, 'shown = shown')
+    this.phones.tell(user, { event: 'friends' })
+    this.threads.tellConversation(user, conversation)
+  }
+
+  // ---- Applications
+
+  apply(
+    user: string,
+    application: { to: string; wording: string; remark: string; groupName: string; source: string },
+  ) {
+    const { to, wording, source, remark, groupName } = application
+    if (to === user) throw new ChatRefusal(CODE.WRONG_REQUEST, '不能添加自己为好友')
+    if (to === administrator || !this.profiles.find(to))
+      throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
+    if (this.areFriends(user, to)) throw new ChatRefusal(CODE.WRONG_REQUEST, '对方已是你的好友')
+    if (this.isBlocked(to, user)) throw new ChatRefusal(CODE.BLOCKED, '对方拒绝了你的好友申请')
+    if (this.isBlocked(user, to)) throw new ChatRefusal(CODE.BLOCKED, '请先将对方移出黑名单')
+    this.db.run(
+      `insert or replace into chat_application
+        (applicant, receiver, wording, source, remark, group_name, time) values (?, ?, ?, ?, ?, ?, ?)`,
+      ...[user, to, wording, source, remark, groupName, Math.floor(this.now() / 1000)],
+    )
+    if (this.application(to, user)) {
+      this.accept(user, to, remark)
+      if (this.group(user, groupName)) this.addToGroup(user, groupName, [to])
+      return
+    }
+    this.tellApplications(user)
+    this.tellApplications(to)
+  }
+
+  private application = (applicant: string, receiver: string) =>
+    this.db.get<ApplicationRow>(
+      'select * from chat_application where applicant = ? and receiver = ?',
+      applicant,
+      receiver,
+    )
+
+  accept(user: string, applicant: string, remark: string) {
+    const application = this.application(applicant, user)
+    if (!application && !this.areFriends(user, applicant)) throw notFound('好友申请不存在')
+    this.befriend(user, [applicant])
+    if (!this.areFriends(user, applicant)) throw new ChatRefusal(CODE.BLOCKED, '请先将对方移出黑名单')
+    if (remark) this.remark(user, applicant, remark)
+    if (application?.remark) this.remark(applicant, user, application.remark)
+    if (application?.group_name && this.group(applicant, application.group_name))
+      this.addToGroup(applicant, application.group_name, [user])
+  }
+
+  refuse(user: string, applicant: string) {
+    this.db.run('delete from chat_application where applicant = ? and receiver = ?', applicant, user)
+    this.tellApplications(user)
+    this.tellApplications(applicant)
+  }
+
+  applications(user: string): FriendApplications {
+    const rows = this.db.all<ApplicationRow>(
+      `select * from chat_application where receiver = ? union
+        select * from chat_application where applicant = ? order by time desc`,
+      user,
+      user,
+    )
+    return {
+      friendApplicationList: rows.map(({ applicant, receiver, wording, source, time }) => ({
+        ...this.profiles.of(receiver === user ? applicant : receiver),
+        wording,
+        source,
+        time,
+        type: receiver === user ? TYPES.APPLICATION_RECEIVED : TYPES.APPLICATION_SENT,
+      })),
+      unreadCount: rows.filter(({ receiver, read }) => receiver === user && !read).length,
+    }
+  }
+
+  markApplicationsRead(user: string) {
+    if (this.db.run('update chat_application set read = 1 where receiver = ? and read = 0', user))
+      this.tellApplications(user)
+  }
+
+  private tellApplications(user: string) {
+    if (this.phones.isConnected(user))
+      this.phones.tell(user, { event: 'applications', applications: this.applications(user) })
+  }
+
+  // ---- Friend groups
+
+  groups(user: string): FriendGroup[] {
+    return this.db
+      .all<{ name: string; members: string }>(
+        'select name, members from chat_friend_group where user = ? order by position',
+        user,
+      )
+      .map(({ name, members }) => ({ name, userIDList: JSON.parse(members) }))
+  }
+
+  private group = (user: string, name: string) => this.groups(user).find(group => group.name === name)
+
+  createGroup(user: string, name: string, userIDs: string[]) {
+    const held = this.group(user, name)
+    // A phone that lost the answer asks again: that is no second group.
+    if (held && held.userIDList.join() !== userIDs.join())
+      throw new ChatRefusal(CODE.WRONG_REQUEST, '分组已存在')
+    if (held) return
+    this.db.run(
+      `insert into chat_friend_group (user, name, position)
+        select ?, ?, coalesce(max(position), 0) + 1 from chat_friend_group where user = ?`,
+      ...[user, name, user],
+    )
+    this.addToGroup(user, name, userIDs)
+  }
+
+  renameGroup(user: string, oldName: string, newName: string) {
+    if (this.group(user, newName)) {
+      if (!this.group(user, oldName)) return
+      throw new ChatRefusal(CODE.WRONG_REQUEST, '分组已存在')
+    }
+    if (
+      !this.db.run(
+        'update chat_friend_group set name = ? where user = ? and name = ?',
+        newName,
+        user,
+        oldName,
+      )
+    )
+      throw notFound('分组不存在')
+  }
+
+  deleteGroup(user: string, name: string) {
+    this.db.run('delete from chat_friend_group where user = ? and name = ?', user, name)
+  }
+
+  addToGroup(user: string, name: string, userIDs: string[]) {
+    this.setGroup(user, name, held => [
+      ...new Set([...held, ...userIDs.filter(id => this.areFriends(user, id))]),
+    ])
+  }
+
+  takeFromGroup(user: string, name: string, userIDs: string[]) {
+    this.setGroup(user, name, held => held.filter(id => !userIDs.includes(id)))
+  }
+
+  private setGroup(user: string, name: string, change: (held: string[]) => string[]) {
+    const group = this.group(user, name)
+    if (!group) throw notFound('分组不存在')
+    this.db.run(
+      'update chat_friend_group set members = ? where user = ? and name = ?',
+      JSON.stringify(change(group.userIDList)),
+      user,
+      name,
+    )
+  }
+
+  // ---- Black list
+
+  blacklist(user: string) {
+    return this.db
+      .all<{ blocked: string }>('select blocked from chat_block where user = ?', user)
+      .map(row => row.blocked)
+  }
+
+  block(user: string, others: string[]) {
+    const known = others.filter(
+      other => other !== user && other !== administrator && this.profiles.find(other),
+    )
+    this.db.atomic(() => {
+      for (const other of known) {
+        this.db.run('insert or ignore into chat_block values (?, ?)', user, other)
+        this.db.run('delete from chat_application where applicant = ? and receiver = ?', other, user)
+        this.db.run('delete from chat_application where applicant = ? and receiver = ?', user, other)
+      }
+    })
+    this.end(user, known)
+  }
+
+  unblock(user: string, others: string[]) {
+    for (const other of others)
+      this.db.run('delete from chat_block where user = ? and blocked = ?', user, other)
+  }
+}

@@ -1,0 +1,274 @@
+import {
+  TYPES,
+  type Group,
+  type GroupMember,
+  type GroupProfile,
+  type GroupRole,
+  type GroupTipPayload,
+  type RemindType,
+} from '../../src/chat/client/types'
+import { newId } from '../records'
+import type { ChatDatabase } from './database'
+import { notAllowed, notFound } from './failure'
+import type { Phones } from './phones'
+import { administrator, type Profiles } from './profiles'
+import { groupProfile, groupThread, type GroupRow, type Threads, type ViewRow } from './threads'
+
+type Fields = Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification'>>
+
+/** Groups, who belongs to them and who may change them. */
+export class Groups {
+  constructor(
+    private readonly db: ChatDatabase,
+    private readonly threads: Threads,
+    private readonly profiles: Profiles,
+    private readonly phones: Phones,
+    private readonly now: () => number,
+  ) {}
+
+  list(user: string): Group[] {
+    return this.db
+      .all<ViewRow>(
+        `select * from chat_view where user = ? and member = 1 and thread >= 'GROUP' and thread < 'GROUQ'
+          order by joined`,
+        user,
+      )
+      .map(view => this.describe(view))
+  }
+
+  get(user: string, groupID: string) {
+    return this.describe(this.threads.memberView(user, groupThread(groupID)))
+  }
+
+  private describe(view: ViewRow): Group {
+    const group = this.threads.group(view.thread)!
+    return {
+      ...groupProfile(group),
+      selfInfo: {
+        role: roleOf(view.user, group),
+        messageRemindType: view.remind as RemindType,
+        nameCard: view.name_card,
+      },
+    }
+  }
+
+  /** The same request twice makes one group. */
+  create(
+    user: string,
+    {
+      groupID,
+      name,
+      type,
+      memberIDs,
+      ...fields
+    }: Fields & { groupID: string; type: string; memberIDs: string[] },
+    at = this.now(),
+  ) {
+    const thread = groupThread(groupID)
+    const known = this.threads.group(thread)
+    if (known && (known.owner !== user || known.dissolved)) throw notAllowed('群聊已存在')
+    if (known) return this.get(user, groupID)
+    const others = this.existing(memberIDs).filter(id => id !== user)
+    this.db.atomic(() => {
+      this.db.run(
+        `insert into chat_group (id, name, avatar, type, owner, introduction, created_at)
+          values (?, ?, ?, ?, ?, ?, ?)`,
+        ...[groupID, name ?? '', fields.avatar ?? '', type, user],
+        ...[fields.introduction ?? '', Math.floor(at / 1000)],
+      )
+      this.db.run(
+        'insert into chat_thread (id, kind, changed) values (?, ?, ?)',
+        ...[thread, TYPES.GROUP, this.db.step()],
+      )
+      this.join(thread, [user, ...others], at)
+    })
+    this.tip(groupID, user, 1, others, undefined, at)
+    return this.get(user, groupID)
+  }
+
+  private existing = (userIDs: string[]) =>
+    [...new Set(userIDs)].filter(id => id !== administrator && this.profiles.find(id))
+
+  /** New members see the group from now on. */
+  private join(thread: string, users: string[], at: number) {
+    users.forEach((user, index) =>
+      this.db.run(
+        `insert into chat_view (user, thread, conversation, joined, from_seq, read_seq, changed)
+          select ?, id, id, ?, last_seq, last_seq, ? from chat_thread where id = ?
+          on conflict (user, thread) do update set member = 1, joined = excluded.joined, name_card = '',
+            from_seq = excluded.from_seq, read_seq = excluded.read_seq, remind = 'notify', changed = excluded.changed`,
+        ...[user, at + index, this.db.step(), thread],
+      ),
+    )
+    this.count(thread)
+  }
+
+  private count(thread: string) {
+    this.db.run(
+      `update chat_group set members = (select count(*) from chat_view where thread = ? and member = 1)
+        where id = ?`,
+      ...[thread, thread.slice(TYPES.GROUP.length)],
+    )
+  }
+
+  add(user: string, groupID: string, userIDs: string[]) {
+    const thread = groupThread(groupID)
+    this.threads.memberView(user, thread)
+    const added = this.existing(userIDs).filter(id => !this.threads.view(id, thread)?.member)
+    if (added.length) {
+      this.db.atomic(() => this.join(thread, added, this.now()))
+      this.tip(groupID, user, 1, added)
+    }
+    return { successUserIDList: added, group: this.get(user, groupID) }
+  }
+
+  remove(user: string, groupID: string, userIDs: string[]) {
+    const group = this.owned(user, groupID)
+    if (userIDs.includes(user)) throw notAllowed('群主不能移除自己')
+    const removed = userIDs.filter(id => this.threads.view(id, groupThread(groupID))?.member)
+    if (!removed.length) return
+    this.leave(group, removed)
+    this.tip(groupID, user, 3, removed)
+    for (const id of removed) this.notice(id, 4, user, group)
+  }
+
+  /** The owner's group goes to whoever joined first after them. */
+  quit(user: string, groupID: string) {
+    const thread = groupThread(groupID)
+    const group = this.threads.group(thread)
+    if (!group || !this.threads.view(user, thread)?.member) return
+    this.leave(group, [user])
+    const [heir] = this.threads.members(thread)
+    if (!heir) return this.db.run('update chat_group set dissolved = 1 where id = ?', groupID)
+    this.tip(groupID, user, 2, [user])
+    if (group.owner === user) this.handOver(groupID, user, heir.user)
+  }
+
+  dissolve(user: string, groupID: string) {
+    const group = this.threads.group(groupThread(groupID))
+    if (!group) throw notFound('群聊不存在')
+    if (group.owner !== user) throw notAllowed('只有群主可以解散群聊')
+    if (group.dissolved) return
+    const members = this.threads.members(groupThread(groupID)).map(view => view.user)
+    this.db.run('update chat_group set dissolved = 1 where id = ?', groupID)
+    this.leave(group, members)
+    for (const id of members) if (id !== user) this.notice(id, 5, user, group)
+  }
+
+  private leave({ id }: GroupRow, users: string[]) {
+    const thread = groupThread(id)
+    this.db.atomic(() => {
+      for (const user of users) {
+        this.threads.changeView(user, thread, 'member = 0, shown = 0, pinned = 0, unread = 0')
+        this.db.run('delete from chat_mention where user = ? and thread = ?', user, thread)
+      }
+      this.count(thread)
+    })
+    for (const user of users) this.phones.tell(user, { event: 'conversationRemoved', conversationID: thread })
+  }
+
+  /** Every member may change the name, all else is the owner's. */
+  update(user: string, groupID: string, fields: Fields) {
+    const thread = groupThread(groupID)
+    this.threads.memberView(user, thread)
+    const isOwnersMatter = Object.entries(fields).some(
+      ([key, value]) => key !== 'name' && value !== undefined,
+    )
+    if (isOwnersMatter) this.owned(user, groupID)
+    const group = this.threads.group(thread)!
+    const next = { ...group, ...JSON.parse(JSON.stringify(fields)) } as GroupRow
+    this.db.run(
+      'update chat_group set name = ?, avatar = ?, introduction = ?, notification = ? where id = ?',
+      ...[next.name, next.avatar, next.introduction, next.notification, groupID],
+    )
+    this.tip(groupID, user, 6, [], fields)
+    return this.get(user, groupID)
+  }
+
+  changeOwner(user: string, groupID: string, newOwnerID: string) {
+    this.owned(user, groupID)
+    if (!this.threads.view(newOwnerID, groupThread(groupID))?.member) throw notFound('对方不在该群聊中')
+    if (newOwnerID !== user) this.handOver(groupID, user, newOwnerID)
+    return this.get(user, groupID)
+  }
+
+  private handOver(groupID: string, from: string, to: string) {
+    this.db.run('update chat_group set owner = ? where id = ?', to, groupID)
+    this.tip(groupID, from, 6, [to], { ownerID: to })
+  }
+
+  members(user: string, groupID: string, offset = 0, count = 100): GroupMember[] {
+    const thread = groupThread(groupID)
+    this.threads.memberView(user, thread)
+    const group = this.threads.group(thread)!
+    return this.threads
+      .members(thread)
+      .slice(offset, offset + count)
+      .map(view => ({
+        ...this.profiles.of(view.user),
+        nameCard: view.name_card,
+        role: roleOf(view.user, group),
+        joinTime: Math.floor(view.joined / 1000),
+      }))
+  }
+
+  setNameCard(user: string, groupID: string, nameCard: string, whose = user) {
+    const thread = groupThread(groupID)
+    this.threads.memberView(user, thread)
+    if (whose !== user) this.owned(user, groupID)
+    this.threads.memberView(whose, thread)
+    this.threads.changeView(whose, thread, 'name_card = ?', nameCard)
+  }
+
+  setRemindType(user: string, groupID: string, remind: RemindType) {
+    const thread = groupThread(groupID)
+    this.threads.memberView(user, thread)
+    this.threads.changeView(user, thread, 'remind = ?', remind)
+    return this.get(user, groupID)
+  }
+
+  private owned(user: string, groupID: string) {
+    const group = this.threads.group(groupThread(groupID))
+    if (!group || group.dissolved) throw notFound('群聊不存在')
+    if (group.owner !== user) throw notAllowed('只有群主可以操作')
+    return group
+  }
+
+  private tip(
+    groupID: string,
+    operatorID: string,
+    operationType: GroupTipPayload['operationType'],
+    users: string[],
+    newGroupProfile?: GroupTipPayload['newGroupProfile'],
+    at?: number,
+  ) {
+    const memberList = users.map(userID => ({ userID, nick: this.profiles.of(userID).nick }))
+    const operatorNick = this.profiles.of(operatorID).nick
+    this.threads.append(
+      {
+        ID: newId(),
+        type: TYPES.GROUP_TIP,
+        conversationType: TYPES.GROUP,
+        from: operatorID,
+        to: groupID,
+        payload: { operationType, operatorID, operatorNick, memberList, newGroupProfile },
+      },
+      undefined,
+      at,
+    )
+  }
+
+  private notice(user: string, operationType: number, operatorID: string, { id, name }: GroupRow) {
+    this.threads.append({
+      ID: newId(),
+      type: 'SystemNotice',
+      conversationType: TYPES.SYSTEM,
+      from: administrator,
+      to: user,
+      payload: { operationType, operatorID, groupProfile: { groupID: id, name } },
+    })
+  }
+}
+
+const roleOf = (user: string, group: GroupRow): GroupRole =>
+  group.owner === user ? TYPES.OWNER : TYPES.MEMBER

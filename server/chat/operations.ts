@@ -1,0 +1,236 @@
+import { z } from 'zod'
+import { CODE, TYPES } from '../../src/chat/client/types'
+import type { Chat } from './chat'
+import { ChatRefusal } from './failure'
+import type { Phone } from './phones'
+import type { Draft } from './threads'
+
+const id = z.string().min(1).max(128)
+const ids = z.array(id).max(5000)
+const line = z.string().max(200)
+const paragraph = z.string().max(20_000)
+const messageID = z.string().regex(/^[\w-]{8,64}$/)
+const address = z.string().max(2000)
+
+/** What people may send. The other kinds are made by the service. */
+const elements = z.discriminatedUnion('type', [
+  z.object({
+    type: z.literal(TYPES.TEXT),
+    payload: z.object({ text: z.string().max(100_000), atUserList: ids.optional() }),
+  }),
+  z.object({
+    type: z.literal(TYPES.CUSTOM),
+    payload: z.looseObject({ data: z.string(), description: z.string(), extension: z.string() }),
+  }),
+  z.object({
+    type: z.literal(TYPES.SOUND),
+    payload: z.object({
+      url: address,
+      remoteAudioUrl: address,
+      uuid: line,
+      size: z.number(),
+      second: z.number(),
+    }),
+  }),
+  z.object({
+    type: z.literal(TYPES.MERGED),
+    payload: z.object({
+      title: line,
+      abstractList: z.array(z.string()),
+      compatibleText: z.string(),
+      messageList: z.array(
+        z.object({
+          ID: line,
+          nick: line,
+          avatar: address,
+          time: z.number(),
+          messageBody: z.array(z.object({ type: line, payload: z.looseObject({}) })),
+        }),
+      ),
+    }),
+  }),
+  z.object({
+    type: z.literal(TYPES.IMAGE),
+    payload: z.looseObject({ imageInfoArray: z.array(z.looseObject({ url: address })) }),
+  }),
+  z.object({ type: z.literal(TYPES.VIDEO), payload: z.looseObject({ videoUrl: address }) }),
+  z.object({ type: z.literal(TYPES.FILE), payload: z.looseObject({ fileName: line, fileUrl: address }) }),
+  z.object({ type: z.literal(TYPES.FACE), payload: z.object({ index: z.number(), data: line }) }),
+])
+
+const draft = z
+  .object({
+    ID: messageID,
+    to: id,
+    conversationType: z.enum([TYPES.C2C, TYPES.GROUP]),
+    random: z.number(),
+    priority: line,
+    needReadReceipt: z.boolean(),
+    cloudCustomData: paragraph.optional(),
+  })
+  .and(elements)
+
+const conversation = z.object({ conversationID: id })
+const users = z.object({ userIDList: ids })
+const group = z.object({ groupID: id })
+const friendGroup = z.object({ name: line.min(1), userIDList: ids })
+
+/** One operation: what it is given is checked first, then it runs for the signed-in caller. */
+const operation =
+  <Schema extends z.ZodType>(schema: Schema, run: (given: z.output<Schema>, phone: Phone) => unknown) =>
+  (given: unknown, phone: Phone) => {
+    const result = schema.safeParse(given ?? {})
+    if (!result.success) {
+      const [issue] = result.error.issues
+      throw new ChatRefusal(CODE.WRONG_REQUEST, `参数错误：${issue.path.join('.') || '内容'}`)
+    }
+    return run(result.data, phone)
+  }
+
+const nothing = z.object({})
+
+/** What a connected client can ask for, by name. */
+export function operationsOf({ threads, groups, friends, profiles }: Chat) {
+  return {
+    ping: operation(nothing, () => null),
+    catchUp: operation(z.object({ since: z.number(), listSince: z.number() }), (given, phone) => {
+      const missed = threads.missed(phone, given.since, given.listSince)
+      return missed.more ? missed : { ...missed, applications: friends.applications(phone.user) }
+    }),
+
+    conversation: operation(conversation, ({ conversationID }, { user }) =>
+      threads.conversation(user, conversationID),
+    ),
+    pin: operation(conversation.extend({ isPinned: z.boolean() }), ({ conversationID, isPinned }, { user }) =>
+      threads.pin(user, conversationID, isPinned),
+    ),
+    hide: operation(conversation, ({ conversationID }, { user }) => threads.hide(user, conversationID)),
+    markRead: operation(conversation, ({ conversationID }, { user }) =>
+      threads.markRead(user, conversationID),
+    ),
+
+    send: operation(draft, (given, phone) => threads.send({ ...given, from: phone.user } as Draft, phone)),
+    history: operation(
+      conversation.extend({ before: z.string(), count: z.number().int().optional() }),
+      ({ conversationID, before, count }, { user }) => threads.history(user, conversationID, before, count),
+    ),
+    recall: operation(z.object({ ID: id }), ({ ID }, { user }) => threads.recall(user, ID)),
+    deleteMessages: operation(z.object({ IDs: ids }), ({ IDs }, { user }) =>
+      threads.deleteForOneself(user, IDs),
+    ),
+    modify: operation(z.object({ ID: id, payload: z.looseObject({}) }), ({ ID, payload }, { user }) =>
+      threads.modify(user, ID, payload),
+    ),
+
+    profiles: operation(users, ({ userIDList }) => userIDList.flatMap(id => profiles.find(id) ?? [])),
+    friends: operation(users.partial(), ({ userIDList }, { user }) => friends.list(user, userIDList)),
+    updateFriend: operation(z.object({ userID: id, remark: line }), ({ userID, remark }, { user }) =>
+      friends.remark(user, userID, remark),
+    ),
+    addFriend: operation(
+      z.object({
+        to: id,
+        wording: line.default(''),
+        remark: line.default(''),
+        groupName: line.default(''),
+        source: line.default(''),
+      }),
+      (application, { user }) => friends.apply(user, application),
+    ),
+    deleteFriends: operation(users, ({ userIDList }, { user }) => friends.end(user, userIDList)),
+    checkFriend: operation(users, ({ userIDList }, { user }) => ({
+      successUserIDList: userIDList
+        .filter(id => profiles.find(id))
+        .map(userID => ({
+          userID,
+          relation: friends.areFriends(user, userID) ? TYPES.SNS_TYPE_BOTH_WAY : TYPES.SNS_TYPE_NONE,
+        })),
+    })),
+    applications: operation(nothing, (_, { user }) => friends.applications(user)),
+    markApplicationsRead: operation(nothing, (_, { user }) => friends.markApplicationsRead(user)),
+    acceptApplication: operation(
+      z.object({ userID: id, remark: line.default('') }),
+      ({ userID, remark }, { user }) => friends.accept(user, userID, remark),
+    ),
+    refuseApplication: operation(z.object({ userID: id }), ({ userID }, { user }) =>
+      friends.refuse(user, userID),
+    ),
+    friendGroups: operation(nothing, (_, { user }) => friends.groups(user)),
+    createFriendGroup: operation(friendGroup, ({ name, userIDList }, { user }) =>
+      friends.createGroup(user, name, userIDList),
+    ),
+    renameFriendGroup: operation(
+      z.object({ oldName: line, newName: line.min(1) }),
+      ({ oldName, newName }, { user }) => friends.renameGroup(user, oldName, newName),
+    ),
+    deleteFriendGroup: operation(z.object({ name: line }), ({ name }, { user }) =>
+      friends.deleteGroup(user, name),
+    ),
+    addToFriendGroup: operation(friendGroup, ({ name, userIDList }, { user }) =>
+      friends.addToGroup(user, name, userIDList),
+    ),
+    removeFromFriendGroup: operation(friendGroup, ({ name, userIDList }, { user }) =>
+      friends.takeFromGroup(user, name, userIDList),
+    ),
+    blacklist: operation(nothing, (_, { user }) => friends.blacklist(user)),
+    block: operation(users, ({ userIDList }, { user }) => friends.block(user, userIDList)),
+    unblock: operation(users, ({ userIDList }, { user }) => friends.unblock(user, userIDList)),
+
+    groups: operation(nothing, (_, { user }) => ({ groupList: groups.list(user) })),
+    group: operation(group, ({ groupID }, { user }) => ({ group: groups.get(user, groupID) })),
+    createGroup: operation(
+      z.object({
+        groupID: messageID,
+        name: line,
+        type: line.default(TYPES.WORK_GROUP),
+        avatar: address.optional(),
+        introduction: paragraph.optional(),
+        memberList: z.array(z.object({ userID: id })).default([]),
+      }),
+      ({ memberList, ...fields }, { user }) => ({
+        group: groups.create(user, { ...fields, memberIDs: memberList.map(member => member.userID) }),
+      }),
+    ),
+    updateGroup: operation(
+      group.extend({
+        name: line.optional(),
+        avatar: address.optional(),
+        introduction: paragraph.optional(),
+        notification: paragraph.optional(),
+      }),
+      ({ groupID, ...fields }, { user }) => ({ group: groups.update(user, groupID, fields) }),
+    ),
+    groupMembers: operation(
+      group.extend({
+        offset: z.number().int().min(0).optional(),
+        count: z.number().int().min(0).optional(),
+      }),
+      ({ groupID, offset, count }, { user }) => ({
+        memberList: groups.members(user, groupID, offset, count),
+      }),
+    ),
+    addGroupMember: operation(group.extend({ userIDList: ids }), ({ groupID, userIDList }, { user }) =>
+      groups.add(user, groupID, userIDList),
+    ),
+    removeGroupMembers: operation(group.extend({ userIDList: ids }), ({ groupID, userIDList }, { user }) =>
+      groups.remove(user, groupID, userIDList),
+    ),
+    setNameCard: operation(
+      group.extend({ nameCard: line, userID: id.optional() }),
+      ({ groupID, nameCard, userID }, { user }) => groups.setNameCard(user, groupID, nameCard, userID),
+    ),
+    changeGroupOwner: operation(group.extend({ newOwnerID: id }), ({ groupID, newOwnerID }, { user }) => ({
+      group: groups.changeOwner(user, groupID, newOwnerID),
+    })),
+    quitGroup: operation(group, ({ groupID }, { user }) => void groups.quit(user, groupID)),
+    dissolveGroup: operation(group, ({ groupID }, { user }) => groups.dissolve(user, groupID)),
+    setRemindType: operation(
+      group.extend({ messageRemindType: z.enum([TYPES.REMIND, TYPES.REMIND_SILENT, TYPES.REMIND_BLOCK]) }),
+      ({ groupID, messageRemindType }, { user }) => ({
+        group: groups.setRemindType(user, groupID, messageRemindType),
+      }),
+    ),
+  }
+}
+
+export type Operations = ReturnType<typeof operationsOf>

@@ -1,0 +1,66 @@
+import type { WireAnswer, WireEvent } from '../../src/chat/client/protocol'
+
+/** One open connection of a user. */
+export interface Phone {
+  user: string
+  /** It has caught up and now hears of everything as it happens. */
+  live: boolean
+  send: (frame: string) => void
+}
+
+/**
+ * Who is connected. What one step of the service has to tell a phone leaves as one frame, with the version
+ * that the phone then knows: it can't break off between a message and what belongs to it.
+ */
+export class Phones {
+  private readonly connected = new Map<string, Set<Phone>>()
+  private waiting = new Map<Phone, string[]>()
+
+  constructor(private readonly version: () => number) {}
+
+  add(phone: Phone) {
+    const phones = this.connected.get(phone.user) ?? new Set()
+    this.connected.set(phone.user, phones.add(phone))
+  }
+
+  remove(phone: Phone) {
+    phone.live = false
+    const phones = this.connected.get(phone.user)
+    phones?.delete(phone)
+    if (!phones?.size) this.connected.delete(phone.user)
+  }
+
+  isConnected = (user: string) => this.connected.has(user)
+
+  /** To every phone of the user, but for the one that knows it already. */
+  tell(user: string, event: WireEvent | string, except?: Phone) {
+    const phones = [...(this.connected.get(user) ?? [])].filter(phone => phone.live && phone !== except)
+    if (!phones.length) return
+    const text = typeof event === 'string' ? event : JSON.stringify(event)
+    for (const phone of phones) this.queue(phone, text)
+  }
+
+  answer(phone: Phone, answer: WireAnswer) {
+    this.queue(phone, JSON.stringify(answer))
+  }
+
+  /** In a frame of its own, for what is long. */
+  tellAlone(phone: Phone, event: WireEvent) {
+    this.flush()
+    phone.send(`{"items":[${JSON.stringify(event)}]}`)
+  }
+
+  private queue(phone: Phone, item: string) {
+    if (!this.waiting.size) queueMicrotask(() => this.flush())
+    const items = this.waiting.get(phone)
+    if (items) items.push(item)
+    else this.waiting.set(phone, [item])
+  }
+
+  private flush() {
+    const { waiting } = this
+    this.waiting = new Map()
+    for (const [phone, items] of waiting)
+      phone.send(`{${phone.live ? `"version":${this.version()},` : ''}"items":[${items.join()}]}`)
+  }
+}

@@ -1,0 +1,32 @@
+import type { UserProfile } from '../../src/chat/client/types'
+import type { People } from '../people'
+
+/** The account from which notices come that nobody wrote. */
+export const administrator = 'administrator'
+
+const freshFor = 30_000
+
+/** How the people of the companies appear in the chat. */
+export class Profiles {
+  private readonly known = new Map<string, { profile?: UserProfile; until: number }>()
+
+  constructor(
+    private readonly people: People,
+    private readonly now: () => number,
+  ) {}
+
+  find(userID: string): UserProfile | undefined {
+    if (userID === administrator) return { userID, nick: '通知消息', avatar: '' }
+    const held = this.known.get(userID)
+    if (held && held.until > this.now()) return held.profile
+    const user = this.people.byCode(userID)
+    const profile = user && { userID, nick: user.nickName, avatar: user.avatar }
+    if (profile) this.known.set(userID, { profile, until: this.now() + freshFor })
+    return profile
+  }
+
+  /** Also for someone who has left since. */
+  of(userID: string): UserProfile {
+    return this.find(userID) ?? { userID, nick: '', avatar: '' }
+  }
+}

@@ -1,0 +1,68 @@
+import type { Conversation, FriendApplications, MessageElement, MessageFields } from './types'
+
+/** What travels on the socket between our client and our service. */
+
+/** A message as every member sees it. Each client adds whose side it stands on. */
+export type WireMessage = Pick<
+  MessageFields,
+  | 'ID'
+  | 'conversationType'
+  | 'from'
+  | 'to'
+  | 'nick'
+  | 'nameCard'
+  | 'avatar'
+  | 'time'
+  | 'sequence'
+  | 'random'
+  | 'priority'
+  | 'isRevoked'
+  | 'isPeerRead'
+  | 'needReadReceipt'
+  | 'cloudCustomData'
+> &
+  MessageElement
+
+export type WireConversation = Omit<Conversation, 'lastMessage'> & {
+  lastMessage?: WireMessage
+  /** Rises with every message of the service: the newest conversation has the highest. */
+  order: number
+}
+
+export type WireEvent =
+  /** Without its `lastMessage`, which is the message itself. */
+  | { event: 'message'; message: WireMessage; conversation: WireConversation }
+  | { event: 'changed'; kind: 'read' | 'recalled' | 'modified'; messages: WireMessage[] }
+  | { event: 'conversations'; list: WireConversation[] }
+  | { event: 'conversationRemoved'; conversationID: string }
+  | { event: 'friends' }
+  | { event: 'applications'; applications: FriendApplications }
+
+export type WireAnswer = { id: number; code: number; message?: string; data?: unknown }
+
+export interface WireRequest {
+  id: number
+  name: string
+  data?: unknown
+}
+
+/**
+ * One frame holds all that one step of the service means for this phone, so it arrives whole or not at all.
+ * `version` tells how far the phone now knows everything: from there it catches up after a lost connection.
+ */
+export interface WireFrame {
+  version?: number
+  items: (WireEvent | WireAnswer)[]
+}
+
+/** What a phone missed. With `more` it asks again from `version`. */
+export interface Missed {
+  version: number
+  more: boolean
+  /** The service knows nothing of what the phone remembers: start anew. */
+  reset: boolean
+  messages: WireMessage[]
+  changed: WireMessage[]
+  removed: string[]
+  applications?: FriendApplications
+}
