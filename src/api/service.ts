@@ -2,8 +2,9 @@ import type { Page } from './records/common'
 import type { AppVersion, MiniProgram, ServiceProvider } from './records/service'
 import { get, post } from './request'
 
+/** No data when the installed version is the newest. */
 export const getAppVerson = (query: { os: string; version: string }) =>
-  get<AppVersion>('/app/version/v1/checkUpdateVersion', query)
+  get<AppVersion | null>('/app/version/v1/checkUpdateVersion', query)
 
 /** An answer means that the text may be published. */
 export const sensitiveWordCheck = (text: { checkText: string; checkType: '标题' | '内容' | '评论内容' }) =>

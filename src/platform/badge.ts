@@ -1,7 +1,7 @@
 import { isAndroid, isIOS } from './system'
 
 /** The number on the app's icon; 0 takes it away. */
-export async function setBadge(count: number) {
+export async function updateBadgeNumber(count: number) {
   if (isAndroid || isIOS) {
     const { Badge } = await import('@capawesome/capacitor-badge')
     if ((await Badge.isSupported()).isSupported) await Badge.set({ count })

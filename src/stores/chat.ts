@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
+import { localGet } from '@/platform/storage'
 import { pinia } from './session'
 
 /** What the chat client gives: conversations, messages, members. */
@@ -60,6 +61,12 @@ const chatStore = defineStore('chat', {
     },
     set_friendApplicationCount(count: number) {
       this.friendApplicationCount = count
+    },
+    /** The number on the app's icon: what waits to be read, while someone is signed in. */
+    setBadgeNumber() {
+      const waiting = Number(this.noReadNum || 0) + Number(this.friendApplicationCount || 0)
+      const count = localGet('token') ? Math.max(0, waiting) : 0
+      void import('@/platform/badge').then(({ updateBadgeNumber }) => updateBadgeNumber(count))
     },
     setRevokeMessage(message: ChatRecord) {
       this.revokeMessage = message

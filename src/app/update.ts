@@ -1,0 +1,47 @@
+import { getAppVerson } from '@/api/service'
+import { openLink } from '@/platform/links'
+import { platform } from '@/platform/system'
+import { $t } from './notices'
+import { openPage } from './pageStack'
+import { appVersion } from './settings'
+
+/** What the update page is told of the newer version. */
+export interface EditionInfo {
+  describe: string
+  edition_url: string
+  edition_force: 0 | 1
+  package_type: number
+  edition_issue: number
+  /** The version without its dots. */
+  edition_number: string
+  edition_name: string
+  edition_silence: 0 | 1
+}
+
+/** Offers a newer version. With the manual flag the user also hears that there is none. */
+export async function checkUpdateApp(manual = '') {
+  const answer = await getAppVerson({ os: platform, version: appVersion })
+  if (!answer) return
+  if (!answer.data) {
+    if (manual) $t('已经是最新版本')
+    return
+  }
+  const { version, fileUrl, content } = answer.data
+  const edition: EditionInfo = {
+    describe: content,
+    edition_url: fileUrl,
+    edition_force: 0,
+    package_type: 1,
+    edition_issue: 1,
+    edition_number: version.replaceAll('.', ''),
+    edition_name: version,
+    edition_silence: 0,
+  }
+  await openPage('/common_packages/app-update/index', { obj: JSON.stringify(edition) })
+}
+
+/** Hands the package to the phone's browser: the system checks it before it installs anything. */
+export async function doUpData(address: string) {
+  if (/^https:\/\//i.test(address)) await openLink(address)
+  else $t('下载地址无效，请联系管理员')
+}

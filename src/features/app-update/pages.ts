@@ -1,0 +1,9 @@
+import type { PageRecord } from '@/app/pageTable'
+
+export const pages: PageRecord[] = [
+  {
+    path: '/common_packages/app-update/index',
+    title: '版本更新',
+    component: () => import('./UpdatePage.vue'),
+  },
+]
