@@ -11,6 +11,14 @@ export const settings = {
   password: env.SAMPLE_PASSWORD ?? samplePassword,
   /** The address under which phones and other machines reach the server, if it is not this one. */
   publicUrl: env.PUBLIC_URL,
+  /** The newest package of the app for phones: its version, its https address and what is new in it. */
+  newestApp: {
+    version: env.APP_VERSION ?? '',
+    fileUrl: env.APP_URL ?? '',
+    content: env.APP_NOTES ?? '',
+  },
+  /** The code of the company whose people see the service market. */
+  serviceMarket: env.SERVICE_MARKET,
 }
 
 export type Settings = typeof settings

@@ -1,0 +1,27 @@
+import { Hono } from 'hono'
+import { ok, rows } from '../answers'
+import { dictionaries } from '../dictionaries/entries'
+import { regions } from '../dictionaries/regions'
+import { pageOf } from '../records'
+import type { CompanyEnv, Services } from '../services'
+
+const entriesOf = (type = '') => dictionaries.get(type) ?? []
+
+/** The registration form asks for industries before anyone is signed in. */
+export const openRoutes = () =>
+  new Hono<CompanyEnv>().get('/system/dict/data/list', c => {
+    const { dictType, pageNum, pageSize = 500 } = c.req.query()
+    return rows(c, pageOf(entriesOf(dictType), { pageNum, pageSize }))
+  })
+
+export const routes = ({ settings }: Services) =>
+  new Hono<CompanyEnv>()
+    .get('/system/dict/data/infoList', c => ok(c, entriesOf(c.req.query('dictType'))))
+    .get('/system/dict/data/getAllRegion', c => ok(c, regions))
+    .get('/sys/params/v1/list', c => {
+      const params = { QDXV: settings.serviceMarket }
+      const list = Object.entries(params)
+        .filter(([name, value]) => value && name === c.req.query('configName'))
+        .map(([configName, configValue]) => ({ configName, configValue }))
+      return rows(c, { list, total: list.length })
+    })

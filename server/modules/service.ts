@@ -1,0 +1,39 @@
+import { Hono } from 'hono'
+import { ok } from '../answers'
+import { banners, drawBanner } from '../service/banners'
+import { privacyPolicy } from '../service/privacyPolicy'
+import type { CompanyEnv, Services } from '../services'
+
+/** Whether a version such as "2.10.0" is newer than another. */
+export function isNewer(version: string, than: string) {
+  const [one, other] = [version, than].map(text => text.split('.').map(Number))
+  const index = one.findIndex((part, index) => part !== (other[index] ?? 0))
+  return index >= 0 && one[index] > (other[index] ?? 0)
+}
+
+/** What the maker of the app tells its users. */
+export const routes = ({ settings: { newestApp } }: Services) =>
+  new Hono<CompanyEnv>()
+    .get('/app/version/v1/checkUpdateVersion', c => {
+      const { os = '', version = '' } = c.req.query()
+      // A browser always has the newest one.
+      const offered = ['android', 'ios'].includes(os) && isNewer(newestApp.version, version)
+      return ok(c, offered ? newestApp : null)
+    })
+    .get('/system/picture/list', c => {
+      const list =
+        c.req.query('picType') === 'app_banner'
+          ? banners.map((_, index) => ({ picUrl: `${new URL(c.req.url).origin}/oss/banner/${index}.svg` }))
+          : []
+      return ok(c, { list, total: list.length })
+    })
+
+export const openRoutes = () => new Hono<CompanyEnv>().get('/fm/v1/privacyPolicy', c => ok(c, privacyPolicy))
+
+export const pages = () =>
+  new Hono().get('/oss/banner/:name{[0-9]+\\.svg}', c => {
+    const banner = banners[parseInt(c.req.param('name'))]
+    return banner
+      ? c.body(drawBanner(banner), 200, { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'max-age=86400' })
+      : c.notFound()
+  })
