@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
-import type { Region } from '../../src/api/records/crm'
+import type { CrmRegion } from '../../src/api/records/crm'
 
 const text = readFileSync(new URL('regions.txt', import.meta.url), 'utf8')
 
-function region(srId: number, name: string, place: string): Region {
+function region(srId: number, name: string, place: string): CrmRegion {
   const [lat, lng] = place.split(',').map(Number)
   return { srId, name, lat, lng }
 }
@@ -12,7 +12,7 @@ function region(srId: number, name: string, place: string): Region {
  * Provinces with their cities. A line has the province's number, name and place, then its cities:
  * they are numbered in their order, so new ones go to the end.
  */
-export const regions: Region[] = text
+export const regions: CrmRegion[] = text
   .trim()
   .split('\n')
   .map(line => {
