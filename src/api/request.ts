@@ -109,7 +109,7 @@ export const del = <Data = unknown, Row = unknown>(url: string, data?: unknown) 
 
 /** Path segments from outside: `path('/comment/v1', id)`. A list becomes one segment joined by ",". */
 export const path = (base: string, ...segments: unknown[]) =>
-  [base, ...segments.map(segment => encodeURIComponent(String(segment)))].join('/')
+  [base, ...segments.map(segment => [segment].flat().map(String).map(encodeURIComponent).join(','))].join('/')
 
 type Callback = (url?: string, data?: unknown, success?: (data: never) => void, failure?: () => void) => void
 
