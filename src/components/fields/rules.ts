@@ -1,0 +1,11 @@
+import type { FieldRule } from 'vant'
+
+const trigger: FieldRule['trigger'] = ['onBlur', 'onChange']
+
+export const required = (message: string): FieldRule => ({ required: true, message, trigger })
+
+/** For choices that are stored as numbers: the text "12" is not the choice 12. */
+export const requiredNumber = (message: string): FieldRule => ({
+  ...required(message),
+  validator: value => typeof value === 'number',
+})

@@ -1,0 +1,123 @@
+import type { AttachmentItem } from '@/api/records/common'
+import { required, requiredNumber } from '@/components/fields/rules'
+
+/** The server stores the place in the list, from 1. */
+const options = (...labels: string[]) => labels.map((label, index) => ({ label, value: index + 1 }))
+
+export const companySize = options('10人以下', '10-20人', '20-50人', '50-100人', '100人以上')
+
+export const progressStatus = options(
+  '潜在客户',
+  '初步联系',
+  '报价/提案中',
+  '洽谈中',
+  '合同签署',
+  '维护/支持中',
+  '已成交',
+  '流失/停滞',
+)
+
+export const settlementMethod = options(
+  '预付款',
+  '月度/季度结算',
+  '年度结算',
+  '电汇/汇款',
+  '分期付款',
+  '货到付款',
+  '押金',
+  '其他',
+)
+
+/** Of a year. */
+export const purchaseAmount = options(
+  '50万以下',
+  '50万-100万',
+  '100万-300万',
+  '300万-500万',
+  '500万-1000万',
+  '1000万-5000万',
+  '5000万-1亿',
+  '1亿-5亿',
+  '5-10亿',
+  '10亿以上',
+)
+
+export const dayTurnover = options(
+  '50以下',
+  '50-100',
+  '100-300',
+  '300-500',
+  '500-1000',
+  '1000-5000',
+  '5000-1万',
+  '1万-5万',
+  '5-10万',
+  '10万以上',
+)
+
+/** A value of an option list, or nothing yet. */
+type Choice = number | ''
+
+/** The customer form as it opens for a new customer. */
+export const AddForm = () => ({
+  customerName: '',
+  customerNumber: '',
+  customerTypeId: '',
+  sourceId: '' as Choice,
+  industry: '' as string | number,
+  scale: '' as Choice,
+  progress: '' as Choice,
+  starLevel: 0,
+  followUpPerson: '',
+  settlementMethod: '' as Choice,
+  remark: '',
+  region: '' as Choice,
+  address: '',
+  businessLicense: [] as AttachmentItem[],
+  website: '',
+  registeredCapital: '',
+  paidInFunds: '',
+  storeLink: '',
+  dayTurnover: '' as Choice,
+  facsimile: '',
+  mainProducts: '',
+  latitude: '' as Choice,
+  longitude: '' as Choice,
+})
+
+/** What the details show until a customer has come. */
+export const InfoForm = () => ({
+  customerName: '',
+  customerNumber: '',
+  customerTypeName: '',
+  source: '',
+  industryName: '',
+  scale: '' as Choice,
+  progress: '' as Choice,
+  starLevel: '' as Choice,
+  followUpPersonName: '',
+  settlementMethod: '' as Choice,
+  remark: '',
+  region: '' as Choice,
+  address: '',
+  businessLicense: '',
+  website: '',
+  registeredCapital: '',
+  paidInFunds: '',
+  storeLink: '',
+  procurementIntention: '' as Choice,
+  dayTurnover: '' as Choice,
+  facsimile: '',
+  mainProducts: '',
+})
+
+export const rules = {
+  customerName: [required('请输入客户名称')],
+  customerNumber: [required('请输入客户编号')],
+  customerTypeId: [required('请选择客户类型')],
+  sourceId: [requiredNumber('请选择客户来源')],
+  industry: [required('请选择行业类型')],
+  scale: [requiredNumber('请选择公司规模')],
+  progress: [requiredNumber('请选择进展状态')],
+  region: [requiredNumber('请选择所属区域')],
+}
