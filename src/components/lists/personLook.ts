@@ -1,0 +1,32 @@
+interface Profile {
+  avatar?: string
+  nick?: string
+}
+
+/** What the records of people have in common, wherever they come from. */
+export interface ListedPerson {
+  userID?: string
+  avatar?: string
+  remark?: string
+  nickName?: string
+  name?: string
+  profile?: Profile
+  userProfile?: Profile
+}
+
+export type PersonKind = 'chat' | 'frequent' | 'share' | 'plain'
+
+/** Name and picture of a row. What the user calls someone goes before what they call themselves. */
+export function personLook(person: ListedPerson & object, kind: PersonKind, nameKey = 'nickName') {
+  const { avatar, remark, nickName, name, profile, userProfile } = person
+  switch (kind) {
+    case 'chat':
+      return { avatar: profile?.avatar, name: remark || profile?.nick || nickName }
+    case 'frequent':
+      return { avatar: userProfile?.avatar, name: remark || userProfile?.nick }
+    case 'share':
+      return { avatar, name: nickName }
+    default:
+      return { avatar, name: (person as Record<string, string | undefined>)[nameKey] || name }
+  }
+}
