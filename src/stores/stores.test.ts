@@ -4,6 +4,7 @@ import { createApp } from 'vue'
 import { useChatStore } from './chat'
 import { datePoints } from './clockIn'
 import { useOrganizationStore } from './organization'
+import { usePermissionStore } from './permission'
 import { useRootStore } from './root'
 import { pinia } from './session'
 
@@ -46,4 +47,18 @@ it('leaves nothing of a session behind', async () => {
   await late
   expect([root.token, organization.organizationList, chat.conversationList]).toEqual(['', [], []])
   expect({ ...localStorage }).toEqual({ permission: '{"CAMERA":1}' })
+})
+
+it('explains a permission while the system asks for it', async () => {
+  const permission = usePermissionStore()
+  let answer: (stream: object) => void = () => {}
+  const getUserMedia = () => new Promise<object>(resolve => (answer = resolve))
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
+  const asked = permission.requestPermissions('RECORD_AUDIO')
+  expect(document.body.textContent).toContain('以便进行录音')
+  await vi.waitFor(() => {
+    answer({ getTracks: () => [] })
+    expect(document.body.textContent).toBe('')
+  })
+  expect([await asked, permission.RECORD_AUDIO]).toEqual([1, true])
 })
