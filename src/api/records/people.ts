@@ -3,6 +3,7 @@ export interface OrganizationNode {
   id: string
   name: string
   type: 1 | 2 | 3
+  parentId?: string
   /** Of a person: the chat account. */
   code: string
   sysDeptInfo?: OrganizationNode[]
