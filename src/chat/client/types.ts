@@ -1,3 +1,5 @@
+import type { Recording } from '@/platform/recorder'
+
 /**
  * What the app asks of a chat service. Our own implementation stands beside this file; a company with
  * another service puts its own behind the same interface (see `index.ts`).
@@ -270,16 +272,6 @@ interface Receiver {
 }
 
 export type NewMessage<Payload> = Receiver & { payload: Payload }
-
-/** What the recorder gives. */
-export interface Recording {
-  /** Milliseconds. */
-  duration: number
-  /** The address of the recorded file on this device (a blob's address in the browser). */
-  tempFilePath: string
-  /** Bytes. */
-  fileSize: number
-}
 
 export interface MessagePage {
   /** Oldest first. */

@@ -1,0 +1,182 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { attachChat } from '../../../server/chat/socket'
+import { openServices, type Services } from '../../../server/services'
+import { actAsBrowser, shakyLine } from '../../../tests/shakyLine'
+import { companyChat } from './companyChat'
+import { CODE, EVENT, TYPES, type ChatClient, type ChatMessage, type EventName } from './types'
+
+const timing = { beat: 60, quickBeat: 60, firstRetry: 5, longestRetry: 20, patience: 150 }
+
+let services: Services
+let end: (() => void)[] = []
+let port: number
+let now: number
+
+beforeAll(actAsBrowser)
+beforeEach(async () => {
+  now = Date.now()
+  services = openServices({ memory: true, now: () => now })
+  const server = createServer()
+  attachChat(services.chat, server)
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  port = (server.address() as AddressInfo).port
+  end = [() => server.closeAllConnections(), () => server.close()]
+})
+afterEach(() => end.forEach(step => step()))
+
+const code = (userName: string) => {
+  const account = services.people.accounts.find({ where: { userName } })!
+  return services.people.user(account.id)!.userCode
+}
+
+/** A phone of this person, on a line of its own, with everything that its client told. */
+async function phoneOf(userName: string) {
+  const line = await shakyLine(port)
+  const client = companyChat({ address: `ws://127.0.0.1:${line.port}/api/chat`, timing }).create()
+  const userID = code(userName)
+  const told: EventName[] = []
+  const received: ChatMessage[] = []
+  for (const name of Object.values(EVENT)) client.on(name, () => told.push(name))
+  client.on(EVENT.MESSAGE_RECEIVED, ({ data }) => received.push(...data))
+  end.unshift(
+    () => client.destroy(),
+    () => line.close(),
+  )
+  await client.login({ userID, userSig: services.chat.account(userID).userSig })
+  await vi.waitFor(() => expect(told).toContain(EVENT.SDK_READY))
+  return { client, line, userID, told, received, texts: () => received.map(textOf) }
+}
+
+const textOf = (message: ChatMessage) => (message.type === TYPES.TEXT ? message.payload.text : message.type)
+
+const say = (client: ChatClient, to: string, text: string, conversationType: 'C2C' | 'GROUP' = TYPES.C2C) =>
+  client.sendMessage(client.createTextMessage({ to, conversationType, payload: { text } }))
+
+const historyOf = async (client: ChatClient, conversationID: string) =>
+  (await client.getMessageList({ conversationID })).data.messageList.map(textOf)
+
+it('carries a message to the other side, which counts it until it is read', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  expect(chen.told.filter(name => name !== EVENT.NET_STATE_CHANGE)).toEqual([
+    EVENT.SDK_READY,
+    EVENT.CONVERSATION_LIST_UPDATED,
+    EVENT.FRIEND_APPLICATION_LIST_UPDATED,
+  ])
+  const { data } = await say(chen.client, lin.userID, '在吗')
+  expect(data.message).toMatchObject({ sequence: 1, status: 'success', flow: 'out', isPeerRead: false })
+  await vi.waitFor(() => expect(lin.texts()).toEqual(['在吗']))
+  const conversationID = TYPES.C2C + chen.userID
+  const [conversation] = (await lin.client.getConversationList()).data.conversationList
+  expect(conversation).toMatchObject({
+    conversationID,
+    unreadCount: 1,
+    userProfile: { nick: '陈一诺' },
+    lastMessage: { messageForShow: '在吗' },
+  })
+
+  await lin.client.markRead(conversationID)
+  await vi.waitFor(() => expect(chen.told).toContain(EVENT.MESSAGE_READ_BY_PEER))
+  expect((await lin.client.getConversationList()).data.conversationList[0].unreadCount).toBe(0)
+})
+
+it('stores a message once when its answer was lost on the way', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  chen.line.loseAnswers()
+  const sent = vi.fn()
+  chen.client.on(EVENT.MESSAGE_SENT, sent)
+  const sending = say(chen.client, lin.userID, '一次')
+  await vi.waitFor(() => expect(lin.texts()).toEqual(['一次']))
+  // The client notices the dead line by itself and learns from the next one that the message arrived.
+  expect((await sending).data.message.sequence).toBe(1)
+  await say(chen.client, lin.userID, '两次')
+  await vi.waitFor(() => expect(lin.texts()).toEqual(['一次', '两次']))
+  expect(sent).toHaveBeenCalledTimes(2)
+  expect(chen.received).toEqual([])
+})
+
+it('keeps what left the phone on its way, and refuses for good what never did', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  chen.line.freeze()
+  const left = say(chen.client, lin.userID, '已离开')
+  chen.line.out()
+  await vi.waitFor(() => expect(chen.told.at(-1)).toBe(EVENT.NET_STATE_CHANGE))
+  await expect(say(chen.client, lin.userID, '没离开')).rejects.toMatchObject({ code: CODE.NO_LINE })
+  chen.line.back()
+  await left
+  expect(await historyOf(lin.client, TYPES.C2C + chen.userID)).toEqual(['已离开'])
+})
+
+it('fetches all that was missed, in order and once', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const { data } = await chen.client.createGroup({ name: '周会', memberList: [{ userID: lin.userID }] })
+  const { groupID } = data.group
+  const inGroup = (text: string) => say(chen.client, groupID, text, TYPES.GROUP)
+  const { data: first } = await inGroup('0')
+  await vi.waitFor(() => expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0']))
+  lin.line.out()
+  const texts = Array.from({ length: 700 }, (_, index) => String(index + 1))
+  await Promise.all(texts.map(inGroup))
+  await chen.client.recallMessage(first.message)
+  lin.line.back()
+  await vi.waitFor(() => expect(lin.received).toHaveLength(702), 5000)
+  expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0', ...texts])
+  expect(lin.told.filter(name => name === EVENT.MESSAGE_RECALLED)).toHaveLength(1)
+  const { conversationList } = (await lin.client.getConversationList()).data
+  expect(conversationList[0]).toMatchObject({ unreadCount: 700, lastMessage: { messageForShow: '700' } })
+})
+
+it('shows own messages of another device, and none of its own twice', async () => {
+  const [phone, tablet, lin] = [await phoneOf('chenyn'), await phoneOf('chenyn'), await phoneOf('linxm')]
+  await say(phone.client, lin.userID, '从手机')
+  await vi.waitFor(() => expect(tablet.texts()).toEqual(['从手机']))
+  expect(tablet.received[0]).toMatchObject({ flow: 'out', conversationID: TYPES.C2C + lin.userID })
+  expect(phone.received).toEqual([])
+})
+
+it('tells that the signature has run out, once, and goes on with a new one', async () => {
+  const chen = await phoneOf('chenyn')
+  now += 8 * 24 * 3600_000
+  chen.line.cut()
+  await vi.waitFor(() => expect(chen.told).toContain(EVENT.SIGNATURE_EXPIRED))
+  await new Promise(resolve => setTimeout(resolve, 100))
+  expect(chen.told.filter(name => name === EVENT.SIGNATURE_EXPIRED)).toHaveLength(1)
+  const { userID } = chen
+  await chen.client.login({ userID, userSig: services.chat.account(userID).userSig })
+  await say(chen.client, code('linxm'), '又在线了')
+  await expect(chen.client.login({ userID, userSig: '1.x' })).rejects.toMatchObject({
+    code: CODE.SIGNATURE_WRONG,
+  })
+})
+
+it('uploads a recording before it sends the message', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const file = new File(['la la'], 'voice.m4a')
+  chen.client.registerPlugin({ uploadRecording: async recording => `https://files/${recording.file.name}` })
+  await chen.client.sendMessage(
+    chen.client.createAudioMessage({
+      to: lin.userID,
+      conversationType: TYPES.C2C,
+      payload: { file: { file, duration: 2400 } },
+    }),
+  )
+  await vi.waitFor(() => expect(lin.received).toHaveLength(1))
+  expect(lin.received[0].payload).toMatchObject({ url: 'https://files/voice.m4a', second: 2, size: 5 })
+})
+
+it('logs in when there is a line, and lets go of everything at the end', async () => {
+  const line = await shakyLine(port)
+  line.out()
+  const client = companyChat({ address: `ws://127.0.0.1:${line.port}/api/chat`, timing }).create()
+  const userID = code('chenyn')
+  const login = client.login({ userID, userSig: services.chat.account(userID).userSig })
+  setTimeout(line.back, 300)
+  await login
+  const sending = say(client, code('linxm'), '再见')
+  client.destroy()
+  client.destroy()
+  await expect(sending).rejects.toMatchObject({ code: CODE.CLOSED })
+  await expect(client.logout()).resolves.toMatchObject({ code: 0 })
+  line.close()
+})

@@ -1,0 +1,579 @@
+import { serverConfig } from '@/app/settings'
+import { onForeground, onOnline } from '@/platform/network'
+import type { Recording } from '@/platform/recorder'
+import { ConversationList, readConversation } from './conversationList'
+import { Line, standardTiming, type Timing } from './line'
+import { completeAddress, newMessage, readMessage } from './messages'
+import type { Missed, WireConversation, WireEvent, WireMessage } from './protocol'
+import {
+  CODE,
+  EVENT,
+  TYPES,
+  type Answer,
+  type ChatClient,
+  type ChatFailure,
+  type ChatMessage,
+  type ChatPlugins,
+  type EventData,
+  type EventHandler,
+  type EventName,
+  type Friend,
+  type FriendApplications,
+  type Group,
+  type GroupMember,
+  type MessageElement,
+  type UserProfile,
+} from './types'
+
+/** Something asked of the service, until it has answered. */
+interface Request {
+  /** The message that it sends. */
+  ID?: string
+  name: string
+  data: unknown
+  /** It may have reached the service. */
+  left: boolean
+  /** Handles the answer before anything that the service told after it. */
+  accept: (data: never) => void
+  refuse: (failure: ChatFailure) => void
+}
+
+interface Accepted {
+  message: WireMessage
+  conversation?: WireConversation
+}
+
+const noLine: ChatFailure = { code: CODE.NO_LINE, message: '网络异常，请检查网络后重试' }
+const closed: ChatFailure = { code: CODE.CLOSED, message: '聊天已退出登录' }
+const ok = <Data>(data: Data): Answer<Data> => ({ code: 0, data })
+
+/** Between two reports of a changed conversation list, however fast messages come. */
+const listPause = 100
+
+/** Talks to the company's own chat service. */
+export class CompanyChat implements ChatClient {
+  private me = ''
+  private userSig = ''
+  private line?: Line
+  private stopWaking: (() => void)[] = []
+  /** Logged in and caught up: requests can go out. */
+  private isOpen = false
+  private isReady = false
+  private settleLogin?: { resolve: (answer: Answer) => void; reject: (failure: ChatFailure) => void }
+
+  private readonly handlers = new Map<EventName, Set<EventHandler<EventName>>>()
+  private readonly requests = new Set<Request>()
+  /** Messages on their way, by their `ID`. */
+  private readonly sending = new Map<string, Promise<ChatMessage>>()
+  private readonly recordings = new Map<string, Recording>()
+  private readonly conversations = new ConversationList()
+  private plugins: ChatPlugins = {}
+
+  /** How far this phone knows everything. */
+  private version = 0
+  private listTimer?: ReturnType<typeof setTimeout>
+  private listChangedAgain = false
+
+  /** Begins the id of every message made here: that is how their echo is known. */
+  private readonly origin = crypto.randomUUID()
+  private made = 0
+
+  constructor(
+    private readonly address: string,
+    private readonly timing: Timing,
+  ) {}
+
+  // ---- Session
+
+  registerPlugin(plugins: ChatPlugins) {
+    this.plugins = { ...this.plugins, ...plugins }
+  }
+
+  login({ userID, userSig }: { userID: string; userSig: string }) {
+    if (this.me && this.me !== userID) this.leave()
+    this.settleLogin?.reject(closed)
+    this.me = userID
+    this.userSig = userSig
+    return new Promise<Answer>((resolve, reject) => {
+      this.settleLogin = { resolve, reject }
+      this.line?.close()
+      this.line = new Line(this.address, this.timing, {
+        onOpen: () => this.enter(),
+        onEvent: event => this.receive(event),
+        onVersion: version => (this.version = version),
+        onState: state => {
+          if (state !== 'connected') this.isOpen = false
+          this.emit(EVENT.NET_STATE_CHANGE, { state })
+        },
+      })
+      const wake = () => this.line?.wake()
+      this.stopWaking.forEach(stop => stop())
+      this.stopWaking = [onOnline(wake), onForeground(front => front && wake())]
+      this.line.open()
+    })
+  }
+
+  private enter() {
+    const line = this.line!
+    line.ask('login', { userID: this.me, userSig: this.userSig }, ({ code, message = '' }) => {
+      if (code) return this.refused({ code, message })
+      this.settleLogin?.resolve(ok(null))
+      this.settleLogin = undefined
+      this.catchUp(this.version)
+    })
+  }
+
+  /** The account is no good: no further tries until `login` brings another signature. */
+  private refused(failure: ChatFailure) {
+    this.line?.close()
+    if (this.settleLogin) this.settleLogin.reject(failure)
+    else if (failure.code === CODE.SIGNATURE_EXPIRED) this.emit(EVENT.SIGNATURE_EXPIRED, undefined)
+    else this.emit(EVENT.KICKED_OUT, { message: failure.message })
+    this.settleLogin = undefined
+  }
+
+  /** Fetches what happened since this phone last knew everything, page by page. */
+  private catchUp(listSince: number) {
+    const line = this.line!
+    line.ask('catchUp', { since: this.version, listSince }, ({ code, message = '', data }) => {
+      if (code) return this.emit(EVENT.ERROR, { code, message })
+      const missed = data as Missed
+      if (missed.reset) this.startAnew()
+      this.version = missed.version
+      this.receiveMessages(missed.messages)
+      this.receiveChanges(missed.changed)
+      if (missed.more) return this.catchUp(listSince)
+      missed.removed.forEach(this.conversations.remove)
+      this.isOpen = true
+      line.connected()
+      for (const request of this.requests) this.put(request)
+      this.reportReady(missed.applications!)
+    })
+  }
+
+  /** The service was set up anew and knows nothing of what this phone remembers. */
+  private startAnew() {
+    this.conversations.clear()
+    this.emit(EVENT.SDK_RELOAD, undefined)
+  }
+
+  private reportReady(applications: FriendApplications) {
+    const isFirst = !this.isReady
+    this.isReady = true
+    if (isFirst) this.emit(EVENT.SDK_READY, undefined)
+    else this.emit(EVENT.FRIEND_LIST_UPDATED, undefined)
+    this.reportList()
+    this.emit(EVENT.FRIEND_APPLICATION_LIST_UPDATED, readApplications(applications))
+  }
+
+  async logout() {
+    this.leave()
+    return ok(null)
+  }
+
+  private leave() {
+    const wasReady = this.isReady
+    this.line?.close()
+    this.line = undefined
+    this.stopWaking.forEach(stop => stop())
+    this.stopWaking = []
+    clearTimeout(this.listTimer)
+    this.listTimer = undefined
+    this.isOpen = this.isReady = false
+    this.me = this.userSig = ''
+    this.version = 0
+    this.conversations.clear()
+    this.settleLogin?.reject(closed)
+    this.settleLogin = undefined
+    for (const request of [...this.requests]) request.refuse(closed)
+    if (wasReady) this.emit(EVENT.SDK_NOT_READY, undefined)
+  }
+
+  destroy() {
+    this.handlers.clear()
+    this.leave()
+  }
+
+  on<Name extends EventName>(name: Name, handler: EventHandler<Name>) {
+    const handlers = this.handlers.get(name) ?? new Set()
+    this.handlers.set(name, handlers.add(handler as EventHandler<EventName>))
+  }
+
+  off<Name extends EventName>(name: Name, handler: EventHandler<Name>) {
+    this.handlers.get(name)?.delete(handler as EventHandler<EventName>)
+  }
+
+  private emit<Name extends EventName>(name: Name, data: EventData[Name]) {
+    for (const handler of [...(this.handlers.get(name) ?? [])])
+      try {
+        handler({ name, data })
+      } catch (error) {
+        console.error(name, error)
+      }
+  }
+
+  // ---- What the service tells
+
+  private receive(event: WireEvent) {
+    switch (event.event) {
+      case 'message':
+        this.conversations.put(event.conversation, event.message)
+        this.receiveMessages([event.message])
+        return this.reportList()
+      case 'changed':
+        this.receiveChanges(event.messages, event.kind)
+        return this.reportList()
+      case 'conversations':
+        event.list.forEach(conversation => this.conversations.put(conversation))
+        return this.reportList()
+      case 'conversationRemoved':
+        this.conversations.remove(event.conversationID)
+        return this.reportList()
+      case 'friends':
+        return this.emit(EVENT.FRIEND_LIST_UPDATED, undefined)
+      case 'applications':
+        return this.emit(EVENT.FRIEND_APPLICATION_LIST_UPDATED, readApplications(event.applications))
+    }
+  }
+
+  /** The echo of an own message answers its send, if that is still under way, and is no new message. */
+  private receiveMessages(messages: WireMessage[]) {
+    const isOwn = ({ ID }: WireMessage) => ID.startsWith(this.origin)
+    for (const message of messages.filter(isOwn))
+      for (const request of this.requests) if (request.ID === message.ID) request.accept({ message } as never)
+    const others = messages.filter(message => !isOwn(message))
+    if (others.length) this.emit(EVENT.MESSAGE_RECEIVED, others.map(this.read))
+  }
+
+  /** Without a `kind` these are the changes of a time without line: each is told as all that it can be. */
+  private receiveChanges(changed: WireMessage[], kind?: 'read' | 'recalled' | 'modified') {
+    const messages = changed.map(this.read)
+    messages.forEach((message, index) => this.conversations.renew(changed[index], message.conversationID))
+    const tell = (name: 'messageReadByPeer' | 'messageRecalled' | 'messageModified', told: ChatMessage[]) => {
+      if (told.length) this.emit(name, told)
+    }
+    if (kind === 'read' || !kind)
+      tell(
+        EVENT.MESSAGE_READ_BY_PEER,
+        messages.filter(message => message.isPeerRead && message.flow === 'out'),
+      )
+    if (kind === 'recalled' || !kind)
+      tell(
+        EVENT.MESSAGE_RECALLED,
+        messages.filter(message => message.isRevoked),
+      )
+    if (kind === 'modified' || !kind)
+      tell(
+        EVENT.MESSAGE_MODIFIED,
+        messages.filter(message => !message.isRevoked),
+      )
+  }
+
+  private readonly read = (message: WireMessage) => readMessage(message, this.me)
+
+  /** At once, then at most every 100 ms, and always after the last change. */
+  private reportList() {
+    if (!this.isReady) return
+    if (this.listTimer) {
+      this.listChangedAgain = true
+      return
+    }
+    this.listTimer = setTimeout(() => {
+      this.listTimer = undefined
+      if (this.listChangedAgain) this.reportList()
+    }, listPause)
+    this.listChangedAgain = false
+    this.emit(EVENT.CONVERSATION_LIST_UPDATED, undefined)
+  }
+
+  // ---- Requests
+
+  /**
+   * Asks the service, now or when there is a line again; after a broken connection once more, which changes
+   * nothing that the first time had done already. A message that has left the phone is never given up.
+   */
+  private request<Data>(
+    name: string,
+    data?: unknown,
+    { ID, receive }: { ID?: string; receive?: (data: Data) => void } = {},
+  ): Promise<Answer<Data>> {
+    if (!this.me) return Promise.reject(closed)
+    return new Promise((resolve, reject) => {
+      const request: Request = {
+        ID,
+        name,
+        data,
+        left: false,
+        accept: (answer: Data) => {
+          if (!forget()) return
+          receive?.(answer)
+          resolve(ok(answer))
+        },
+        refuse: failure => {
+          if (forget()) reject(failure)
+        },
+      }
+      const forget = () => {
+        clearTimeout(patience)
+        return this.requests.delete(request)
+      }
+      const patience = setTimeout(() => {
+        if (!ID || !request.left) request.refuse(noLine)
+      }, this.timing.patience)
+      this.requests.add(request)
+      if (this.isOpen) this.put(request)
+    })
+  }
+
+  private put(request: Request) {
+    request.left = true
+    this.line!.ask(request.name, request.data, ({ code, message = '', data }) =>
+      code ? request.refuse({ code, message }) : request.accept(data as never),
+    )
+  }
+
+  private async done(name: string, data?: unknown): Promise<Answer> {
+    await this.request(name, data)
+    return ok(null)
+  }
+
+  // ---- Conversations
+
+  async getConversationList() {
+    return ok({ conversationList: this.conversations.sorted() })
+  }
+
+  async getConversation(conversationID: string) {
+    const { data } = await this.request<WireConversation>('conversation', { conversationID })
+    return ok({ conversation: readConversation(data) })
+  }
+
+  pinConversation = (conversationID: string, isPinned: boolean) =>
+    this.done('pin', { conversationID, isPinned })
+
+  deleteConversation = (conversationID: string) => this.done('hide', { conversationID })
+
+  async markRead(conversationID: string) {
+    const held = this.conversations.get(conversationID)
+    if (held && !held.unreadCount && !held.groupAtInfoList.length) return ok(null)
+    this.conversations.markRead(conversationID)
+    this.reportList()
+    return this.done('markRead', { conversationID })
+  }
+
+  // ---- Messages
+
+  async getMessageList({
+    conversationID,
+    nextReqMessageID = '',
+    count,
+  }: Parameters<ChatClient['getMessageList']>[0]) {
+    const { data } = await this.request<{
+      messageList: WireMessage[]
+      nextReqMessageID: string
+      isCompleted: boolean
+    }>('history', { conversationID, before: nextReqMessageID, count })
+    return ok({ ...data, messageList: data.messageList.map(this.read) })
+  }
+
+  private sender = () => ({ ID: `${this.origin}-${++this.made}`, from: this.me })
+
+  createTextMessage: ChatClient['createTextMessage'] = message =>
+    newMessage(this.sender(), message, { type: TYPES.TEXT, payload: { ...message.payload } })
+
+  createMentionMessage: ChatClient['createMentionMessage'] = message =>
+    newMessage(this.sender(), message, { type: TYPES.TEXT, payload: { ...message.payload } })
+
+  createCustomMessage: ChatClient['createCustomMessage'] = message =>
+    newMessage(this.sender(), message, { type: TYPES.CUSTOM, payload: { ...message.payload } })
+
+  createAudioMessage: ChatClient['createAudioMessage'] = message => {
+    const recording = message.payload.file
+    const sender = this.sender()
+    this.recordings.set(sender.ID, recording)
+    return newMessage(sender, message, {
+      type: TYPES.SOUND,
+      payload: {
+        url: '',
+        remoteAudioUrl: '',
+        uuid: crypto.randomUUID(),
+        size: recording.file.size,
+        second: Math.max(1, Math.round(recording.duration / 1000)),
+      },
+    })
+  }
+
+  createForwardMessage: ChatClient['createForwardMessage'] = message => {
+    const { type, payload } = message.payload
+    const content = JSON.parse(JSON.stringify(payload))
+    // Whom it mentioned was said to the other conversation.
+    delete content.atUserList
+    return newMessage(this.sender(), message, { type, payload: content } as MessageElement)
+  }
+
+  createMergedMessage: ChatClient['createMergedMessage'] = message => {
+    const messageList = message.payload.messageList.map(({ ID, nick, avatar, time, type, payload }) => ({
+      ID,
+      nick,
+      avatar,
+      time,
+      messageBody: [{ type, payload } as MessageElement],
+    }))
+    return newMessage(this.sender(), message, {
+      type: TYPES.MERGED,
+      payload: { ...message.payload, messageList },
+    })
+  }
+
+  /** A message sent twice, by an impatient finger or a retry, is one message. */
+  async sendMessage<Message extends ChatMessage>(message: Message) {
+    const { ID } = message
+    const result = this.sending.get(ID) ?? this.deliver(message).finally(() => this.sending.delete(ID))
+    this.sending.set(ID, result)
+    return ok({ message: { ...(await result) } as Message })
+  }
+
+  private async deliver(message: ChatMessage) {
+    message.status = 'sending'
+    try {
+      await this.uploadRecording(message)
+      const { ID, from, to, conversationType, type, random, priority, needReadReceipt, cloudCustomData } =
+        message
+      if (from && from !== this.me) throw closed
+      const payload = JSON.parse(JSON.stringify(message.payload))
+      await this.request<Accepted>(
+        'send',
+        { ID, to, conversationType, type, payload, random, priority, needReadReceipt, cloudCustomData },
+        { ID, receive: accepted => this.sent(message, accepted) },
+      )
+      return message
+    } catch (failure) {
+      message.status = 'fail'
+      throw failure
+    }
+  }
+
+  private sent(message: ChatMessage, accepted: Accepted) {
+    this.recordings.delete(message.ID)
+    Object.assign(message, this.read(accepted.message))
+    if (accepted.conversation) this.conversations.put(accepted.conversation, accepted.message)
+    this.emit(EVENT.MESSAGE_SENT, [{ ...message }])
+    this.reportList()
+  }
+
+  private async uploadRecording(message: ChatMessage) {
+    const recording = this.recordings.get(message.ID)
+    if (!recording || message.type !== TYPES.SOUND || message.payload.url) return
+    const { uploadRecording } = this.plugins
+    if (!uploadRecording) throw { code: CODE.WRONG_REQUEST, message: '语音发送失败' } satisfies ChatFailure
+    const address = await uploadRecording(recording).catch(error => {
+      console.error('voice', error)
+      throw { code: CODE.NO_LINE, message: '语音上传失败' } satisfies ChatFailure
+    })
+    Object.assign(message.payload, { url: address, remoteAudioUrl: address })
+  }
+
+  async recallMessage({ ID }: ChatMessage) {
+    const { data } = await this.request<{ message: WireMessage }>('recall', { ID })
+    return ok({ message: this.read(data.message) })
+  }
+
+  deleteMessages = (messages: ChatMessage[]) =>
+    this.done('deleteMessages', { IDs: messages.map(message => message.ID) })
+
+  async modifyMessage({ ID, payload }: ChatMessage) {
+    const { data } = await this.request<{ message: WireMessage }>('modify', { ID, payload })
+    return ok({ message: this.read(data.message) })
+  }
+
+  // ---- People
+
+  async getUserProfiles(userIDList: string[]) {
+    const { data } = await this.request<UserProfile[]>('profiles', { userIDList })
+    return ok(data.map(readProfile))
+  }
+
+  async getFriendList() {
+    const { data } = await this.request<Friend[]>('friends')
+    return ok(data.map(readFriend))
+  }
+
+  async getFriendProfiles(userIDList: string[]) {
+    const { data } = await this.request<Friend[]>('friends', { userIDList })
+    return ok(data.map(readFriend))
+  }
+
+  updateFriend: ChatClient['updateFriend'] = friend => this.done('updateFriend', friend)
+  addFriend: ChatClient['addFriend'] = application => this.done('addFriend', application)
+  deleteFriends = (userIDList: string[]) => this.done('deleteFriends', { userIDList })
+  checkFriend: ChatClient['checkFriend'] = ({ userIDList }) => this.request('checkFriend', { userIDList })
+
+  async getFriendApplicationList() {
+    const { data } = await this.request<FriendApplications>('applications')
+    return ok(readApplications(data))
+  }
+
+  markFriendApplicationsRead = () => this.done('markApplicationsRead')
+  acceptFriendApplication: ChatClient['acceptFriendApplication'] = application =>
+    this.done('acceptApplication', application)
+  refuseFriendApplication: ChatClient['refuseFriendApplication'] = application =>
+    this.done('refuseApplication', application)
+
+  getFriendGroupList: ChatClient['getFriendGroupList'] = () => this.request('friendGroups')
+  createFriendGroup: ChatClient['createFriendGroup'] = group => this.done('createFriendGroup', group)
+  renameFriendGroup: ChatClient['renameFriendGroup'] = names => this.done('renameFriendGroup', names)
+  deleteFriendGroup: ChatClient['deleteFriendGroup'] = group => this.done('deleteFriendGroup', group)
+  addToFriendGroup: ChatClient['addToFriendGroup'] = group => this.done('addToFriendGroup', group)
+  removeFromFriendGroup: ChatClient['removeFromFriendGroup'] = group =>
+    this.done('removeFromFriendGroup', group)
+
+  getBlacklist: ChatClient['getBlacklist'] = () => this.request('blacklist')
+  addToBlacklist = (userIDList: string[]) => this.done('block', { userIDList })
+  removeFromBlacklist = (userIDList: string[]) => this.done('unblock', { userIDList })
+
+  // ---- Groups
+
+  getGroupList: ChatClient['getGroupList'] = () => this.request('groups')
+  getGroup = (groupID: string) => this.request<{ group: Group }>('group', { groupID })
+
+  /** The id is made here: asked again after a broken connection, the service makes no second group. */
+  createGroup: ChatClient['createGroup'] = ({ groupID, ...group }) =>
+    this.request('createGroup', { groupID: groupID || crypto.randomUUID(), ...group })
+
+  updateGroup: ChatClient['updateGroup'] = group => this.request('updateGroup', group)
+
+  async getGroupMemberList(list: Parameters<ChatClient['getGroupMemberList']>[0]) {
+    const { data } = await this.request<{ memberList: GroupMember[] }>('groupMembers', list)
+    return ok({ memberList: data.memberList.map(readProfile) })
+  }
+
+  addGroupMember: ChatClient['addGroupMember'] = members => this.request('addGroupMember', members)
+  removeGroupMembers: ChatClient['removeGroupMembers'] = members => this.done('removeGroupMembers', members)
+  setNameCard: ChatClient['setNameCard'] = card => this.done('setNameCard', card)
+  changeGroupOwner: ChatClient['changeGroupOwner'] = owner => this.request('changeGroupOwner', owner)
+  quitGroup = (groupID: string) => this.done('quitGroup', { groupID })
+  dissolveGroup = (groupID: string) => this.done('dissolveGroup', { groupID })
+  setRemindType: ChatClient['setRemindType'] = remind => this.request('setRemindType', remind)
+}
+
+const readProfile = <Profile extends { avatar: string }>(profile: Profile) => ({
+  ...profile,
+  avatar: completeAddress(profile.avatar),
+})
+
+const readFriend = (friend: Friend): Friend => ({ ...friend, profile: readProfile(friend.profile) })
+
+const readApplications = (applications: FriendApplications): FriendApplications => ({
+  ...applications,
+  friendApplicationList: applications.friendApplicationList.map(readProfile),
+})
+
+/** The service of the company server, under the given address. */
+export const companyChat = ({
+  address = `${serverConfig.apiBaseUrl.replace(/^http/, 'ws')}/chat`,
+  timing = {},
+}: { address?: string; timing?: Partial<Timing> } = {}) => ({
+  create: () => new CompanyChat(address, { ...standardTiming, ...timing }),
+  TYPES,
+  EVENT,
+})

@@ -1,0 +1,50 @@
+import { completeAddress, lastMessageOf } from './messages'
+import type { WireConversation, WireMessage } from './protocol'
+import type { Conversation } from './types'
+
+export function readConversation({ lastMessage, ...conversation }: WireConversation): Conversation {
+  const { userProfile } = conversation
+  return {
+    ...conversation,
+    userProfile: userProfile && { ...userProfile, avatar: completeAddress(userProfile.avatar) },
+    lastMessage: lastMessage && lastMessageOf(lastMessage),
+  }
+}
+
+/** The user's conversations, kept in memory: the app asks for them after every page change. */
+export class ConversationList {
+  private readonly held = new Map<string, Conversation & { order: number }>()
+
+  get = (conversationID: string) => this.held.get(conversationID)
+
+  /** `message` is the newest one where the conversation came without it. */
+  put(conversation: WireConversation, message = conversation.lastMessage) {
+    const { order } = conversation
+    this.held.set(conversation.conversationID, {
+      ...readConversation({ ...conversation, lastMessage: message }),
+      order,
+    })
+  }
+
+  /** The newest message of a conversation has changed. */
+  renew(message: WireMessage, conversationID: string) {
+    const held = this.held.get(conversationID)
+    if (held?.lastMessage?.ID === message.ID)
+      this.held.set(conversationID, { ...held, lastMessage: lastMessageOf(message) })
+  }
+
+  markRead(conversationID: string) {
+    const held = this.held.get(conversationID)
+    if (held) this.held.set(conversationID, { ...held, unreadCount: 0, groupAtInfoList: [] })
+  }
+
+  remove = (conversationID: string) => this.held.delete(conversationID)
+  clear = () => this.held.clear()
+
+  /** Pinned first, then newest. New records each time, so that callers may add to them. */
+  sorted(): Conversation[] {
+    return [...this.held.values()]
+      .sort((one, other) => Number(other.isPinned) - Number(one.isPinned) || other.order - one.order)
+      .map(conversation => ({ ...conversation }))
+  }
+}

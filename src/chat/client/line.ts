@@ -1,0 +1,133 @@
+import type { WireAnswer, WireEvent, WireFrame, WireRequest } from './protocol'
+
+export const standardTiming = {
+  /** Between two signs of life. A line that missed one is given up: a dead one is noticed in twice this time. */
+  beat: 10_000,
+  /** How long the sign of life may take when the app comes to the front. */
+  quickBeat: 4000,
+  connect: 10_000,
+  firstRetry: 500,
+  longestRetry: 15_000,
+  /** How long a request waits for a line. */
+  patience: 15_000,
+}
+
+export type Timing = typeof standardTiming
+export type LineState = 'connected' | 'connecting' | 'disconnected'
+
+interface LineHandlers {
+  /** A new connection: log in and catch up, then call `connected`. */
+  onOpen: () => void
+  onEvent: (event: WireEvent) => void
+  /** Everything in the frame is handled; the phone now knows all up to this version. */
+  onVersion: (version: number) => void
+  onState: (state: LineState) => void
+}
+
+/** One connection to the service at a time, and always a next one, until it is closed. */
+export class Line {
+  private socket?: WebSocket
+  private asked = new Map<number, (answer: WireAnswer) => void>()
+  private lastId = 0
+  private failures = 0
+  private heard = false
+  private closed = false
+  private timers: Partial<Record<'retry' | 'connect' | 'beat' | 'quickBeat', ReturnType<typeof setTimeout>>> =
+    {}
+
+  constructor(
+    private readonly address: string,
+    private readonly timing: Timing,
+    private readonly handlers: LineHandlers,
+  ) {}
+
+  open() {
+    this.clearTimers()
+    if (this.closed || this.socket) return
+    this.handlers.onState('connecting')
+    const socket = new WebSocket(this.address)
+    this.socket = socket
+    this.timers.connect = setTimeout(() => this.drop(), this.timing.connect)
+    socket.onopen = () => {
+      this.clearTimers()
+      this.heard = true
+      this.timers.beat = setInterval(() => this.beat(), this.timing.beat)
+      this.handlers.onOpen()
+    }
+    socket.onmessage = ({ data }) => this.receive(JSON.parse(data))
+    socket.onclose = () => this.drop()
+    socket.onerror = () => {}
+  }
+
+  /** The service has let us in: the next failure starts with short waits again. */
+  connected() {
+    this.failures = 0
+    this.handlers.onState('connected')
+  }
+
+  /** The answer is handled before anything that follows it. Nothing comes when the connection breaks first. */
+  ask(name: string, data: unknown, onAnswer: (answer: WireAnswer) => void = () => {}) {
+    const request: WireRequest = { id: ++this.lastId, name, data }
+    this.asked.set(request.id, onAnswer)
+    if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(request))
+  }
+
+  /** The phone is back online or in use: no waiting for the next try, and no trust in an old connection. */
+  wake() {
+    if (this.closed) return
+    if (!this.socket) return this.open()
+    if (this.socket.readyState !== 1 || this.timers.quickBeat) return
+    this.heard = false
+    this.ask('ping', undefined)
+    this.timers.quickBeat = setTimeout(() => {
+      this.timers.quickBeat = undefined
+      if (!this.heard) this.drop(true)
+    }, this.timing.quickBeat)
+  }
+
+  close() {
+    if (this.closed) return
+    this.closed = true
+    this.drop()
+  }
+
+  private beat() {
+    if (!this.heard) return this.drop()
+    this.heard = false
+    this.ask('ping', undefined)
+  }
+
+  private receive({ items, version }: WireFrame) {
+    this.heard = true
+    for (const item of items) {
+      if ('event' in item) this.handlers.onEvent(item)
+      else {
+        const onAnswer = this.asked.get(item.id)
+        this.asked.delete(item.id)
+        onAnswer?.(item)
+      }
+    }
+    if (version !== undefined) this.handlers.onVersion(version)
+  }
+
+  /** A dead connection would take minutes to close by itself, so it is left to its fate. */
+  private drop(atOnce = false) {
+    this.clearTimers()
+    const { socket } = this
+    if (socket) {
+      socket.onopen = socket.onmessage = socket.onclose = null
+      this.socket = undefined
+      this.asked.clear()
+      socket.close()
+      this.handlers.onState('disconnected')
+    }
+    if (this.closed) return
+    const wait = Math.min(this.timing.firstRetry * 2 ** this.failures++, this.timing.longestRetry)
+    this.timers.retry = setTimeout(() => this.open(), atOnce ? 0 : wait * (0.5 + Math.random() / 2))
+  }
+
+  private clearTimers() {
+    Object.values(this.timers).forEach(clearTimeout)
+    this.timers = {}
+  }
+}

@@ -1,0 +1,129 @@
+import { serverConfig } from '@/app/settings'
+import type { WireMessage } from './protocol'
+import {
+  TYPES,
+  type ChatMessage,
+  type ConversationType,
+  type GroupTipPayload,
+  type LastMessage,
+  type MessageElement,
+  type NewMessage,
+  type SystemNoticePayload,
+} from './types'
+
+/** Pictures of people are stored paths; records carry complete addresses. */
+export const completeAddress = (path: string) =>
+  !path || /^(\w+:|\/\/)/.test(path) ? path : `${serverConfig.webViewUrl}/${path.replace(/^\//, '')}`
+
+export const conversationOf = (type: ConversationType, peer: string) =>
+  type === TYPES.SYSTEM ? type : type + peer
+
+/** A message as this user sees it. */
+export function readMessage(wire: WireMessage, me: string): ChatMessage {
+  const isOwn = wire.from === me
+  const peer = wire.conversationType === TYPES.C2C && !isOwn ? wire.from : wire.to
+  return {
+    ...wire,
+    avatar: completeAddress(wire.avatar),
+    conversationID: conversationOf(wire.conversationType, peer),
+    flow: isOwn ? 'out' : 'in',
+    status: 'success',
+    isOnlineOnly: false,
+  }
+}
+
+type Sender = Pick<ChatMessage, 'ID' | 'from'>
+
+/** A message that has not left yet. */
+export function newMessage<Element extends MessageElement>(
+  { ID, from }: Sender,
+  receiver: Omit<NewMessage<unknown>, 'payload'>,
+  element: Element,
+) {
+  const { to, conversationType, needReadReceipt = false, priority, cloudCustomData } = receiver
+  return {
+    ID,
+    from,
+    to,
+    conversationType,
+    conversationID: conversationOf(conversationType, to),
+    flow: 'out' as const,
+    nick: '',
+    nameCard: '',
+    avatar: '',
+    time: Math.floor(Date.now() / 1000),
+    sequence: 0,
+    random: Math.floor(Math.random() * 2 ** 32),
+    priority: priority ?? TYPES.PRIORITY_NORMAL,
+    status: 'sending' as const,
+    isRevoked: false,
+    isPeerRead: false,
+    needReadReceipt,
+    isOnlineOnly: false,
+    cloudCustomData,
+    ...element,
+  }
+}
+
+function names(members: { userID: string; nick: string }[]) {
+  const shown = members
+    .slice(0, 5)
+    .map(({ nick, userID }) => nick || userID)
+    .join('、')
+  return members.length > 5 ? `${shown}等${members.length}人` : shown
+}
+
+/** The line that a group shows when its members or its fields change. */
+export function groupTipText(tip: GroupTipPayload) {
+  const operator = tip.operatorNick || tip.operatorID
+  const members = names(tip.memberList)
+  const { name, notification, introduction, ownerID } = tip.newGroupProfile ?? {}
+  switch (tip.operationType) {
+    case 1:
+      return members ? `${operator}邀请${members}加入群聊` : `${operator}创建了群聊`
+    case 2:
+      return `${members}退出了群聊`
+    case 3:
+      return `${operator}将${members}移出群聊`
+    case 4:
+      return `${members}成为群管理员`
+    case 5:
+      return `${members}不再是群管理员`
+    case 6:
+      if (ownerID) return `${members}成为新的群主`
+      if (name !== undefined) return `${operator}将群名称改为“${name}”`
+      if (notification !== undefined) return `${operator}更新了群公告`
+      return introduction === undefined ? `${operator}更新了群头像` : `${operator}更新了群介绍`
+    case 7:
+      return `${members}的群成员资料已更新`
+  }
+}
+
+const systemTexts: Record<number, string> = { 4: '你已被移出群聊', 5: '群聊已解散' }
+
+const previews: { [Type in MessageElement['type']]: (payload: never) => string } = {
+  TIMTextElem: ({ text }: { text: string }) => text,
+  TIMCustomElem: () => '[消息]',
+  TIMSoundElem: () => '[语音]',
+  TIMImageElem: () => '[图片]',
+  TIMVideoFileElem: () => '[视频]',
+  TIMFileElem: () => '[文件]',
+  TIMFaceElem: () => '[表情]',
+  TIMRelayElem: () => '[聊天记录]',
+  TIMGroupTipElem: groupTipText,
+  SystemNotice: ({ operationType, groupProfile }: SystemNoticePayload) =>
+    `${systemTexts[operationType] ?? '群系统通知'}：${groupProfile.name || groupProfile.groupID}`,
+}
+
+/** A message as the conversation list shows it. */
+export const lastMessageOf = (message: WireMessage): LastMessage => ({
+  ID: message.ID,
+  type: message.type,
+  payload: message.payload,
+  messageForShow: message.isRevoked ? '撤回了一条消息' : previews[message.type](message.payload as never),
+  isRevoked: message.isRevoked,
+  lastTime: message.time,
+  lastSequence: message.sequence,
+  nick: message.nick,
+  fromAccount: message.from,
+})

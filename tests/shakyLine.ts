@@ -1,0 +1,54 @@
+import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
+
+/** Node has no `WebSocket` of a browser, nor its window. */
+export async function actAsBrowser() {
+  const { WebSocket } = await import('ws')
+  Object.assign(globalThis, {
+    WebSocket,
+    window: globalThis.window ?? new EventTarget(),
+    document: globalThis.document ?? new EventTarget(),
+  })
+}
+
+/** A way to a server that can fail as a phone's line does. */
+export async function shakyLine(port: number) {
+  const pairs = new Set<[phone: Socket, server: Socket]>()
+  let isOut = false
+  const proxy = createServer(phone => {
+    if (isOut) return phone.destroy()
+    const server = connect(port, '127.0.0.1')
+    const pair: [Socket, Socket] = [phone, server]
+    pairs.add(pair)
+    phone.pipe(server).pipe(phone)
+    const end = () => {
+      phone.destroy()
+      server.destroy()
+      pairs.delete(pair)
+    }
+    for (const socket of pair) socket.on('error', end).on('close', end)
+  })
+  await new Promise<void>(resolve => proxy.listen(0, '127.0.0.1', resolve))
+  const cut = () => pairs.forEach(([phone]) => phone.destroy())
+  return {
+    port: (proxy.address() as AddressInfo).port,
+    cut,
+    /** No connection until `back`. */
+    out() {
+      isOut = true
+      cut()
+    },
+    back: () => (isOut = false),
+    /** What the phone says still arrives, but no answer comes back. The connection stays open. */
+    loseAnswers: () => pairs.forEach(([phone, server]) => server.unpipe(phone).resume()),
+    /** The connection stays open, and nothing passes any more. */
+    freeze: () =>
+      pairs.forEach(([phone, server]) => {
+        server.unpipe(phone).resume()
+        phone.unpipe(server).resume()
+      }),
+    close() {
+      cut()
+      proxy.close()
+    },
+  }
+}
