@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { dictionaries } from './dictionaries/entries'
 import { openCompany } from './testing'
 
 /** What can be used without a session. Whoever adds a route here has thought about what it gives away. */
@@ -25,7 +26,11 @@ const openRoutes = [
   'GET /webView/file',
 ]
 
-const { company } = await openCompany()
+/** What companies share with each other on purpose. */
+const sharedRoutes: string[] = []
+
+const { company, services } = await openCompany()
+const { db, people, sessions } = services
 
 const routes = [...new Set(company.routes.map(({ method, path }) => `${method} ${path}`))].filter(
   route => !/^ALL .*\*$/.test(route),
@@ -51,4 +56,54 @@ it('lets strangers reach the open routes only', async () => {
     if (!openRoutes.includes(route) && !answer.includes('"code":1002')) reached.push(route)
   }
   expect(reached).toEqual([])
+})
+
+interface Row {
+  id: string
+  kind: string
+  data: string
+}
+
+/** Every name under which the app sends an id. */
+const api = import.meta.glob<string>('../src/api/**/*.ts', { query: '?raw', import: 'default', eager: true })
+const idNames = new Set(
+  [
+    ...Object.values(api)
+      .join()
+      .matchAll(/\b(\w*(?:id|Id|ID)s?)\??:/g),
+  ].map(([, name]) => name),
+)
+const idsAs = (id: string) =>
+  Object.fromEntries([...idNames].map(name => [name, name.endsWith('s') ? [id] : id]))
+
+const textsOf = (value: unknown): string[] =>
+  value && typeof value === 'object' ? Object.values(value).flatMap(textsOf) : [String(value)]
+
+it('keeps each company to itself', { timeout: 120_000 }, async () => {
+  const rowsWhere = (condition: string, ...values: string[]) =>
+    db.prepare(`select id, kind, data from records where ${condition} order by id`).all(...values) as Row[]
+  const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id
+  const visitor = people.accounts.find({ where: { userName: 'songjn' } })!
+
+  const known = JSON.stringify([rowsWhere('company <> ?', visited), [...dictionaries]])
+  const secrets = rowsWhere('company = ?', visited)
+    .flatMap(({ data }) => textsOf(JSON.parse(data)))
+    .filter(text => /\p{Script=Han}{3}/u.test(text) && !known.includes(text))
+  const samples = new Map(rowsWhere('company = ?', visited).map(row => [row.kind, row]))
+
+  const faults: string[] = []
+  for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route)))
+    for (const { id, kind, data } of samples.values()) {
+      // Some routes end the session or the account.
+      if (!people.accounts.get(visitor.id))
+        people.accounts.insert(visitor, { company: visitor.companyId }, visitor.id)
+      const before = JSON.stringify(rowsWhere('company = ?', visited))
+      const answer = await call(route, sessions.start(visitor.id), id, { ...idsAs(id), ...JSON.parse(data) })
+      const secret = secrets.find(text => answer.includes(text))
+      if (secret) faults.push(`${route} shows a ${kind}: ${secret}`)
+      if (JSON.stringify(rowsWhere('company = ?', visited)) !== before)
+        faults.push(`${route} changes a ${kind}`)
+      if (answer.includes('服务器异常')) faults.push(`${route} breaks on a ${kind}`)
+    }
+  expect(faults).toEqual([])
 })
