@@ -2,12 +2,13 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import type { OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
 import type { Services } from './services'
-import { Records, type Stored } from './records'
+import { Records, type Filter, type Stored } from './records'
 
 export interface Company {
   companyCode: string
   companyName: string
   industry?: string
+  creditCode?: string
 }
 
 export interface Department {
@@ -21,6 +22,8 @@ export interface Person {
   phonenumber: string
   avatar: string
   password: string
+  /** The WeChat account that signs this person in. */
+  weChatId?: string
 }
 
 /** A person's place in a company. Its id is the `userId`. */
@@ -32,6 +35,8 @@ export interface Account {
   postName: string
   /** The `userId` of the superior. */
   superiorId?: string
+  /** The account was deleted. Its name stays on what the person did. */
+  gone?: boolean
 }
 
 export function hashPassword(password: string, salt = randomBytes(16).toString('hex')) {
@@ -89,11 +94,15 @@ export class People {
   }
 
   inCompany(company: string) {
-    return this.accounts.list({ company, oldestFirst: true }).map(account => this.describe(account))
+    return this.members({ company }).map(account => this.describe(account))
+  }
+
+  private members(filter: Filter<Account>) {
+    return this.accounts.list({ ...filter, match: account => !account.gone, oldestFirst: true })
   }
 
   accountsOf(personId: string) {
-    return this.accounts.list({ where: { personId }, oldestFirst: true })
+    return this.members({ where: { personId } })
   }
 
   /** What a phone number opens: the accounts of its person. */
@@ -105,7 +114,7 @@ export class People {
   /** Someone signs in with a phone number or an account name. A name that looks like a number never hides it. */
   accountsNamed(name: string) {
     const byPhone = this.accountsOfPhone(name)
-    return byPhone.length ? byPhone : this.accounts.list({ where: { userName: name } })
+    return byPhone.length ? byPhone : this.members({ where: { userName: name } })
   }
 
   superiorsOf(userId: string): SessionUser[] {
@@ -114,9 +123,15 @@ export class People {
   }
 
   subordinatesOf(userId: string) {
-    return this.accounts
-      .list({ where: { superiorId: userId }, oldestFirst: true })
-      .map(account => this.describe(account))
+    return this.members({ where: { superiorId: userId } }).map(account => this.describe(account))
+  }
+
+  /** Deletes an account. Who worked for its owner works for the next one up. */
+  leave(userId: string) {
+    const superiorId = this.accounts.get(userId)?.superiorId
+    for (const { id } of this.members({ where: { superiorId: userId } }))
+      this.accounts.change(id, { superiorId })
+    this.accounts.change(userId, { gone: true })
   }
 
   /** The company with its departments; people are the leaves of `type` 3. */

@@ -19,6 +19,13 @@ export const settings = {
   },
   /** The code of the company whose people see the service market. */
   serviceMarket: env.SERVICE_MARKET,
+  /** Every captcha and SMS code then has this value, for tests. */
+  fixedCode: env.FIXED_CODE,
+  /** The app's id and secret at WeChat; without them nobody signs in with WeChat. */
+  weChatApp: env.WECHAT_APP,
+  weChatSecret: env.WECHAT_SECRET,
+  /** Stands for a WeChat account, for tests. */
+  weChatTestIdentity: env.WECHAT_TEST_IDENTITY,
 }
 
 export type Settings = typeof settings
@@ -26,6 +33,9 @@ export type Settings = typeof settings
 export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)
 
 export function checkSettings(settings: Settings) {
-  if (!isLoopback(settings) && settings.password === samplePassword)
+  if (isLoopback(settings)) return
+  if (settings.password === samplePassword)
     throw new Error('Set SAMPLE_PASSWORD before the server listens beyond this machine')
+  if (settings.fixedCode || settings.weChatTestIdentity)
+    throw new Error('FIXED_CODE and WECHAT_TEST_IDENTITY are for this machine only')
 }

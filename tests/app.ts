@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { serve } from '../server/serve'
 import { openServices, type Services } from '../server/services'
+import { settings } from '../server/settings'
 
 function findChromium() {
   for (const name of [process.env.CHROME, 'chromium', 'chromium-browser', 'google-chrome'])
@@ -13,9 +14,12 @@ function findChromium() {
   throw new Error('No Chromium: install it (apt-get install chromium) or name it in CHROME')
 }
 
+/** What captchas and SMS codes ask for in these tests. */
+export const fixedCode = '246810'
+
 /** The built app with a company of its own, and phones to use it with. */
 export async function startApp({ now }: { now?: () => number } = {}) {
-  const services: Services = openServices({ memory: true, now })
+  const services: Services = openServices({ memory: true, now, settings: { ...settings, fixedCode } })
   const server = await serve(services)
   const browser: Browser = await chromium.launch({
     executablePath: findChromium(),

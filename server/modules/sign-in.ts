@@ -1,34 +1,134 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
+import type { WeChatSignIn } from '../../src/api/records/session'
 import { body, ok, Refused } from '../answers'
-import { passwordFits } from '../people'
+import { hashPassword, passwordFits, type Account } from '../people'
+import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
+import { drawCaptcha } from '../sign-in/captcha'
+import { OneTimeCodes } from '../sign-in/oneTimeCodes'
+import { decryptPassword, publicKey } from '../sign-in/passwordKey'
+import { SmsCodes } from '../sign-in/smsCodes'
+import { weChatIdOf } from '../sign-in/weChat'
 
-const loginForm = z.object({ username: z.string().max(64), password: z.string().max(512) })
+const text = z.string().trim().max(64)
 
-export function openRoutes({ people, sessions }: Services) {
+const loginForm = z.object({
+  username: text,
+  password: z.string().max(1024),
+  code: text,
+  uuid: text,
+  /** 1: password and captcha, 2: SMS code. */
+  loginType: z.coerce.number(),
+  companyId: z.coerce.string().optional(),
+})
+const resetForm = z.object({ username: text, code: text, uuid: text, password: z.string().min(1).max(64) })
+const weChatForm = z.object({ accessToken: z.string().min(1).max(512) })
+const bindForm = z.object({ appOpenid: text, phone: text, code: text, uuid: text })
+const offeredForm = z.object({ clientId: text })
+const switchForm = z.object({ companyId: z.coerce.string() })
+
+export function openRoutes(services: Services) {
+  const { people, sessions, settings } = services
+  const codes = new OneTimeCodes(services)
+  const sms = new SmsCodes(services)
+
+  const companyOf = ({ companyId }: Stored<Account>) => ({
+    companyId,
+    companyName: people.companies.get(companyId)!.companyName,
+  })
+
+  /** Whoever proved who they are is signed in, or chooses the company first. */
+  const signInOrChoose = (accounts: Stored<Account>[]): WeChatSignIn =>
+    accounts.length === 1
+      ? { type: 2, value: sessions.start(accounts[0].id) }
+      : {
+          type: 3,
+          value: accounts.map(account => ({
+            ...companyOf(account),
+            clientId: codes.give('company', account.id),
+          })),
+        }
+
   return new Hono<CompanyEnv>()
+    .get('/captchaImage', async c => {
+      const { img, text } = drawCaptcha()
+      return ok(c, { img, uuid: codes.give('captcha', settings.fixedCode ?? text), pk: await publicKey() })
+    })
+    .get('/getSmsCode', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
     .get('/selectMoreCompany/:name', c =>
-      ok(
-        c,
-        people.accountsNamed(c.req.param('name')).map(({ companyId }) => ({
-          companyId,
-          companyName: people.companies.get(companyId)!.companyName,
-        })),
-      ),
+      ok(c, people.accountsNamed(c.req.param('name').trim()).map(companyOf)),
     )
     .post('/login', async c => {
-      const { username, password } = await body(c, loginForm)
-      const account = people.accounts.find({ where: { userName: username } })
-      const person = account && people.persons.get(account.personId)
-      if (!person || !passwordFits(password, person.password)) throw new Refused('账号或密码错误')
+      const { username, password, code, uuid, loginType, companyId } = await body(c, loginForm)
+      const bySms = loginType === 2
+      if (bySms) sms.check(username, code, uuid)
+      else if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
+        throw new Refused('图片验证码错误或已失效')
+
+      const accounts = bySms ? people.accountsOfPhone(username) : people.accountsNamed(username)
+      const account = companyId ? accounts.find(account => account.companyId === companyId) : accounts[0]
+      if (bySms) {
+        if (!account) throw new Refused('该手机号尚未注册')
+        return ok(c, sessions.start(account.id))
+      }
+      const typed = await decryptPassword(password)
+      if (!account || !typed || !passwordFits(typed, people.persons.get(account.personId)!.password))
+        throw new Refused('账号或密码错误')
       return ok(c, sessions.start(account.id))
+    })
+    .post('/resetPwd', async c => {
+      const { username, code, uuid, password } = await body(c, resetForm)
+      sms.check(username, code, uuid)
+      const person = people.persons.find({ where: { phonenumber: username } })
+      if (!person) throw new Refused('该手机号尚未注册')
+      people.persons.change(person.id, { password: hashPassword(password) })
+      return ok(c)
+    })
+    .post('/weixin/appWxinLogin', async c => {
+      const { accessToken } = await body(c, weChatForm)
+      const weChatId = await weChatIdOf(accessToken, settings)
+      const person = people.persons.find({ where: { weChatId } })
+      const accounts = person ? people.accountsOf(person.id) : []
+      return ok(
+        c,
+        accounts.length ? signInOrChoose(accounts) : { type: 1, value: codes.give('weChat', weChatId) },
+      )
+    })
+    .post('/weixin/appBindPhone', async c => {
+      const { appOpenid, phone, code, uuid } = await body(c, bindForm)
+      sms.check(phone, code, uuid)
+      const accounts = people.accountsOfPhone(phone)
+      if (!accounts.length) throw new Refused('该手机号尚未注册')
+      const weChatId = codes.take('weChat', appOpenid)
+      if (!weChatId) throw new Refused('微信登录已失效，请重试')
+      people.persons.change(accounts[0].personId, { weChatId })
+      return ok(c, signInOrChoose(accounts))
+    })
+    .post('/autoBindLogin', async c => {
+      const { clientId } = await body(c, offeredForm)
+      const userId = codes.take('company', clientId)
+      if (!userId) throw new Refused('登录已失效，请重新登录')
+      return ok(c, sessions.start(userId))
     })
 }
 
 export function routes({ people, sessions, chat }: Services) {
-  const switchForm = z.object({ companyId: z.coerce.string() })
   return new Hono<CompanyEnv>()
+    .get('/getInfo', c => {
+      const user = c.get('user')
+      const { personId } = people.accounts.get(user.userId)!
+      return ok(c, {
+        user,
+        imConfig: chat.account(user.userCode),
+        urlPrefix: new URL(c.req.url).origin,
+        company: { industry: '', versionStr: '' },
+        companyCodeStr: people
+          .accountsOf(personId)
+          .map(({ companyId }) => people.companies.get(companyId)!.companyCode)
+          .join(','),
+      })
+    })
     .post('/switchCompany', async c => {
       const { companyId } = await body(c, switchForm)
       const { personId } = people.accounts.get(c.get('user').userId)!
@@ -36,14 +136,10 @@ export function routes({ people, sessions, chat }: Services) {
       if (!account) throw new Refused('您不在该公司')
       return ok(c, sessions.start(account.id))
     })
-    .get('/getInfo', c => {
-      const user = c.get('user')
-      return ok(c, {
-        user,
-        imConfig: chat.account(user.userCode),
-        urlPrefix: new URL(c.req.url).origin,
-        company: { industry: '', versionStr: '' },
-        companyCodeStr: user.companyCode,
-      })
+    .delete('/sys/monitor/v1/online/logoutAndDel', c => {
+      const { userId } = c.get('user')
+      people.leave(userId)
+      sessions.endAllOf(userId)
+      return ok(c)
     })
 }

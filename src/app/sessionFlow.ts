@@ -1,9 +1,10 @@
-import { get, post } from '@/api/request'
-import type { SessionRecord } from '@/api/records/session'
+import { changeSwitchCompany, getInfo } from '@/api/session'
 import { useRootStore } from '@/stores/root'
-import { hideLoading, showLoading } from './notices'
-import { entryPage, relaunch, replacePage, signInPage } from './pageStack'
+import { hideLoading, showLoading, sysToast } from './notices'
+import { entryPage, relaunch, replacePage } from './pageStack'
 import { pages } from './pageTable'
+
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 /** The chat gets this long after the session record came, before the tab page shows. */
 const chatHeadStart = 1500
@@ -15,29 +16,58 @@ const chatHeadStart = 1500
 export async function startSession(token: string, openTabPage: typeof replacePage = replacePage) {
   const store = useRootStore()
   store.setToken(token)
-  const answer = await get<SessionRecord>('/getInfo', { cid: store.cid })
+  // What only the tab page needs loads while the server answers.
+  void pages.get(entryPage)?.component()
+  void import('@/stores/organization').then(stores => stores.useOrganizationStore().fetchOrganizationList())
+
+  const answer = await getInfo(store.cid)
   if (store.token !== token) return false
   if (!answer) {
+    await hideLoading()
     store.clearBase()
     return false
   }
   void showLoading()
   store.setBase(answer.data)
-  // The tab page loads while the chat signs in.
-  void pages.get(entryPage)?.component()
-  await new Promise(resolve => setTimeout(resolve, chatHeadStart))
+  void countUnreadKnowledge()
+  await wait(chatHeadStart)
   await openTabPage(entryPage).finally(hideLoading)
   return true
 }
 
-/** Moves the session to another company of the same person. Nothing changes when the server refuses. */
-export async function switchCompany(companyId: string) {
-  const answer = await post<string>('/switchCompany', { companyId })
-  return !!answer && startSession(answer.data, relaunch)
+async function countUnreadKnowledge() {
+  const [{ getKnowledgeList }, { useChatStore }] = await Promise.all([
+    import('@/api/knowledge'),
+    import('@/stores/chat'),
+  ])
+  const query = { typeId: '', title: '', pageNum: 1, pageSize: 10, operation: 1 }
+  const answer = await getKnowledgeList(query)
+  useChatStore().setKnowledgeNumber(answer?.data?.unreadCount || 0)
 }
 
-/** Ends the session on this phone. */
+/** Moves the session to another company of the same person. Nothing changes when the server refuses. */
+export async function switchCompany(companyId: string) {
+  void showLoading()
+  const answer = await changeSwitchCompany({ companyId })
+  if (!answer) {
+    await hideLoading()
+    return false
+  }
+  useRootStore().leaveCompany()
+  return startSession(answer.data, relaunch)
+}
+
+/** Ends the session on this phone. Without a token the app opens the sign-in page. */
 export async function signOut() {
   useRootStore().clearBase()
-  await relaunch(signInPage)
+}
+
+/** Deletes the signed-in user's account, and with it the session. */
+export async function deleteAccount() {
+  const { logoutDelete } = await import('@/api/crm')
+  if (!(await logoutDelete())) return false
+  void sysToast('注销成功', 'none', 2000)
+  await wait(1000)
+  await signOut()
+  return true
 }

@@ -26,6 +26,9 @@ export interface WeChatCard {
 
 const onPhone = isAndroid || isIOS
 
+/** Android phones offer it. A browser does while a test identity is set. */
+export const offersWeChatSignIn = isAndroid || (!onPhone && !!testIdentity)
+
 async function plugin() {
   if (!appId || !onPhone) throw new Error('微信暂不可用')
   const { CapacitorWechat } = await import('@capgo/capacitor-wechat')

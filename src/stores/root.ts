@@ -58,6 +58,13 @@ const rootStore = defineStore('root', {
       localClear()
       resetStores()
     },
+    /** Leaves a company: token and record alone stay, until those of the next one replace them. */
+    leaveCompany() {
+      const { token, base } = this
+      this.clearBase()
+      this.token = token
+      this.base = base
+    },
     setTimLogin(flag: boolean) {
       this.isTimLogin = flag
     },

@@ -1,0 +1,88 @@
+import { randomInt } from 'node:crypto'
+import { Hono } from 'hono'
+import { z } from 'zod'
+import { isAccountName, isStrongPassword } from '../../src/features/sign-in/rules'
+import { body, ok, Refused } from '../answers'
+import { dictionaries } from '../dictionaries/entries'
+import { hashPassword } from '../people'
+import { Records } from '../records'
+import type { CompanyEnv, Services } from '../services'
+import { SmsCodes } from '../sign-in/smsCodes'
+
+const text = z.string().trim().max(64)
+const companyForm = z.object({ companyName: text.min(1) })
+const registrationForm = companyForm.extend({
+  industry: z.coerce.number(),
+  creditCode: text,
+  nickName: text.min(1),
+  userName: text,
+  password: z.string(),
+  phonenumber: text,
+  uuid: text,
+  phonenuCode: text,
+})
+/** Someone asks for a company to be registered. */
+const requestForm = z.object({
+  name: text.min(1),
+  user: text.min(1),
+  phonenumber: text.min(1),
+  remark: z.string().max(1000),
+})
+
+/** Letters and digits of a new company's code, as its chat accounts begin. */
+const codeLetters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+
+export function openRoutes(services: Services) {
+  const { db, people } = services
+  const sms = new SmsCodes(services)
+  const requests = new Records<z.output<typeof requestForm>>(db, 'registrationRequest')
+  const isTaken = (companyName: string) => !!people.companies.find({ where: { companyName } })
+
+  function freeCode(): string {
+    const code = Array.from({ length: 6 }, () => codeLetters[randomInt(codeLetters.length)]).join('')
+    return people.companies.find({ where: { companyCode: code } }) ? freeCode() : code
+  }
+
+  return new Hono<CompanyEnv>()
+    .post('/admin/company/v1/checkCompanyCode', async c =>
+      ok(c, isTaken((await body(c, companyForm)).companyName) ? 1 : 0),
+    )
+    .get('/getSmsCodeNew', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
+    .post('/system/user/register', async c => {
+      const form = await body(c, registrationForm)
+      const { companyName, creditCode, nickName, userName, password, phonenumber } = form
+      const industry = dictionaries
+        .get('industry')
+        ?.find(({ dictCode }) => dictCode === form.industry)?.dictLabel
+      if (!industry) throw new Refused('请选择公司类型')
+      if (!isAccountName(userName)) throw new Refused('账号只能输入英文或者数字,并且长度在6至16位数')
+      if (!isStrongPassword(password)) throw new Refused('密码强度不足')
+      if (isTaken(companyName)) throw new Refused('公司名称已存在')
+      if (people.accounts.find({ where: { userName } })) throw new Refused('账号已存在')
+      sms.check(phonenumber, form.phonenuCode, form.uuid)
+
+      const company = people.companies.insert(
+        { companyName, companyCode: freeCode(), industry, creditCode },
+        { company: '' },
+      )
+      const scope = { company: company.id }
+      const department = people.departments.insert({ name: '总经办' }, scope)
+      // Someone with accounts in other companies keeps one password: the latest that came with a code.
+      const known = people.persons.find({ where: { phonenumber } })
+      const person = known
+        ? people.persons.change(known.id, { password: hashPassword(password) })!
+        : people.persons.insert(
+            { name: nickName, phonenumber, avatar: '', password: hashPassword(password) },
+            { company: '' },
+          )
+      people.accounts.insert(
+        { personId: person.id, userName, nickName, deptId: department.id, postName: '管理员' },
+        scope,
+      )
+      return ok(c)
+    })
+    .post('/system/company/request', async c => {
+      requests.insert(await body(c, requestForm), { company: '' })
+      return ok(c)
+    })
+}

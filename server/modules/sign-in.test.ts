@@ -1,0 +1,157 @@
+import { constants, publicEncrypt } from 'node:crypto'
+import { expect, it } from 'vitest'
+import { settings } from '../settings'
+import { openCompany } from '../testing'
+
+const fixed = { ...settings, fixedCode: 'KERN', weChatTestIdentity: 'wechat-of-lin' }
+const phoneOfLin = '13800000002'
+
+async function start() {
+  let time = Date.now()
+  const { as, withToken } = await openCompany({ settings: fixed, now: () => time })
+  const stranger = as()
+
+  async function signIn(username: string, password = settings.password, change: object = {}) {
+    const { data } = await stranger.get('/captchaImage')
+    const key = `-----BEGIN PUBLIC KEY-----\n${data.pk}\n-----END PUBLIC KEY-----`
+    const encrypted = publicEncrypt({ key, padding: constants.RSA_PKCS1_PADDING }, Buffer.from(password))
+    return stranger.post('/login', {
+      username,
+      password: encrypted.toString('base64'),
+      code: 'kern',
+      uuid: data.uuid,
+      loginType: 1,
+      ...change,
+    })
+  }
+  const sendCode = async (phone: string) => (await stranger.get(`/getSmsCode?phoneNumber=${phone}`)).data.uuid
+  const whoIs = async (token: string) => (await withToken(token).get('/getInfo')).data?.user.userName
+  return { as, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
+}
+
+it('opens a session for the right password and captcha only', async () => {
+  const { signIn, whoIs, stranger } = await start()
+  expect(await whoIs((await signIn('chenyn')).data)).toBe('chenyn')
+  for (const refused of [
+    await signIn('chenyn', 'wrong'),
+    await signIn('nobody'),
+    await signIn('chenyn', settings.password, { password: settings.password }),
+    await signIn('chenyn', settings.password, { password: Buffer.alloc(256, 1).toString('base64') }),
+  ])
+    expect(refused).toMatchObject({ code: 1001, msg: '账号或密码错误' })
+  expect(await signIn('chenyn', settings.password, { code: 'XXXX' })).toMatchObject({ code: 1001 })
+
+  const { data } = await stranger.get('/captchaImage')
+  const first = await signIn('chenyn', settings.password, { uuid: data.uuid })
+  const second = await signIn('chenyn', settings.password, { uuid: data.uuid })
+  expect([first.code, second.code]).toEqual([1000, 1001])
+})
+
+it('takes an SMS code once, in time, and for the number it was sent to', async () => {
+  const { stranger, sendCode, whoIs, wait } = await start()
+  const signIn = (username: string, uuid: string, code = 'KERN', companyId?: string) =>
+    stranger.post('/login', { username, password: '', code, uuid, loginType: 2, companyId })
+
+  const { data: companies } = await stranger.get(`/selectMoreCompany/${phoneOfLin}`)
+  expect(companies.map((company: { companyName: string }) => company.companyName)).toEqual([
+    '晨光科技',
+    '海川商贸',
+  ])
+
+  const uuid = await sendCode(phoneOfLin)
+  expect((await signIn('13800000003', uuid)).code).toBe(1001)
+  expect((await signIn(phoneOfLin, uuid, '000000')).code).toBe(1001)
+  const { data: token } = await signIn(phoneOfLin, uuid, 'KERN', companies[1].companyId)
+  expect(await whoIs(token)).toBe('linxm.hc')
+  expect((await signIn(phoneOfLin, uuid)).code).toBe(1001)
+
+  const late = await sendCode(phoneOfLin)
+  wait(6 * 60_000)
+  expect((await signIn(phoneOfLin, late)).code).toBe(1001)
+})
+
+it('moves a session only to companies of the same person', async () => {
+  const { as, whoIs } = await start()
+  const companyOf = async (userName: string) => (await as(userName).get('/getInfo')).data.user.companyId
+  const elsewhere = { companyId: await companyOf('songjn') }
+  expect(await whoIs((await as('linxm').post('/switchCompany', elsewhere)).data)).toBe('linxm.hc')
+  expect(await as('chenyn').post('/switchCompany', elsewhere)).toMatchObject({ code: 1001 })
+})
+
+it('binds a WeChat account to the phone number that was proven', async () => {
+  const { stranger, sendCode, whoIs } = await start()
+  const weChat = (accessToken = 'wechat-of-lin') =>
+    stranger.post('/weixin/appWxinLogin', { appOpenId: '', accessToken })
+  expect((await weChat('someone')).code).toBe(1001)
+
+  const { data: first } = await weChat()
+  expect(first.type).toBe(1)
+  const bind = async (code: string) =>
+    stranger.post('/weixin/appBindPhone', {
+      appOpenid: first.value,
+      phone: phoneOfLin,
+      code,
+      uuid: await sendCode(phoneOfLin),
+    })
+  expect((await bind('0000')).code).toBe(1001)
+  expect((await bind('KERN')).data.type).toBe(3)
+  expect((await bind('KERN')).code).toBe(1001)
+
+  const { data: choice } = await weChat()
+  const { clientId } = choice.value[1]
+  expect(await whoIs((await stranger.post('/autoBindLogin', { clientId })).data)).toBe('linxm.hc')
+  expect((await stranger.post('/autoBindLogin', { clientId })).code).toBe(1001)
+})
+
+it('sets the password of everyone who proves the phone number', async () => {
+  const { stranger, sendCode, signIn } = await start()
+  const reset = async (code: string) =>
+    stranger.post('/resetPwd', {
+      username: phoneOfLin,
+      code,
+      uuid: await sendCode(phoneOfLin),
+      password: 'new word',
+    })
+  expect((await reset('0000')).code).toBe(1001)
+  expect((await signIn('linxm', 'new word')).code).toBe(1001)
+  expect((await reset('KERN')).code).toBe(1000)
+  expect((await signIn('linxm', 'new word')).code).toBe(1000)
+  expect((await signIn('linxm.hc', 'new word')).code).toBe(1000)
+})
+
+it('deletes an account and leaves its people with the next superior', async () => {
+  const { as, signIn } = await start()
+  const lin = as('linxm')
+  expect((await lin.del('/sys/monitor/v1/online/logoutAndDel')).code).toBe(1000)
+  expect((await lin.get('/getInfo')).code).toBe(1002)
+  expect((await signIn('linxm')).code).toBe(1001)
+  expect((await signIn('linxm.hc')).code).toBe(1000)
+  const { data } = await as('chenyn').get('/todos/v1/getJobPersonnelList')
+  expect(data.superiorPersonnel).toMatchObject([{ nickName: '周明远' }])
+})
+
+it('registers a company with its first administrator', async () => {
+  const { stranger, signIn } = await start()
+  const { rows: industries } = await stranger.get(
+    '/system/dict/data/list?dictType=industry&pageSize=100&pageNum=1',
+  )
+  const phonenumber = '13900000009'
+  const form = {
+    companyName: '远山设计',
+    industry: industries[0].dictCode,
+    creditCode: '',
+    nickName: '夏远山',
+    userName: 'xiayuanshan',
+    password: 'Yuanshan1',
+    phonenumber,
+    phonenuCode: 'KERN',
+    uuid: (await stranger.get(`/getSmsCodeNew?phoneNumber=${phonenumber}`)).data.uuid,
+  }
+  const taken = async () => (await stranger.post('/admin/company/v1/checkCompanyCode', form)).data
+  expect(await taken()).toBe(0)
+  expect((await stranger.post('/system/user/register', { ...form, phonenuCode: '0000' })).code).toBe(1001)
+  expect((await stranger.post('/system/user/register', { ...form, userName: 'zhoumy' })).code).toBe(1001)
+  expect((await stranger.post('/system/user/register', form)).code).toBe(1000)
+  expect(await taken()).toBe(1)
+  expect((await signIn('xiayuanshan', 'Yuanshan1')).code).toBe(1000)
+})

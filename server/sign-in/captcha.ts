@@ -1,0 +1,145 @@
+import { randomInt } from 'node:crypto'
+
+/**
+ * Letters that can't be taken for each other, as pen strokes: "06 20 46" goes from x 0, y 6 over 2, 0 to 4, 6.
+ */
+const strokes: Record<string, string> = {
+  A: '06 20 46,14 34',
+  C: '41 30 10 01 05 16 36 45',
+  E: '40 00 06 46,03 33',
+  F: '40 00 06,03 33',
+  H: '00 06,40 46,03 43',
+  K: '00 06,40 03 46',
+  L: '00 06 46',
+  M: '06 00 23 40 46',
+  N: '06 00 46 40',
+  P: '06 00 30 41 42 33 03',
+  R: '06 00 30 41 42 33 03,23 46',
+  T: '00 40,20 26',
+  U: '00 05 16 36 45 40',
+  X: '00 46,40 06',
+  Y: '00 23 40,23 26',
+  Z: '00 40 06 46',
+}
+const letters = Object.keys(strokes)
+
+const width = 200
+const height = 80
+/** From the paper's white to the ink. */
+const shades = 16
+const ink = [43, 127, 224]
+
+type Line = [x1: number, y1: number, x2: number, y2: number]
+
+const between = (low: number, high: number) => low + (randomInt(1000) / 1000) * (high - low)
+
+/** The lines of one letter, turned and moved a little. */
+function linesOf(letter: string, place: number): Line[] {
+  const angle = between(-0.3, 0.3)
+  const size = between(6.6, 8)
+  const [left, top] = [28 + place * 48 + between(-4, 4), 40 + between(-6, 6)]
+  const put = (point: string) => {
+    const [x, y] = [(Number(point[0]) - 2) * size, (Number(point[1]) - 3) * size]
+    return [
+      left + x * Math.cos(angle) - y * Math.sin(angle),
+      top + x * Math.sin(angle) + y * Math.cos(angle),
+    ] as const
+  }
+  return strokes[letter].split(',').flatMap(stroke => {
+    const points = stroke.split(' ').map(put)
+    return points.slice(1).map((point, index): Line => [...points[index], ...point])
+  })
+}
+
+function distance(x: number, y: number, [x1, y1, x2, y2]: Line) {
+  const [dx, dy] = [x2 - x1, y2 - y1]
+  const along = Math.min(1, Math.max(0, ((x - x1) * dx + (y - y1) * dy) / (dx * dx + dy * dy)))
+  return Math.hypot(x - x1 - along * dx, y - y1 - along * dy)
+}
+
+/** A picture of four letters for people to read. */
+export function drawCaptcha(
+  text = Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join(''),
+) {
+  const pixels = new Uint8Array(width * height)
+  const [wave, phase] = [between(14, 20), between(0, 6)]
+  /** Draws on waving paper: looks only at the pixels that the line can reach. */
+  function draw([x1, y1, x2, y2]: Line, thickness: number, darkness: number) {
+    const reach = 3 + thickness
+    for (
+      let y = Math.max(0, Math.floor(Math.min(y1, y2) - reach));
+      y < Math.min(height, Math.max(y1, y2) + reach);
+      y++
+    )
+      for (
+        let x = Math.max(0, Math.floor(Math.min(x1, x2) - reach));
+        x < Math.min(width, Math.max(x1, x2) + reach);
+        x++
+      ) {
+        const away = distance(x + 2.5 * Math.sin(y / wave + phase), y + 3 * Math.sin(x / wave + phase), [
+          x1,
+          y1,
+          x2,
+          y2,
+        ])
+        const shade = (shades - 1) * darkness * Math.min(1, Math.max(0, thickness - away))
+        pixels[y * width + x] = Math.max(pixels[y * width + x], Math.round(shade))
+      }
+  }
+  for (const line of [...text].flatMap(linesOf)) draw(line, 3, 1)
+  for (let hair = 0; hair < 3; hair++) draw([0, between(10, 70), width, between(10, 70)], 1.2, 0.6)
+  return { text, img: gif(pixels).toString('base64') }
+}
+
+function gif(pixels: Uint8Array) {
+  const colours = Array.from({ length: shades }, (_, shade) =>
+    ink.map(value => Math.round(255 - ((255 - value) * shade) / (shades - 1))),
+  )
+  const size = [width & 255, width >> 8, height & 255, height >> 8]
+  const data = compress(pixels)
+  const blocks = Array.from({ length: Math.ceil(data.length / 255) }, (_, index) => {
+    const block = data.slice(index * 255, index * 255 + 255)
+    return [block.length, ...block]
+  })
+  return Buffer.concat([
+    Buffer.from('GIF89a'),
+    Buffer.from([...size, 0xf3, 0, 0, ...colours.flat()]),
+    Buffer.from([0x2c, 0, 0, 0, 0, ...size, 0, 4]),
+    Buffer.from([...blocks.flat(), 0, 0x3b]),
+  ])
+}
+
+/** The compression of GIF (LZW) for 16 colours. */
+function compress(pixels: Uint8Array) {
+  const [clear, end] = [shades, shades + 1]
+  const bytes: number[] = []
+  const known = new Map<number, number>()
+  let [rest, bits, size, next] = [0, 0, 5, end + 1]
+  const write = (code: number) => {
+    rest |= code << bits
+    for (bits += size; bits >= 8; bits -= 8) {
+      bytes.push(rest & 255)
+      rest >>>= 8
+    }
+  }
+  write(clear)
+  let run = pixels[0]
+  for (const pixel of pixels.subarray(1)) {
+    const longer = known.get(run * shades + pixel)
+    if (longer === undefined) {
+      write(run)
+      if (next === 4096) {
+        write(clear)
+        known.clear()
+        ;[size, next] = [5, end + 1]
+      } else {
+        if (next === 1 << size) size++
+        known.set(run * shades + pixel, next++)
+      }
+    }
+    run = longer ?? pixel
+  }
+  write(run)
+  write(end)
+  return [...bytes, rest]
+}

@@ -1,0 +1,59 @@
+import { randomBytes } from 'node:crypto'
+import type { Services } from '../services'
+
+/** What a code stands for, by its kind. */
+interface Meanings {
+  /** The letters of a picture. */
+  captcha: string
+  sms: { phonenumber: string; code: string }
+  /** The account that a company of the choice after a WeChat sign-in opens. */
+  company: string
+  /** A WeChat identity that waits for its phone number. */
+  weChat: string
+}
+
+const minutes = 60_000
+const lifetimes = { captcha: 5 * minutes, sms: 5 * minutes, company: 5 * minutes, weChat: 10 * minutes }
+/** A mistyped SMS code may be corrected; everything else has one try. */
+const tries = { captcha: 1, sms: 5, company: 1, weChat: 1 }
+
+/** Short-lived proofs, each good for one use. */
+export class OneTimeCodes {
+  constructor(private readonly services: Pick<Services, 'db' | 'now'>) {
+    services.db.exec(`create table if not exists one_time_codes (
+      id text primary key, kind text not null, meaning text not null, tries integer not null, expires integer not null
+    )`)
+  }
+
+  give<Kind extends keyof Meanings>(kind: Kind, meaning: Meanings[Kind]) {
+    const { db, now } = this.services
+    const id = randomBytes(18).toString('base64url')
+    db.prepare('delete from one_time_codes where expires <= ?').run(now())
+    db.prepare('insert into one_time_codes (id, kind, meaning, tries, expires) values (?, ?, ?, ?, ?)').run(
+      id,
+      kind,
+      JSON.stringify(meaning),
+      tries[kind],
+      now() + lifetimes[kind],
+    )
+    return id
+  }
+
+  /** Uses a code up and tells what it stood for; nothing when it is unknown, over, or does not fit. */
+  take<Kind extends keyof Meanings>(
+    kind: Kind,
+    id: string,
+    fits: (meaning: Meanings[Kind]) => boolean = () => true,
+  ): Meanings[Kind] | undefined {
+    const { db, now } = this.services
+    const row = db
+      .prepare('select meaning, tries from one_time_codes where id = ? and kind = ? and expires > ?')
+      .get(id, kind, now()) as { meaning: string; tries: number } | undefined
+    if (!row) return
+    const meaning = JSON.parse(row.meaning) as Meanings[Kind]
+    const right = fits(meaning)
+    if (right || row.tries <= 1) db.prepare('delete from one_time_codes where id = ?').run(id)
+    else db.prepare('update one_time_codes set tries = tries - 1 where id = ?').run(id)
+    return right ? meaning : undefined
+  }
+}

@@ -1,0 +1,21 @@
+import { Refused } from '../answers'
+import type { Settings } from '../settings'
+
+const address = 'https://api.weixin.qq.com/sns/oauth2/access_token'
+
+/** Asks WeChat whose sign-in the phone's one-time code belongs to. */
+export async function weChatIdOf(code: string, { weChatApp, weChatSecret, weChatTestIdentity }: Settings) {
+  if (weChatTestIdentity && code === weChatTestIdentity) return code
+  if (!weChatApp || !weChatSecret) throw new Refused('微信登录暂未开通')
+  const query = new URLSearchParams({
+    appid: weChatApp,
+    secret: weChatSecret,
+    code,
+    grant_type: 'authorization_code',
+  })
+  const answer = await fetch(`${address}?${query}`, { signal: AbortSignal.timeout(10_000) })
+    .then(response => response.json() as Promise<{ openid?: string }>)
+    .catch(() => undefined)
+  if (!answer?.openid) throw new Refused('微信登录失败，请重试')
+  return answer.openid
+}

@@ -1,0 +1,11 @@
+/** What a form hands over to sign in: with password and captcha (1) or with an SMS code (2). */
+export interface LoginVo {
+  username: string
+  password: string
+  code: string
+  /** Of the captcha or the SMS code, as the key `pk` is. */
+  uuid: string
+  pk: string
+  loginType: 1 | 2
+  companyId?: string
+}

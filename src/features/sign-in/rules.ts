@@ -1,0 +1,12 @@
+/** What the sign-in and registration forms ask of a text. The server asks the same. */
+
+/** Eleven digits that begin with 13 to 19. */
+export const isPhoneNumber = (text: string) => /^1[3-9]\d{9}$/.test(text)
+
+export const isAccountName = (text: string) => /^[A-Za-z0-9]{6,16}$/.test(text)
+
+/** 6 to 18 characters of at least three kinds: digits, small letters, capitals and anything else. */
+export function isStrongPassword(text: string) {
+  const kinds = [/\d/, /[a-z]/, /[A-Z]/, /[^A-Za-z0-9]/]
+  return text.length >= 6 && text.length <= 18 && kinds.filter(kind => kind.test(text)).length >= 3
+}

@@ -1,0 +1,63 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { settings } from '../server/settings'
+import { fixedCode, startApp, top } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => {
+  app = await startApp()
+})
+afterAll(() => app.close())
+
+const submit = (phone: Page) => phone.getByRole('button', { name: '登录', exact: true }).click()
+const onTabPage = (phone: Page) => phone.waitForURL('**/pages/tabbar/tabbar')
+const stored = (phone: Page) => phone.evaluate(() => JSON.stringify(localStorage))
+
+async function fillAccount(phone: Page, name: string, password = settings.password) {
+  await phone.getByPlaceholder('请输入用户名').fill(name)
+  await phone.getByPlaceholder('请输入密码').fill(password)
+  await phone.getByPlaceholder('请输入验证码').fill(fixedCode)
+}
+
+it('signs in by account, and after a refusal with a new captcha', async () => {
+  const phone = await app.openPhone()
+  const captcha = phone.getByAltText('图片验证码')
+  const first = await captcha.getAttribute('src')
+  await submit(phone)
+  await phone.getByText('请填写用户名').waitFor()
+
+  await fillAccount(phone, 'chenyn', 'wrong')
+  await submit(phone)
+  await phone.getByText('账号或密码错误').waitFor()
+  await expect.poll(() => captcha.getAttribute('src')).not.toBe(first)
+
+  await fillAccount(phone, 'chenyn')
+  await submit(phone)
+  await onTabPage(phone)
+  expect(await stored(phone)).toContain('陈一诺')
+  expect(app.errors).toEqual([])
+})
+
+it('signs in by SMS code, lets the user choose the company, switch it and sign out', async () => {
+  const phone = await app.openPhone()
+  await phone.getByRole('button', { name: '手机号登录' }).click()
+  await phone.getByPlaceholder('请输入手机号').fill('13800000002')
+  await phone.getByText('获取验证码', { exact: true }).last().click()
+  await phone.getByText('秒后重发').waitFor()
+  await phone.locator('#MobileLogin').getByPlaceholder('请输入验证码').fill(fixedCode)
+  await submit(phone)
+  await phone.getByText('晨光科技').click()
+  await onTabPage(phone)
+  await expect.poll(() => stored(phone)).toContain('赵子轩')
+
+  await top(phone).getByText('切换公司').click()
+  await expect.poll(() => stored(phone)).toContain('linxm.hc')
+  await expect.poll(() => stored(phone)).toContain('唐一鸣')
+  const after = await stored(phone)
+  for (const former of ['晨光科技', '赵子轩']) expect(after).not.toContain(former)
+
+  await top(phone).getByText('退出登录').click()
+  await phone.getByText('欢迎使用Morvanta').waitFor()
+  expect(await stored(phone)).toBe('{"permission":"{}"}')
+  expect(app.errors).toEqual([])
+})
