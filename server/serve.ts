@@ -6,7 +6,7 @@ import type { Hono } from 'hono'
 import { createCompany } from './app'
 import type { Services } from './services'
 
-const companyPaths = /^\/(api|files|oss|webView|publicDetails)\b/
+const companyPaths = /^\/(api|files|oss|repository|jod|webView|publicDetails)\b/
 
 /** While developing, whatever is not the company's comes from Vite, as it is on disk. */
 async function developing(company: Hono, server: Server): Promise<RequestListener> {

@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { pictures } from '../../src/app/pictureTable'
+import { appIcons } from '../pictures/designs'
+import { openCompany } from '../testing'
+
+const { company } = await openCompany()
+
+it('has a picture for every address that the app uses', async () => {
+  const fixed = Object.values(pictures(path => `/${path}`)).flatMap(group => Object.values<string>(group))
+  const named = Object.keys(appIcons).map(name => `/oss/icon/app/${name}.png`)
+  for (const address of [...fixed, ...named, '/oss/icon/avatar_21.png']) {
+    const picture = await company.request(address)
+    expect([picture.status, picture.headers.get('Content-Type')], address).toEqual([200, 'image/svg+xml'])
+    expect(await picture.text()).toMatch(/^<svg .*<\/svg>\s*$/s)
+  }
+  expect((await company.request('/oss/icon/app/constructor.png')).status).toBe(404)
+})
