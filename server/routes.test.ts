@@ -21,6 +21,10 @@ const openRoutes = [
   // Pictures and players send no token: the names of files can't be guessed.
   'ALL /files/:name',
   'GET /files/:name',
+  'GET /oss/icon/*',
+  'GET /oss/clooud/*',
+  'GET /repository/article/*',
+  'GET /jod/file/*',
   'GET /oss/banner/:name{[0-9]+\\.svg}',
   // Opened with a code for one use.
   'GET /webView/file',

@@ -1,4 +1,4 @@
-import { Hono } from 'hono'
+import { Hono, type Handler } from 'hono'
 import { pictures } from '../../src/app/pictureTable'
 import { appIcons, designs } from '../pictures/designs'
 import { draw, type Design } from '../pictures/draw'
@@ -18,19 +18,26 @@ export function pages() {
   const stored = byObjectId()
   const drawn = new Map<Design, string>()
 
-  const answer = (design: Design | undefined) => {
-    if (!design) return new Response('图片不存在', { status: 404 })
-    if (!drawn.has(design)) drawn.set(design, draw(design))
-    return new Response(drawn.get(design), {
-      headers: { 'Content-Type': 'image/svg+xml', 'Cache-Control': 'public, max-age=604800' },
-    })
+  const show = (find: (path: string) => Design | undefined): Handler => {
+    return (c, next) => {
+      const design = find(c.req.path)
+      if (!design) return next()
+      if (!drawn.has(design)) drawn.set(design, draw(design))
+      return c.body(drawn.get(design)!, 200, {
+        'Content-Type': 'image/svg+xml',
+        'Cache-Control': 'public, max-age=604800',
+      })
+    }
   }
 
-  const store = new Hono().get('/oss/icon/:file{.+}', c => {
-    const name = c.req.param('file').replace(/^app\/|\.\w+$/g, '')
-    return answer(Object.hasOwn(appIcons, name) ? appIcons[name] : undefined)
+  const named = show(path => {
+    const name = path.replace(/^.*\/|\.\w+$/g, '')
+    return Object.hasOwn(appIcons, name) ? appIcons[name] : undefined
   })
-  for (const folder of ['oss', 'repository', 'jod'])
-    store.get(`/${folder}/:path{.+}/:id{\\d{18}}/:file`, c => answer(stored.get(c.req.param('id'))))
-  return store
+  const fixed = show(path => stored.get(path.split('/').at(-2)!))
+  return new Hono()
+    .get('/oss/icon/*', named)
+    .get('/oss/clooud/*', fixed)
+    .get('/repository/article/*', fixed)
+    .get('/jod/file/*', fixed)
 }
