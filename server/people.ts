@@ -1,4 +1,5 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
+import { pinyin } from 'pinyin-pro'
 import type { OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
 import type { Services } from './services'
@@ -46,6 +47,16 @@ export function hashPassword(password: string, salt = randomBytes(16).toString('
 export function passwordFits(password: string, stored: string) {
   const [salt] = stored.split(':')
   return timingSafeEqual(Buffer.from(hashPassword(password, salt)), Buffer.from(stored))
+}
+
+const latinNames = new Map<string, string>()
+/** "zhaozixuan": searches find people by what is typed on a Latin keyboard. */
+function inLatin(name: string) {
+  const known = latinNames.get(name)
+  if (known !== undefined) return known
+  const latin = pinyin(name, { toneType: 'none', separator: '', surname: 'head', nonZh: 'consecutive' })
+  latinNames.set(name, latin)
+  return latin
 }
 
 /** The companies, their departments and who works there. */
@@ -150,6 +161,7 @@ export class People {
           code: user.userCode,
           userCode: user.userCode,
           nickName: user.nickName,
+          pinyin: inLatin(user.nickName),
           userName: user.userName,
           avatar: user.avatar,
           phonenumber: user.phonenumber,

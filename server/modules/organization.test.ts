@@ -8,6 +8,7 @@ it('shows the company to its own people only', async () => {
   const { data: tree } = await as('chenyn').get('/todos/v1/organizing')
   expect(tree).toHaveLength(1)
   expect(tree[0]).toMatchObject({ name: '晨光科技', type: 1 })
-  expect(JSON.stringify(tree)).toContain('赵子轩')
+  expect(JSON.stringify(tree)).toContain('"name":"赵子轩"')
+  expect(JSON.stringify(tree)).toContain('"pinyin":"zhaozixuan"')
   expect(JSON.stringify(tree)).not.toContain('唐一鸣')
 })
