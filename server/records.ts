@@ -55,6 +55,8 @@ export function pageOf<T>(
 
 /** The records of one kind, kept as JSON in the company's database. */
 export class Records<T extends object> {
+  private readonly one
+
   constructor(
     private readonly db: Database.Database,
     private readonly kind: string,
@@ -64,6 +66,7 @@ export class Records<T extends object> {
       created integer not null, data text not null
     );
     create index if not exists records_of_company on records (kind, company, owner);`)
+    this.one = db.prepare('select * from records where kind = ? and id = ?')
   }
 
   insert(
@@ -78,7 +81,7 @@ export class Records<T extends object> {
   }
 
   get(id: string): Stored<T> | undefined {
-    const row = this.db.prepare('select * from records where kind = ? and id = ?').get(this.kind, id)
+    const row = this.one.get(this.kind, id)
     return row ? read<T>(row as Row) : undefined
   }
 
