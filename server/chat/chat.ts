@@ -5,6 +5,7 @@ import { newId } from '../records'
 import { ChatDatabase } from './database'
 import { Friends } from './friends'
 import { Groups } from './groups'
+import { History } from './history'
 import { Phones } from './phones'
 import { administrator, Profiles } from './profiles'
 import { Signatures } from './signature'
@@ -30,6 +31,7 @@ export class Chat {
   readonly threads
   readonly friends
   readonly groups
+  readonly history
   readonly signatures
 
   constructor({
@@ -49,6 +51,7 @@ export class Chat {
     this.threads = new Threads(this.db, this.profiles, this.phones, now)
     this.friends = new Friends(this.db, this.threads, this.profiles, this.phones, now)
     this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, now)
+    this.history = new History(this.db, this.threads)
     this.signatures = new Signatures(secret, now)
   }
 
@@ -65,6 +68,7 @@ export class Chat {
     extension = '',
   }: Notice) {
     const payload = { data, description, extension }
-    this.threads.append({ ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload })
+    const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload }
+    this.history.keepRow(this.threads.append(message))
   }
 }

@@ -1,12 +1,10 @@
 import { CODE } from '../../src/chat/client/types'
+import { Refused } from '../answers'
 
 /** A chat operation that the caller may not do. The text is shown to the user. */
-export class ChatRefusal extends Error {
-  constructor(
-    readonly code: number,
-    message: string,
-  ) {
-    super(message)
+export class ChatRefusal extends Refused {
+  constructor(code: number, message: string) {
+    super(message, code)
   }
 }
 

@@ -1,5 +1,78 @@
 import type { Server } from 'node:http'
+import { Hono } from 'hono'
+import { z } from 'zod'
+import { body, ok, Refused } from '../answers'
+import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
-import type { Services } from '../services'
+import { newId } from '../records'
+import type { CompanyEnv, Services } from '../services'
+
+const copy = z.object({ request: z.string() })
+
+/** Of a sent message. A group's message is known by its place. */
+const sentMessage = z.object({
+  From_Account: z.string(),
+  MsgKey: z.string().optional(),
+  GroupId: z.string().optional(),
+  MsgSeq: z.number().optional(),
+})
+
+const page = z.object({
+  pageNum: z.coerce.number().int().min(1).default(1),
+  pageSize: z.coerce.number().int().min(1).max(500).default(20),
+})
+
+const historyQuery = page.extend({
+  toAccount: z.string().default(''),
+  groupId: z.string().default(''),
+  msgBody: z.string().default(''),
+  msgType: z.coerce.number().default(0),
+})
+
+/** What the app tells the company server of the chat, and the history that it reads back. */
+export function routes({ chat }: Services) {
+  return (
+    new Hono<CompanyEnv>()
+      .post('/im/group/getGroupId', c => ok(c, newId()))
+      // The chat service knows the members of its groups: these reports tell it nothing and grant nothing.
+      .post('/im/group', c => ok(c))
+      .post('/im/group/remove', c => ok(c))
+      .delete('/im/group/:groupId', c => ok(c))
+      .post('/imSync/dissolveGroup/:groupId', c => {
+        chat.groups.dissolve(c.get('user').userCode, c.req.param('groupId'))
+        return ok(c)
+      })
+      .post('/config/v1/addUserFriend', async c => {
+        chat.friends.befriend(c.get('user').userCode, await body(c, z.array(z.string().max(128)).max(500)))
+        return ok(c)
+      })
+      .post('/config/v1/syncFriend', c => ok(c))
+      .post('/imCallback/v1/syncIMInfo', async c => {
+        const { userCode } = c.get('user')
+        const { request } = await body(c, copy)
+        const message = sentMessage.safeParse(parse(request)).data
+        if (message?.From_Account !== userCode) throw new Refused('只能同步自己的消息')
+        const { MsgKey, GroupId, MsgSeq } = message
+        chat.history.keep(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq })
+        return ok(c)
+      })
+      .get('/im/record/v1/list', c =>
+        ok(c, chat.history.page(c.get('user').userCode, historyQuery.parse(c.req.query()))),
+      )
+      .get('/im/record/v1/queryPageNum', c =>
+        ok(c, chat.history.pagesTo(c.get('user').userCode, c.req.query('id') ?? '', 20)),
+      )
+  )
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
 
 export const attach = ({ chat }: Services, server: Server) => attachChat(chat, server)
+
+export const seed = (services: Services) => seedChat(services)

@@ -1,0 +1,173 @@
+import { beforeEach, expect, it } from 'vitest'
+import { CODE, TYPES } from '../../src/chat/client/types'
+import { openServices, type Services } from '../services'
+import { operationsOf, type Operations } from './operations'
+
+const groupID = 'weekly-meeting'
+
+let services: Services
+let operations: Operations
+beforeEach(() => {
+  services = openServices({ memory: true })
+  operations = operationsOf(services.chat)
+})
+
+const code = (userName: string) =>
+  services.people.user(services.people.accounts.find({ where: { userName } })!.id)!.userCode
+
+/** Asks the service as a signed-in phone of this person does. */
+// Each test knows the answers it asks for.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+function ask(userName: string, name: keyof Operations, data: object = {}): any {
+  return operations[name](data, { user: code(userName), live: false, send: () => {} })
+}
+
+let lastMessage = 0
+function send(from: string, to: string, more: object = {}) {
+  const ID = `message-${++lastMessage}`
+  const receiver =
+    to === groupID ? { to, conversationType: 'GROUP' } : { to: code(to), conversationType: 'C2C' }
+  const text = { type: TYPES.TEXT, payload: { text: ID } }
+  const message = { ID, ...receiver, random: 1, priority: 'Normal', needReadReceipt: false, ...text, ...more }
+  return ask(from, 'send', message).message
+}
+
+const history = (userName: string, conversationID: string) =>
+  ask(userName, 'history', { conversationID, before: '' }).messageList
+
+const friendsOf = (userName: string) =>
+  ask(userName, 'friends').map((friend: { profile: { nick: string } }) => friend.profile.nick)
+
+function createGroup() {
+  const memberList = ['chenyn', 'zhaozx'].map(name => ({ userID: code(name) }))
+  return ask('linxm', 'createGroup', { groupID, name: '周会', memberList }).group
+}
+
+it('lets a group be changed by those who may', () => {
+  createGroup()
+  const ofChen = send('chenyn', groupID)
+  const allowed = (userName: string, name: keyof Operations, data: object) => {
+    try {
+      ask(userName, name, data)
+      return true
+    } catch (error) {
+      expect(error).toMatchObject({ code: CODE.NOT_ALLOWED })
+      return false
+    }
+  }
+  const chen = code('chenyn')
+  const cases: [name: keyof Operations, data: object, who: string[]][] = [
+    ['groupMembers', {}, ['linxm', 'chenyn', 'zhaozx']],
+    ['updateGroup', { name: '双周会' }, ['linxm', 'chenyn', 'zhaozx']],
+    ['updateGroup', { introduction: '每周五下午' }, ['linxm']],
+    ['updateGroup', { notification: '本周暂停' }, ['linxm']],
+    ['setNameCard', { userID: chen, nameCard: '一诺' }, ['linxm', 'chenyn']],
+    ['recall', { ID: ofChen.ID }, ['linxm', 'chenyn']],
+    ['modify', { ID: send('linxm', groupID).ID, payload: { text: '改' } }, ['linxm']],
+    ['changeGroupOwner', { newOwnerID: code('linxm') }, ['linxm']],
+    ['removeGroupMembers', { userIDList: [] }, ['linxm']],
+    ['dissolveGroup', {}, ['linxm']],
+  ]
+  // wujj is no member. The owner comes last: dissolving ends the group.
+  for (const [name, data, who] of cases)
+    for (const userName of ['wujj', 'zhaozx', 'chenyn', 'linxm'])
+      // A stranger does not even learn that a message exists.
+      if (userName !== 'wujj' || !['recall', 'modify'].includes(name))
+        expect([name, userName, allowed(userName, name, { groupID, ...data })]).toEqual([
+          name,
+          userName,
+          who.includes(userName),
+        ])
+})
+
+it('gives a removed member nothing more, and a new one what is said from then on', () => {
+  createGroup()
+  const before = send('linxm', groupID)
+  ask('linxm', 'removeGroupMembers', { groupID, userIDList: [code('chenyn')] })
+  send('linxm', groupID)
+  expect(() => history('chenyn', `GROUP${groupID}`)).toThrow('你不在该群聊中')
+  expect(() => send('chenyn', groupID)).toThrow('你不在该群聊中')
+  expect(() => ask('chenyn', 'recall', { ID: before.ID })).toThrow('消息不存在')
+  const missed = ask('chenyn', 'catchUp', { since: 1, listSince: 1 })
+  expect(missed.messages.map((message: { type: string }) => message.type)).toEqual(['SystemNotice'])
+  expect(missed.removed).toEqual([`GROUP${groupID}`])
+
+  ask('zhaozx', 'addGroupMember', { groupID, userIDList: [code('chenyn'), 'CG-nobody'] })
+  const after = send('linxm', groupID)
+  const seen = history('chenyn', `GROUP${groupID}`)
+  expect(seen.map((message: { ID: string }) => message.ID).slice(1)).toEqual([after.ID])
+})
+
+it('hands a group on when its owner leaves', () => {
+  createGroup()
+  ask('linxm', 'quitGroup', { groupID })
+  expect(ask('zhaozx', 'group', { groupID }).group).toMatchObject({ ownerID: code('chenyn'), memberCount: 2 })
+})
+
+it('refuses unknown receivers and those who blocked the sender, whatever their friendship', () => {
+  expect(() => send('chenyn', groupID, { to: 'CG-1', conversationType: 'C2C' })).toThrow(
+    expect.objectContaining({ code: CODE.UNKNOWN_RECEIVER }),
+  )
+  const { friends } = services.chat
+  friends.befriend(code('chenyn'), [code('wujj')])
+  expect(friendsOf('wujj')).toEqual(['陈一诺'])
+  ask('wujj', 'block', { userIDList: [code('chenyn')] })
+  expect([friendsOf('wujj'), friendsOf('chenyn')]).toEqual([[], []])
+  friends.befriend(code('chenyn'), [code('wujj')])
+  expect(friendsOf('chenyn')).toEqual([])
+  expect(() => send('chenyn', 'wujj')).toThrow(expect.objectContaining({ code: CODE.BLOCKED }))
+  ask('wujj', 'unblock', { userIDList: [code('chenyn')] })
+  expect(send('chenyn', 'wujj')).toMatchObject({ sequence: 1 })
+})
+
+it('lets the receiver answer only in cards that ask for it', () => {
+  const card = (description: string) =>
+    send('linxm', 'chenyn', { type: TYPES.CUSTOM, payload: { data: '{}', description, extension: '' } })
+  const answer = (ID: string) =>
+    ask('chenyn', 'modify', {
+      ID,
+      payload: { data: '{"confirmStatus":1}', description: 'approval', extension: '!' },
+    })
+  expect(answer(card('customVisit').ID).message.payload).toEqual({
+    data: '{"confirmStatus":1}',
+    description: 'customVisit',
+    extension: '',
+  })
+  expect(() => answer(card('approval').ID)).toThrow('只能修改自己的消息')
+})
+
+it('turns an application into a friendship with the remarks of both', () => {
+  ask('chenyn', 'addFriend', { to: code('songjn'), wording: '你好', remark: '海川采购' })
+  expect(ask('songjn', 'applications')).toMatchObject({
+    unreadCount: 1,
+    friendApplicationList: [{ nick: '陈一诺', wording: '你好', type: TYPES.APPLICATION_RECEIVED }],
+  })
+  ask('songjn', 'acceptApplication', { userID: code('chenyn'), remark: '晨光一诺' })
+  expect(ask('chenyn', 'friends')).toMatchObject([{ userID: code('songjn'), remark: '海川采购' }])
+  expect(ask('songjn', 'friends')).toMatchObject([{ userID: code('chenyn'), remark: '晨光一诺' }])
+  expect(ask('songjn', 'applications').friendApplicationList).toEqual([])
+})
+
+it('stays quick with many conversations and long ones', () => {
+  const { threads } = services.chat
+  const [chen, lin] = [code('chenyn'), code('linxm')]
+  const text = (ID: string) => ({ ID, type: TYPES.TEXT, payload: { text: ID } })
+  services.db.exec('begin')
+  for (let index = 0; index < 1000; index++) {
+    const id = `group-${index}`
+    services.chat.groups.create(lin, { groupID: id, name: id, type: TYPES.WORK_GROUP, memberIDs: [chen] })
+  }
+  for (let index = 0; index < 10_000; index++)
+    threads.append({ ...text(`long-${index}`), from: lin, to: chen, conversationType: TYPES.C2C })
+  services.db.exec('commit')
+  const timed = (work: () => void) => {
+    const start = performance.now()
+    work()
+    return performance.now() - start
+  }
+  const page = () => history('chenyn', TYPES.C2C + lin)
+  expect(page()).toHaveLength(50)
+  expect(timed(page)).toBeLessThan(50)
+  expect(timed(() => ask('chenyn', 'catchUp', { since: 0, listSince: 0 }))).toBeLessThan(500)
+  expect(timed(() => send('linxm', 'chenyn'))).toBeLessThan(50)
+})
