@@ -1,5 +1,5 @@
 import { createServer, type RequestListener, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Hono } from 'hono'
@@ -38,13 +38,19 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
   const server = createServer()
   server.on('request', dev ? await developing(company, server) : built(company))
   attach(server)
+  const connections = new Set<Socket>()
+  server.on('connection', connection => {
+    connections.add(connection)
+    connection.on('close', () => connections.delete(connection))
+  })
   await new Promise<void>(resolve => server.listen(port, host, resolve))
   const shownHost = host.includes(':') ? `[${host}]` : host
   return {
     url: `http://${shownHost}:${(server.address() as AddressInfo).port}`,
     close() {
-      server.closeAllConnections()
-      return new Promise(resolve => server.close(resolve))
+      const closed = new Promise(resolve => server.close(resolve))
+      connections.forEach(connection => connection.destroy())
+      return closed
     },
   }
 }

@@ -15,17 +15,17 @@ export const standardTiming = {
 export type Timing = typeof standardTiming
 export type LineState = 'connected' | 'connecting' | 'disconnected'
 
-interface LineHandlers {
+interface LineHandlers<Event> {
   /** A new connection: log in and catch up, then call `connected`. */
   onOpen: () => void
-  onEvent: (event: WireEvent) => void
+  onEvent: (event: Event) => void
   /** Everything in the frame is handled; the phone now knows all up to this version. */
-  onVersion: (version: number) => void
-  onState: (state: LineState) => void
+  onVersion?: (version: number) => void
+  onState?: (state: LineState) => void
 }
 
 /** One connection to the service at a time, and always a next one, until it is closed. */
-export class Line {
+export class Line<Event extends { event: string } = WireEvent> {
   private socket?: WebSocket
   private asked = new Map<number, (answer: WireAnswer) => void>()
   private lastId = 0
@@ -38,13 +38,13 @@ export class Line {
   constructor(
     private readonly address: string,
     private readonly timing: Timing,
-    private readonly handlers: LineHandlers,
+    private readonly handlers: LineHandlers<Event>,
   ) {}
 
   open() {
     this.clearTimers()
     if (this.closed || this.socket) return
-    this.handlers.onState('connecting')
+    this.handlers.onState?.('connecting')
     const socket = new WebSocket(this.address)
     this.socket = socket
     this.timers.connect = setTimeout(() => this.drop(), this.timing.connect)
@@ -62,7 +62,7 @@ export class Line {
   /** The service has let us in: the next failure starts with short waits again. */
   connected() {
     this.failures = 0
-    this.handlers.onState('connected')
+    this.handlers.onState?.('connected')
   }
 
   /** The answer is handled before anything that follows it. Nothing comes when the connection breaks first. */
@@ -97,7 +97,7 @@ export class Line {
     this.ask('ping', undefined)
   }
 
-  private receive({ items, version }: WireFrame) {
+  private receive({ items, version }: WireFrame<Event>) {
     this.heard = true
     for (const item of items) {
       if ('event' in item) this.handlers.onEvent(item)
@@ -107,7 +107,7 @@ export class Line {
         onAnswer?.(item)
       }
     }
-    if (version !== undefined) this.handlers.onVersion(version)
+    if (version !== undefined) this.handlers.onVersion?.(version)
   }
 
   /** A dead connection would take minutes to close by itself, so it is left to its fate. */
@@ -119,7 +119,7 @@ export class Line {
       this.socket = undefined
       this.asked.clear()
       socket.close()
-      this.handlers.onState('disconnected')
+      this.handlers.onState?.('disconnected')
     }
     if (this.closed) return
     const wait = Math.min(this.timing.firstRetry * 2 ** this.failures++, this.timing.longestRetry)

@@ -50,9 +50,9 @@ export interface WireRequest {
  * One frame holds all that one step of the service means for this phone, so it arrives whole or not at all.
  * `version` tells how far the phone now knows everything: from there it catches up after a lost connection.
  */
-export interface WireFrame {
+export interface WireFrame<Event = WireEvent> {
   version?: number
-  items: (WireEvent | WireAnswer)[]
+  items: (Event | WireAnswer)[]
 }
 
 /** What a phone missed. With `more` it asks again from `version`. */

@@ -1,0 +1,105 @@
+import { once } from 'node:events'
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { pushAlias, type PushNotice } from '../../src/api/records/push'
+import { serve } from '../serve'
+import { openServices } from '../services'
+
+const services = openServices({ memory: true })
+let server: Awaited<ReturnType<typeof serve>>
+beforeAll(async () => {
+  server = await serve(services)
+})
+afterAll(() => server.close())
+
+const open = new Set<WebSocket>()
+afterEach(() => open.forEach(socket => socket.terminate()))
+
+function person(userName: string) {
+  const { id } = services.people.accounts.find({ where: { userName } })!
+  const { userCode } = services.people.user(id)!
+  const token = services.sessions.start(id)
+  return {
+    userCode,
+    token,
+    /** Asks for notices to everyone, as the app of the sender does. */
+    async announce(conversationType: string, to: string, from = userCode): Promise<number> {
+      const extras = JSON.stringify({ conversationType, to, from })
+      const request = { alias, extras, msgContent: '', msgTitle: userName, notificationTitle: '开会了' }
+      const response = await fetch(`${server.url}/api/jPush/sendToAliasList`, {
+        method: 'POST',
+        headers: { Authorization: token },
+        body: JSON.stringify(request),
+      })
+      return ((await response.json()) as { code: number }).code
+    },
+  }
+}
+
+/** A phone that gets notices; unless told otherwise it confirms them. */
+async function phoneOf({ token }: { token: string }, confirms = true) {
+  const socket = new WebSocket(`${server.url.replace('http', 'ws')}/api/jPush/connection`)
+  open.add(socket)
+  const say = (name: string, data = {}) => socket.send(JSON.stringify({ id: 1, name, data }))
+  const notices: PushNotice[] = []
+  socket.on('message', text => {
+    const [item] = (JSON.parse(String(text)) as { items: [PushNotice | { code: number }] }).items
+    if (!('event' in item)) return
+    notices.push(item)
+    if (confirms) say('received', { messageID: item.messageID })
+  })
+  await once(socket, 'open')
+  say('login', { token })
+  return {
+    /** From whom notices have come, once all that was on its way has arrived. */
+    async notices() {
+      socket.ping()
+      await once(socket, 'pong')
+      return notices.splice(0).map(({ title }) => title)
+    },
+    say,
+    gone: () => once(socket, 'close'),
+  }
+}
+
+const [lin, chen, zhao, sun] = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(person)
+const alias: string[] = [lin, chen, zhao, sun].map(({ userCode }) => pushAlias(userCode))
+
+it('reaches the receiver alone, under the own name alone', async () => {
+  const phones = await Promise.all([chen, zhao].map(one => phoneOf(one)))
+  expect(await lin.announce('C2C', chen.userCode)).toBe(1000)
+  expect(await lin.announce('C2C', zhao.userCode, chen.userCode)).toBe(1001)
+  expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['linxm'], []])
+})
+
+it('reaches the members of a group who want to hear of it', async () => {
+  services.chat.groups.create(lin.userCode, {
+    groupID: 'g1',
+    name: '产品组',
+    type: 'Work',
+    memberIDs: [chen.userCode, zhao.userCode],
+  })
+  services.chat.groups.setRemindType(zhao.userCode, 'g1', 'silent')
+  const phones = await Promise.all([chen, zhao, sun].map(one => phoneOf(one)))
+  await lin.announce('GROUP', 'g1')
+  await sun.announce('GROUP', 'g1')
+  expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['linxm'], [], []])
+})
+
+it('keeps what no phone has confirmed, the newest of each conversation', async () => {
+  const lost = await phoneOf(sun, false)
+  await lin.announce('C2C', sun.userCode)
+  expect(await lost.notices()).toEqual(['linxm'])
+  await lin.announce('C2C', sun.userCode)
+  await chen.announce('C2C', sun.userCode)
+  expect(await (await phoneOf(sun)).notices()).toEqual(['linxm', 'chenyn'])
+  expect(await (await phoneOf(sun)).notices()).toEqual([])
+})
+
+it('lets go of a phone whose session is over', async () => {
+  const phone = await phoneOf(zhao)
+  expect(await phone.notices()).toEqual([])
+  services.sessions.end(zhao.token)
+  phone.say('ping')
+  await phone.gone()
+})

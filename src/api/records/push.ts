@@ -1,0 +1,19 @@
+/** What the phone of a receiver gets of a message. */
+export interface PushNotice {
+  event: 'notice'
+  messageID: string
+  title: string
+  text: string
+  /** JSON text of `NoticeExtras`. */
+  extras: string
+}
+
+/** Which conversation a tapped notice opens. */
+export interface NoticeExtras {
+  conversationType: string
+  to: string
+  from: string
+}
+
+/** A user's address in the push service. */
+export const pushAlias = (userCode: string) => userCode.replaceAll('-', '_')
