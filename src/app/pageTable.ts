@@ -30,9 +30,12 @@ const lists = import.meta.glob<PageRecord[]>(['../features/*/pages.ts', '../comp
 
 export const pages = new Map(Object.values(lists).flatMap(list => list.map(page => [page.path, page])))
 
-if (import.meta.env.DEV)
+if (import.meta.env.DEV) {
   pages.set('/dev/components', {
     path: '/dev/components',
     title: '组件',
     component: () => import('@/dev/ComponentsPage.vue'),
   })
+  const chat = '/subPackages/TUI-Chat/chat'
+  if (!pages.has(chat)) pages.set(chat, { path: chat, component: () => import('@/dev/ChatPage.vue') })
+}

@@ -9,31 +9,35 @@ export interface Notice {
 
 const onPhone = isAndroid || isIOS
 const phoneNotices = () => import('@capacitor/local-notifications').then(module => module.LocalNotifications)
-const tapped = new Set<(data: unknown) => void>()
 
-/** Asks whether the app may show notices; browsers want a tap of the user first. */
+/** Browsers without a worker, as on an address that is not secure, show no notices. */
+const worker = 'serviceWorker' in navigator ? navigator.serviceWorker : undefined
+
+/** Asks whether the app may show notices. Browsers let it ask only after a tap of the user. */
 export async function allowNotices() {
   if (onPhone) return (await (await phoneNotices()).requestPermissions()).display === 'granted'
-  return 'Notification' in window && (await Notification.requestPermission()) === 'granted'
+  if (!worker) return false
+  if (Notification.permission === 'default')
+    await new Promise(resolve => window.addEventListener('click', resolve, { once: true }))
+  return (await Notification.requestPermission()) === 'granted'
 }
 
-let lastId = 0
-/** Shows a notice of the system, if the user allows them. */
+let lastId = Date.now() % 1e9
+/** Shows a notice of the system. False when the user does not allow them. */
 export async function showNotice({ title, body, data }: Notice) {
   if (onPhone) {
     const notices = await phoneNotices()
+    if ((await notices.checkPermissions()).display !== 'granted') return false
     await notices.schedule({ notifications: [{ id: ++lastId, title, body, extra: data }] })
-  } else if ('Notification' in window && Notification.permission === 'granted') {
-    const notice = new Notification(title, { body, icon: '/icon.svg' })
-    notice.onclick = () => {
-      window.focus()
-      notice.close()
-      tapped.forEach(handler => handler(data))
-    }
+    return true
   }
+  if (!worker || Notification.permission !== 'granted') return false
+  await worker.register('/notices.js')
+  await (await worker.ready).showNotification(title, { body, data, icon: '/icon.svg' })
+  return true
 }
 
-/** Calls back with the data of a notice that the user taps. Gives the function that ends it. */
+/** Calls back with the data of each notice that the user taps, also of the one that started the app. */
 export function onNoticeTap(handler: (data: unknown) => void) {
   if (onPhone) {
     const listener = phoneNotices().then(notices =>
@@ -43,11 +47,15 @@ export function onNoticeTap(handler: (data: unknown) => void) {
     )
     return () => void listener.then(({ remove }) => remove())
   }
-  tapped.add(handler)
-  return () => void tapped.delete(handler)
+  const hear = ({ data }: MessageEvent) => handler(data)
+  worker?.addEventListener('message', hear)
+  void worker?.ready.then(({ active }) => active?.postMessage('listening'))
+  return () => worker?.removeEventListener('message', hear)
 }
 
 /** Takes away the notices that still stand. */
 export async function clearNotices() {
-  if (onPhone) await (await phoneNotices()).removeAllDeliveredNotifications()
+  if (onPhone) return (await phoneNotices()).removeAllDeliveredNotifications()
+  const standing = await (await worker?.getRegistration())?.getNotifications()
+  standing?.forEach(notice => notice.close())
 }

@@ -1,5 +1,7 @@
 import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
+import type { FriendApplication } from '@/chat/client/types'
+import type { ListedConversation } from '@/chat/conversations'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
 
@@ -10,13 +12,13 @@ const chatStore = defineStore('chat', {
   state: () => ({
     /** Files saved to the cloud drive while messages are forwarded. */
     pkIdList: [] as string[],
-    conversationList: [] as ChatRecord[],
+    conversationList: [] as ListedConversation[],
     /** The open conversation: "C2C" and the user's chat account, or "GROUP" and the group's id. */
     chatId: '',
     noReadNum: 0,
     replyMessage: {} as ChatRecord,
     forwardedMessages: [] as ChatRecord[],
-    friendApplicationList: [] as ChatRecord[],
+    friendApplicationList: [] as FriendApplication[],
     friendApplicationCount: 0,
     revokeMessage: {} as ChatRecord,
     conversation: {} as ChatRecord,
@@ -38,7 +40,7 @@ const chatStore = defineStore('chat', {
     clearPkIdList(list: string[]) {
       this.pkIdList = list
     },
-    setList(list?: ChatRecord[] | null) {
+    setList(list?: ListedConversation[] | null) {
       this.conversationList = list || []
     },
     setNoReadNum(count: number) {
@@ -56,7 +58,7 @@ const chatStore = defineStore('chat', {
     set_forwardedMessages(list: ChatRecord[]) {
       this.forwardedMessages = list
     },
-    set_friendApplicationList(list: ChatRecord[]) {
+    set_friendApplicationList(list: FriendApplication[]) {
       this.friendApplicationList = list
     },
     set_friendApplicationCount(count: number) {

@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia'
+import type { PushNotice } from '@/api/records/push'
 import type { ImConfig, SessionRecord } from '@/api/records/session'
 import { serverConfig } from '@/app/settings'
 import { localClear, localGet, localSave } from '@/platform/storage'
@@ -26,7 +27,7 @@ const rootStore = defineStore('root', {
     cid: '',
     conversationCount: { backlog: 0, emphasis: 0, workflow: 0 },
     chosenServer: { apiBaseUrl: '', webViewUrl: '' },
-    toastNotifierList: [] as { messageID: string }[],
+    toastNotifierList: [] as PushNotice[],
     editorContent: '',
     emailActiveInfo: { addressee: [] as string[], carbon: [] as string[] },
     emailCount: 0,
@@ -95,7 +96,7 @@ const rootStore = defineStore('root', {
     setIpConf(server: { apiBaseUrl: string; webViewUrl: string }) {
       this.chosenServer = server
     },
-    setToastNotifier(notice: { messageID: string }) {
+    setToastNotifier(notice: PushNotice) {
       this.toastNotifierList.push(notice)
     },
     removeToastNotifier({ messageID }: { messageID: string }) {

@@ -39,7 +39,7 @@ it('leaves nothing of a session behind', async () => {
   answers.set('/api/todos/v1/organizing', { code: 1000, data: [{ id: '1', name: '晨光科技', type: 1 }] })
   await organization.fetchOrganizationList()
   expect(organization.organizationList).toHaveLength(1)
-  chat.setList([{ conversationID: 'C2CCG-1' }])
+  chat.setList([{ conversationID: 'C2CCG-1' } as never])
   localStorage.setItem('permission', '{"CAMERA":1}')
 
   const late = organization.fetchOrganizationList()

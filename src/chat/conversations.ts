@@ -1,0 +1,92 @@
+import { toRaw } from 'vue'
+import { afterNavigation, type Navigation } from '@/app/pageStack'
+import { useChatStore } from '@/stores/chat'
+import { useRootStore } from '@/stores/root'
+import type { Conversation, FriendApplications } from './client/types'
+import { currentClient } from './current'
+
+/** What a long press on a conversation offers; `method` names the list's operation. */
+export interface ConversationSwipeOption {
+  name: string
+  color: string
+  method: 'pinConversation' | 'deleteConversation'
+  style: { backgroundColor: string }
+}
+
+export interface ListedConversation extends Conversation {
+  options: ConversationSwipeOption[]
+}
+
+const option = (name: string, color: string, method: ConversationSwipeOption['method']) => ({
+  name,
+  color,
+  method,
+  style: { backgroundColor: color },
+})
+const pin = option('置顶', '#3c9cff', 'pinConversation')
+const unpin = option('取消置顶', '#f9ae3d', 'pinConversation')
+const remove = option('删除', '#f56c6c', 'deleteConversation')
+
+const listed = (conversation: Conversation): ListedConversation => ({
+  ...conversation,
+  options: [conversation.isPinned ? unpin : pin, remove],
+})
+
+let asked = 0
+/**
+ * The chat's conversations as they are now, with the unread total brought up to date. Nothing when
+ * a newer list was asked for meanwhile or the chat has ended.
+ */
+async function readList() {
+  const root = useRootStore()
+  if (!root.isTimSDKReady) return
+  const mine = ++asked
+  const client = currentClient()
+  const answer = await client?.getConversationList()
+  if (!answer || mine !== asked || !root.isTimSDKReady || client !== currentClient()) return
+  const list = answer.data.conversationList
+  useChatStore().setNoReadNum(list.reduce((sum, { unreadCount }) => sum + unreadCount, 0))
+  return list.map(listed)
+}
+
+const firstBatch = 20
+const nextBatch = 10
+const pause = () => new Promise(resolve => setTimeout(resolve, 50))
+
+/**
+ * Renews the list in batches, so that the top of a long one shows at once. What showed before is in the
+ * first batch: no list gets shorter on the way.
+ */
+export async function updateConversationList() {
+  const list = await readList()
+  if (!list) return
+  const chat = useChatStore()
+  let count = Math.max(firstBatch, chat.conversationList.length)
+  let shown = list.slice(0, count)
+  chat.setList(shown)
+  do {
+    await pause()
+    // Any newer list, an emptied one too, ends this one.
+    if (toRaw(chat.conversationList) !== shown) return
+    count += nextBatch
+    shown = list.slice(0, count)
+    chat.setList(shown)
+  } while (count < list.length)
+}
+
+/** Renews the list as a whole. */
+export async function refreshChatList() {
+  const list = await readList()
+  if (list) useChatStore().setList(list)
+}
+
+export function updateFriendApplication({ data }: { data: FriendApplications }) {
+  const chat = useChatStore()
+  chat.set_friendApplicationList(data.friendApplicationList)
+  chat.set_friendApplicationCount(data.unreadCount)
+}
+
+const renewAfter = (kind: Navigation) => void (kind !== 'relaunch' && refreshChatList())
+
+/** Renews the list after each page that was opened, left or replaced. Once is enough. */
+export const onRouter = () => afterNavigation(renewAfter)

@@ -1,0 +1,61 @@
+import { onScopeDispose } from 'vue'
+import { useRootStore } from '@/stores/root'
+import { CODE, type ChatClient, type ChatFailure, type EventHandler, type EventName } from './client/types'
+
+/** The app's one chat client. Each session record brings a new one. */
+let client: ChatClient | undefined
+let loggedIn = false
+
+export const currentClient = () => client
+
+/** Who waits for a login gets the client of the same user, or nothing. */
+interface Waiting {
+  userCode?: string
+  resolve: (client: ChatClient) => void
+  reject: (failure: ChatFailure) => void
+}
+const waiting = new Set<Waiting>()
+const patience = 15_000
+const noLine: ChatFailure = { code: CODE.NO_LINE, message: '聊天服务未连接，请稍后重试' }
+
+/** The session's client, as soon as it is logged in. Gives up after 15 seconds. */
+export const chatClient = () =>
+  new Promise<ChatClient>((resolve, reject) => {
+    if (client && loggedIn) return resolve(client)
+    const entry = { userCode: useRootStore().user?.userCode, resolve, reject }
+    waiting.add(entry)
+    setTimeout(() => waiting.delete(entry) && reject(noLine), patience)
+  })
+
+export function announceLogin(userCode: string) {
+  loggedIn = true
+  for (const entry of waiting) {
+    if (entry.userCode === userCode) entry.resolve(client!)
+    else entry.reject(noLine)
+  }
+  waiting.clear()
+}
+
+type Listeners = { [Name in EventName]: [name: Name, handler: EventHandler<Name>] }[EventName]
+const listeners = new Set<Listeners>()
+
+const join = (to: ChatClient, [name, handler]: Listeners) => to.on(name, handler as EventHandler<EventName>)
+
+/** Hears of the chat as long as the calling component stands, also when a new client takes over. */
+export function onChat<Name extends EventName>(name: Name, handler: EventHandler<Name>) {
+  const entry = [name, handler] as unknown as Listeners
+  listeners.add(entry)
+  client?.on(name, handler)
+  onScopeDispose(() => {
+    listeners.delete(entry)
+    client?.off(name, handler)
+  })
+}
+
+/** Releases the former client first, so that each event is handled once. */
+export function replaceClient(next?: ChatClient) {
+  client?.destroy()
+  client = next
+  loggedIn = false
+  if (next) for (const listener of listeners) join(next, listener)
+}

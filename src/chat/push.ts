@@ -1,0 +1,63 @@
+import type { NoticeExtras, PushNotice } from '@/api/records/push'
+import { sysToast } from '@/app/notices'
+import { entryPage, openPage, replacePage, topPage } from '@/app/pageStack'
+import { isForeground } from '@/platform/network'
+import { allowNotices, clearNotices, onNoticeTap, showNotice } from '@/platform/notifications'
+import { registrationID, startPush, stopPush } from '@/platform/push'
+import { isIOS } from '@/platform/system'
+import { useChatStore } from '@/stores/chat'
+import { useRootStore } from '@/stores/root'
+import { TYPES } from './client/types'
+
+const chatPage = '/subPackages/TUI-Chat/chat'
+
+/** The conversation that a notice tells of: the group, or the one who wrote. */
+export function noticeConversation(extras: string) {
+  const { conversationType, to, from } = JSON.parse(extras) as NoticeExtras
+  return conversationType + (conversationType === TYPES.GROUP ? to : from)
+}
+
+/** Opens the conversation of a notice. One that can't be read leads to the tab page. */
+export async function openNotice(extras: string) {
+  let conversationID: string
+  try {
+    conversationID = noticeConversation(extras)
+  } catch {
+    return replacePage(entryPage)
+  }
+  useChatStore().changeID(conversationID)
+  await (topPage()?.record.path === chatPage ? replacePage : openPage)(chatPage)
+}
+
+/** Someone who reads the conversation needs no notice of it. */
+const isReading = ({ extras }: PushNotice) =>
+  isForeground() &&
+  topPage()?.record.path === chatPage &&
+  useChatStore().chatId === noticeConversation(extras)
+
+async function announce(notice: PushNotice) {
+  if (isReading(notice)) return
+  const shown =
+    !isForeground() && (await showNotice({ title: notice.title, body: notice.text, data: notice.extras }))
+  if (!shown) useRootStore().setToastNotifier(notice)
+}
+
+/** The system's notice is tapped outside the app, which needs a moment to come to the front. */
+const wayToFront = 1000
+let listening = false
+
+/** Takes the notices of whoever is signed in now. */
+export async function JPushInit() {
+  startPush(useRootStore().token, announce)
+  if (!listening) onNoticeTap(extras => setTimeout(() => openNotice(String(extras)), wayToFront))
+  listening = true
+  if (!(await allowNotices()) && isIOS) void sysToast('您还没有打开通知权限', 'none', 3000)
+}
+
+/** The phone shows nothing more of the user who was signed in. */
+export function JPushDeleteAlias() {
+  stopPush()
+  void clearNotices()
+}
+
+export const JPushSetRegistrationID = () => useRootStore().setRegisterID(registrationID())

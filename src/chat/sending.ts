@@ -1,0 +1,96 @@
+import { imMsgCallback } from '@/api/chat'
+import { toAddFriend } from '@/api/people'
+import { sysToast } from '@/app/notices'
+import {
+  CODE,
+  TYPES,
+  type ChatClient,
+  type ChatFailure,
+  type ChatMessage,
+  type ConversationType,
+  type CustomMessagePayload,
+} from './client/types'
+import { chatClient } from './current'
+import { sendPushNotice } from './pushNotice'
+import { imCallbackPayload, type CopiedEvent, type CopiedEvents } from './serverCopy'
+
+/** Tells the company server of something that happened in the chat. */
+export const syncIMInfo = <Kind extends CopiedEvent = 'messageCallback'>(
+  source: CopiedEvents[Kind],
+  kind?: Kind,
+) => void imMsgCallback(imCallbackPayload(source, kind))
+
+/**
+ * Sends a message as features do: the company server keeps a copy, and the receivers' phones get a notice.
+ * Before the login it waits.
+ */
+export async function imSendMessage<Message extends ChatMessage>(message: Message) {
+  const client = await chatClient()
+  const answer = await client.sendMessage(message)
+  syncIMInfo(answer.data.message)
+  void sendPushNotice(client, answer.data.message)
+  return answer
+}
+
+type Sent = (message: ChatMessage) => void
+type Failed = (failure: ChatFailure) => void
+
+async function send(make: (client: ChatClient) => ChatMessage, onSuccess?: Sent, onFailure?: Failed) {
+  try {
+    const { data } = await imSendMessage(make(await chatClient()))
+    onSuccess?.(data.message)
+  } catch (error) {
+    const failure = error as ChatFailure
+    void sysToast(
+      failure.code === CODE.UNKNOWN_RECEIVER ? '该人员未启用聊天功能，请联系管理员' : '消息发送失败',
+    )
+    onFailure?.(failure)
+  }
+}
+
+/** Sends a text and tells the user when that failed. */
+export const timSendText = (
+  to: string,
+  conversationType: ConversationType,
+  text: string,
+  onSuccess?: Sent,
+  onFailure?: Failed,
+) =>
+  void send(
+    client => client.createTextMessage({ to, conversationType, payload: { text }, needReadReceipt: true }),
+    onSuccess,
+    onFailure,
+  )
+
+/** Sends a business notice and tells the user when that failed. */
+export const timSendCustom = (
+  to: string,
+  conversationType: ConversationType,
+  payload: CustomMessagePayload,
+  onSuccess?: Sent,
+  onFailure?: Failed,
+) =>
+  void send(
+    client => client.createCustomMessage({ to, conversationType, payload, needReadReceipt: true }),
+    onSuccess,
+    onFailure,
+  )
+
+/**
+ * Has the company server record the friendships that are missing before a conversation begins.
+ * A failed check rejects; `notify` shows it.
+ */
+export async function isCheckFriend(ids: string[], notify?: (text: string) => void) {
+  try {
+    const client = await chatClient()
+    const { data } = await client.checkFriend({
+      userIDList: ids.filter(Boolean),
+      type: TYPES.SNS_CHECK_TYPE_BOTH,
+    })
+    const missing = data.successUserIDList.filter(({ relation }) => relation !== TYPES.SNS_TYPE_BOTH_WAY)
+    if (missing.length) await toAddFriend(missing.map(({ userID }) => userID))
+  } catch (error) {
+    notify?.((error as ChatFailure).message)
+    throw error
+  }
+}

@@ -1,0 +1,225 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createApp } from 'vue'
+import { useChatStore } from '@/stores/chat'
+import { useRootStore } from '@/stores/root'
+import { pinia } from '@/stores/session'
+import { CODE, EVENT, TYPES } from './client/types'
+import {
+  createTim,
+  destroyChat,
+  imSendMessage,
+  isCheckFriend,
+  refreshChatList,
+  timSendCustom,
+} from './session'
+
+/** A chat client that does what the test tells it. */
+class FakeClient {
+  readonly handlers: [name: string, handler: (event: object) => void][] = []
+  destroyed = false
+  conversations: object[] = []
+  login = vi.fn(async () => {})
+  sendMessage = vi.fn(async (message: object) => ({
+    code: 0,
+    data: { message: { ...message, sequence: 1 } },
+  }))
+  relations: { userID: string; relation: string }[] = []
+
+  on(name: string, handler: () => void) {
+    this.handlers.push([name, handler])
+  }
+  emit(name: string, data?: unknown) {
+    for (const [other, handler] of this.handlers)
+      if (other === name && !this.destroyed) handler({ name, data })
+  }
+  registerPlugin() {}
+  destroy() {
+    this.destroyed = true
+  }
+  getConversationList = async () => ({ code: 0, data: { conversationList: this.conversations } })
+  createCustomMessage = (message: object) => ({ ID: 'm1', type: TYPES.CUSTOM, ...message })
+  checkFriend = vi.fn(async () => ({ code: 0, data: { successUserIDList: this.relations } }))
+
+  /** So many conversations with one unread message each, the first one pinned. */
+  hold(count: number) {
+    this.conversations = Array.from({ length: count }, (_, index) => ({
+      conversationID: `C2C${index}`,
+      isPinned: !index,
+      unreadCount: 1,
+    }))
+  }
+}
+
+const clients: FakeClient[] = []
+vi.mock('./client', () => ({
+  chatService: {
+    create() {
+      clients.unshift(new FakeClient())
+      return clients[0]
+    },
+  },
+}))
+
+/** What the company server was asked. */
+let requests: [path: string, body: unknown][] = []
+vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
+  requests.push([new URL(url).pathname.replace('/api', ''), JSON.parse(String(body ?? 'null'))])
+  return new Response(
+    '{"code":1000,"data":{"user":{"userCode":"CG-1"},"imConfig":{"sdkAppid":"a","userSig":"new"}}}',
+  )
+})
+
+createApp({}).use(pinia)
+const root = useRootStore()
+const chat = useChatStore()
+const account = { sdkAppid: 'a', userSig: 's' }
+
+async function signIn() {
+  await createTim(account, root)
+  clients[0].emit(EVENT.SDK_READY)
+}
+
+/** The lengths of the list as they reach the store from now on. */
+function watchList() {
+  const lengths: number[] = []
+  chat.$onAction(({ name, args }) => void (name === 'setList' && lengths.push((args[0] as object[]).length)))
+  return lengths
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  requests = []
+  root.setBase({ user: { userCode: 'CG-1' }, imConfig: account } as never)
+})
+afterEach(() => {
+  destroyChat()
+  root.clearBase()
+  vi.useRealTimers()
+})
+
+it.each([
+  [0, [0, 0]],
+  [20, [20, 20]],
+  [21, [20, 21]],
+  [45, [20, 30, 40, 45]],
+])('brings %d conversations to the store in batches', async (count, batches) => {
+  await signIn()
+  clients[0].hold(count)
+  const lengths = watchList()
+  clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(lengths).toEqual(batches.slice(0, 1))
+  expect(chat.noReadNum).toBe(count)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(lengths).toEqual(batches)
+})
+
+it('offers to pin or unpin, and to delete', async () => {
+  await signIn()
+  clients[0].hold(2)
+  await refreshChatList()
+  expect(chat.conversationList.map(({ options }) => options.map(({ name }) => name))).toEqual([
+    ['取消置顶', '删除'],
+    ['置顶', '删除'],
+  ])
+})
+
+it('keeps the list that came last', async () => {
+  await signIn()
+  clients[0].hold(100)
+  clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
+  await vi.advanceTimersByTimeAsync(60)
+  chat.setList([])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(chat.conversationList).toEqual([])
+
+  clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
+  await vi.advanceTimersByTimeAsync(60)
+  clients[0].hold(7)
+  await refreshChatList()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(chat.conversationList).toHaveLength(7)
+})
+
+it('does not shorten a list that it renews', async () => {
+  await signIn()
+  clients[0].hold(60)
+  await refreshChatList()
+  const lengths = watchList()
+  clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(Math.min(...lengths)).toBe(60)
+})
+
+it('handles each event once, whatever became of the former client', async () => {
+  await signIn()
+  await signIn()
+  expect(clients[1].destroyed).toBe(true)
+  const read = vi.spyOn(clients[0], 'getConversationList')
+  clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
+  expect(read).toHaveBeenCalledOnce()
+})
+
+it('sends once the login is through, with a copy and a notice', async () => {
+  const message = {
+    ID: 'm1',
+    type: TYPES.TEXT,
+    payload: { text: '你好' },
+    conversationType: 'C2C',
+    to: 'CG-2',
+  }
+  const sent = imSendMessage(message as never)
+  await vi.advanceTimersByTimeAsync(5000)
+  await signIn()
+  expect(await sent).toMatchObject({ data: { message: { ID: 'm1', sequence: 1 } } })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(requests.map(([path]) => path)).toEqual(['/imCallback/v1/syncIMInfo', '/jPush/sendToAliasList'])
+})
+
+it('gives up a message without a login, and never sends it as someone else', async () => {
+  const failed = [imSendMessage({} as never), imSendMessage({} as never)].map(sent =>
+    sent.catch(error => error.code),
+  )
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(await Promise.all(failed)).toEqual([CODE.NO_LINE, CODE.NO_LINE])
+
+  const foreign = imSendMessage({} as never).catch(error => error.code)
+  root.setBase({ user: { userCode: 'CG-2' }, imConfig: account } as never)
+  await signIn()
+  expect(await foreign).toBe(CODE.NO_LINE)
+  expect(clients[0].sendMessage).not.toHaveBeenCalled()
+})
+
+it('tells of a refused business notice, without copy or notice', async () => {
+  await signIn()
+  clients[0].sendMessage.mockRejectedValue({ code: CODE.UNKNOWN_RECEIVER, message: '' })
+  const onFailure = vi.fn()
+  timSendCustom('CG-9', 'C2C', { data: '{}', description: 'approval', extension: '' }, undefined, onFailure)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(onFailure).toHaveBeenCalledWith({ code: CODE.UNKNOWN_RECEIVER, message: '' })
+  expect(requests).toEqual([])
+})
+
+it('has the missing friendships recorded', async () => {
+  await signIn()
+  clients[0].relations = [
+    { userID: 'CG-2', relation: TYPES.SNS_TYPE_BOTH_WAY },
+    { userID: 'CG-3', relation: TYPES.SNS_TYPE_NONE },
+  ]
+  await isCheckFriend(['CG-2', '', 'CG-3'])
+  expect(clients[0].checkFriend).toHaveBeenCalledWith({
+    userIDList: ['CG-2', 'CG-3'],
+    type: TYPES.SNS_CHECK_TYPE_BOTH,
+  })
+  expect(requests).toEqual([['/config/v1/addUserFriend', ['CG-3']]])
+})
+
+it('fetches one new session record when the signature has run out', async () => {
+  await signIn()
+  clients[0].emit(EVENT.SIGNATURE_EXPIRED)
+  clients[0].emit(EVENT.SIGNATURE_EXPIRED)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(requests.map(([path]) => path)).toEqual(['/getInfo'])
+  expect(root.imConfig.userSig).toBe('new')
+})

@@ -1,0 +1,45 @@
+import type { PushNotice } from '@/api/records/push'
+import { serverConfig } from '@/app/settings'
+import { Line, standardTiming } from '@/chat/client/line'
+import { onForeground, onOnline } from './network'
+import { localGet, localSave } from './storage'
+
+const address = `${serverConfig.apiBaseUrl.replace(/^http/, 'ws')}/jPush/connection`
+
+/** This phone in the push service. */
+export function registrationID() {
+  const known = localGet<string>('registerID')
+  if (known) return known
+  const id = [...crypto.getRandomValues(new Uint8Array(8))]
+    .map(byte => byte.toString(16).padStart(2, '0'))
+    .join('')
+  localSave('registerID', id)
+  return id
+}
+
+let stop = () => {}
+/** A notice comes again when its receipt got lost. */
+const taken = new Set<string>()
+
+/** Takes the notices for whoever is signed in with the token, and no others. */
+export function startPush(token: string, onNotice: (notice: PushNotice) => void) {
+  stop()
+  const line = new Line<PushNotice>(address, standardTiming, {
+    onOpen: () => line.ask('login', { token }, ({ code }) => (code ? stop() : line.connected())),
+    onEvent(notice) {
+      const { messageID } = notice
+      line.ask('received', { messageID })
+      if (taken.has(messageID)) return
+      taken.add(messageID)
+      onNotice(notice)
+    },
+  })
+  const ends = [onOnline(() => line.wake()), onForeground(front => front && line.wake())]
+  line.open()
+  stop = () => {
+    ends.forEach(end => end())
+    line.close()
+  }
+}
+
+export const stopPush = () => stop()
