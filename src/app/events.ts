@@ -2,6 +2,8 @@ import { onScopeDispose } from 'vue'
 
 /** What pages tell each other without an answer in mind: "this changed, load it again". */
 export interface AppEvents {
+  /** A chat page came back to the top: files sent from WeChat may have arrived. */
+  refreshWeiXinList: void
   refreshTopMsg: void
 }
 

@@ -1,0 +1,90 @@
+import type { AttachmentItem } from '@/api/records/common'
+import { sessionExpired, type ServerResponse } from '@/api/request'
+import { upload } from '@/platform/files'
+import { useRootStore } from '@/stores/root'
+import { isFilesSize } from './fileNames'
+import { hideLoading, showLoading, sysToast, type NoticeIcon } from './notices'
+import { serverConfig } from './settings'
+
+/** The business area that a file belongs to, for the server. */
+export type UploadFlag = string | number
+
+export interface UploadOptions {
+  flag?: UploadFlag
+  /** Form fields in place of `flag`. */
+  fields?: Record<string, unknown>
+  /** A complete address in place of the file store's. */
+  api?: string
+  /** From 0 to 1. */
+  onProgress?: (part: number) => void
+}
+
+/** Why a file was not stored, in words for the user. */
+export class UploadFailure extends Error {
+  constructor(
+    message: string,
+    readonly reason: 'size' | 'refused' | 'transfer',
+  ) {
+    super(message)
+  }
+}
+
+/** Sends one file and yields what the server answers: normally the stored path. */
+export async function storeFile<Data = string>(
+  file: File,
+  { flag = '1001', fields = { flag }, api, onProgress }: UploadOptions = {},
+): Promise<Data> {
+  if (!isFilesSize(file.size)) throw new UploadFailure('文件超过2048M', 'size')
+  const { token } = useRootStore()
+  let answer: ServerResponse<Data>
+  try {
+    const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
+    answer = JSON.parse(await upload(address, file, { fields, headers: { Authorization: token }, onProgress }))
+  } catch (error) {
+    console.error(file.name, error)
+    throw new UploadFailure('上传失败', 'transfer')
+  }
+  if (answer.code === 1002 || answer.code === 1004) sessionExpired(token, answer.msg)
+  if (String(answer.code) !== '1000') throw new UploadFailure(answer.msg || '上传失败', 'refused')
+  return answer.data
+}
+
+/** Tells the user why an upload failed. Other failures are the program's own and go on. */
+export function tellUploadFailure(error: unknown) {
+  if (!(error instanceof UploadFailure)) throw error
+  const icon: NoticeIcon = error.reason === 'size' ? 'error' : 'none'
+  void sysToast(error.message, icon, 2000)
+}
+
+/** Covers the page while files go up, and shows how far they are. */
+export async function whileUploading<T>(
+  work: (onProgress: (part: number) => void) => Promise<T>,
+  text = '上传中...',
+) {
+  let shown = text
+  void showLoading(text)
+  try {
+    return await work(part => {
+      const now = part < 1 ? `${text} ${Math.floor(part * 100)}%` : text
+      if (now !== shown) void showLoading((shown = now))
+    })
+  } finally {
+    void hideLoading()
+  }
+}
+
+/** Pictures and videos are known by what they are, all other files by their name. */
+export function extensionOf({ type, name }: Pick<File, 'type' | 'name'>) {
+  const media = /^(?:image|video)\/([\w-]+)/.exec(type)
+  return media ? media[1] : name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : ''
+}
+
+/** The entry that records keep of a stored file. */
+export const attachmentOf = (file: File, url: string): AttachmentItem => ({
+  uid: Date.now(),
+  name: file.name,
+  status: 'success',
+  url,
+  type: extensionOf(file),
+  size: file.size,
+})

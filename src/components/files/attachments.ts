@@ -1,0 +1,62 @@
+import type { AttachmentItem } from '@/api/records/common'
+import { isImg, onlineEdit, urlIsUrlPrefix } from '@/app/fileNames'
+import { useRootStore } from '@/stores/root'
+
+/** What a file field holds: a list, or the JSON text of one as records keep it. */
+export type FieldValue = AttachmentItem[] | string | null | undefined
+
+export function attachmentsOf(value: FieldValue): AttachmentItem[] {
+  if (typeof value !== 'string') return value ?? []
+  try {
+    const list: unknown = value && JSON.parse(value)
+    return Array.isArray(list) ? list : []
+  } catch {
+    return []
+  }
+}
+
+/** The type and the cloud-drive id. Entries that carry neither have them in their address. */
+export function fileInfo({ type, pkid, url = '' }: Partial<AttachmentItem>) {
+  if (type || pkid) return { type: type ?? '', pkid }
+  const query = url.lastIndexOf('?')
+  const [, ...parts] = url.split('?')
+  return {
+    type: url.slice(url.lastIndexOf('.', query < 0 ? undefined : query) + 1, query < 0 ? undefined : query),
+    pkid: parts.length ? parts.join('?').split('=').at(-1) : undefined,
+  }
+}
+
+export const sessionPrefix = () => useRootStore().base?.urlPrefix ?? ''
+
+/** The complete address of a stored file. */
+export const fileAddress = ({ url = '', defaultUrl }: Partial<AttachmentItem>, prefix = '') =>
+  defaultUrl ? url : urlIsUrlPrefix(prefix || sessionPrefix(), url)
+
+const pictures = ['jpg', 'jpeg', 'png', 'gif', 'psd', 'tif', 'bmp', 'webp']
+export const isPicture = ({ url, type }: Partial<AttachmentItem>) =>
+  isImg(url) || pictures.includes(type?.toLowerCase() ?? '')
+
+const largestOnline = 45 * 1024 * 1024
+
+/** What the list offers for a file, beside downloading and deleting it. */
+export function fileActions(file: AttachmentItem) {
+  const { type, pkid } = fileInfo(file)
+  const small = (file.size ?? 0) < largestOnline
+  return { edit: onlineEdit(type) && Boolean(pkid) && small, preview: !onlineEdit(type) || small }
+}
+
+const decoded = (text: string) => {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** The name in two pieces, so that a long one can be cut before its extension. */
+export function shownName({ name = '', type }: Partial<AttachmentItem>) {
+  const [plain] = name.split('?')
+  const dot = plain.lastIndexOf('.')
+  const extension = type || (dot < 0 ? '' : plain.slice(dot + 1))
+  return { name: decoded(dot < 0 ? plain : plain.slice(0, dot)), extension: extension && `.${extension}` }
+}

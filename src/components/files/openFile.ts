@@ -1,0 +1,64 @@
+import { onlineEditFile } from '@/api/cloud'
+import type { AttachmentItem } from '@/api/records/common'
+import { isMp4, onlineEdit } from '@/app/fileNames'
+import { getOptAuth, showFileUtl } from '@/app/files'
+import { $t, hideLoading, showLoading } from '@/app/notices'
+import { openPage } from '@/app/pageStack'
+import { download, openDocument, saveAs } from '@/platform/files'
+import { platform } from '@/platform/system'
+import { fileAddress, fileInfo, isPicture } from './attachments'
+import { playMedia, showPictures } from './viewer'
+
+type AnyFile = Partial<AttachmentItem>
+
+interface Options {
+  /** Put before stored paths; without one, the session's. */
+  urlPrefix?: string
+  /** The files around it: its pictures can be swiped through. */
+  among?: AnyFile[]
+  /** Asks the drive first: for files of the drive and of chats. */
+  checkRight?: boolean
+}
+
+const isSound = (address: string) => /\.(mp3|m4a|aac|wav)($|[?#])/i.test(address)
+
+/** Shows a file in the way that fits it. */
+export async function openFile(file: AnyFile, { urlPrefix, among = [file], checkRight }: Options = {}) {
+  const { type, pkid } = fileInfo(file)
+  if (checkRight && pkid && !(await getOptAuth(pkid))) return
+  if (onlineEdit(type) && pkid) return editOnline(file, 0)
+  const address = fileAddress(file, urlPrefix)
+  if (isPicture(file)) {
+    const pictures = among.filter(isPicture)
+    return showPictures(
+      pictures.map(picture => fileAddress(picture, urlPrefix)),
+      pictures.indexOf(file),
+    )
+  }
+  if (isMp4(address) || isSound(address)) return playMedia(address, file.name)
+  return showFileUtl(address)
+}
+
+/** Opens a file of the drive on the company's web site, to edit (1) or to view (0). */
+export async function editOnline(file: AnyFile, fileAuth: 0 | 1) {
+  const { type, pkid } = fileInfo(file)
+  if (!pkid) return
+  const answer = await onlineEditFile({ fileType: type, fileid: pkid, fileAuth })
+  if (answer?.data) await openPage('/common_packages/htmlView/htmlView', { url: answer.data, title: 'rora' })
+}
+
+/** Keeps a file on the phone and opens it; a browser saves it. */
+export async function downloadFile(file: AnyFile) {
+  const address = fileAddress(file)
+  const name = file.name || address.split(/[?#]/)[0].split('/').at(-1)!
+  if (platform === 'web') return saveAs(address, name)
+  void showLoading()
+  try {
+    await openDocument((await download(address, name)).path)
+  } catch (error) {
+    console.error(address, error)
+    $t('下载失败')
+  } finally {
+    void hideLoading()
+  }
+}
