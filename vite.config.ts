@@ -2,6 +2,7 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import type { Plugin } from 'postcss'
+import icons from 'unplugin-icons/vite'
 import components from 'unplugin-vue-components/vite'
 import type { Plugin as VitePlugin } from 'vite'
 import { defineConfig } from 'vitest/config'
@@ -30,7 +31,12 @@ const iconFont: VitePlugin = {
 }
 
 export default defineConfig({
-  plugins: [iconFont, vue(), components({ dirs: [], resolvers: [VantResolver()], dts: false })],
+  plugins: [
+    iconFont,
+    vue(),
+    icons({ compiler: 'vue3', scale: 1 }),
+    components({ dirs: [], resolvers: [VantResolver()], dts: false }),
+  ],
   resolve: { alias: { '@': new URL('src', import.meta.url).pathname } },
   css: { postcss: { plugins: [rpx] } },
   cacheDir: '.cache/vite',
