@@ -1,20 +1,28 @@
 import { h, render, type Component } from 'vue'
 import { topPage } from './pageStack'
 
-/** Puts a component over the page. It goes when it emits `close`, or with the back action. */
-export function showOver(component: Component, props: Record<string, unknown>) {
-  const host = document.createElement('div')
+/** Gives the next back action to what lies over the page. Yields the function that takes it away again. */
+export function catchBack(close: () => void) {
   const actions = topPage()?.backActions ?? []
-  function close() {
-    render(null, host)
-    host.remove()
-    if (actions.includes(back)) actions.splice(actions.indexOf(back), 1)
-  }
   const back = () => {
     close()
     return true
   }
   actions.push(back)
+  return () => {
+    if (actions.includes(back)) actions.splice(actions.indexOf(back), 1)
+  }
+}
+
+/** Puts a component over the page. It goes when it emits `close`, or with the back action. */
+export function showOver(component: Component, props: Record<string, unknown>) {
+  const host = document.createElement('div')
+  function close() {
+    render(null, host)
+    host.remove()
+    release()
+  }
+  const release = catchBack(close)
   document.body.append(host)
   render(h(component, { ...props, onClose: close }), host)
 }

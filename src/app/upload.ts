@@ -9,14 +9,16 @@ import { serverConfig } from './settings'
 /** The business area that a file belongs to, for the server. */
 export type UploadFlag = string | number
 
+/** From 0 to 1. */
+export type Progress = (part: number) => void
+
 export interface UploadOptions {
   flag?: UploadFlag
   /** Form fields in place of `flag`. */
   fields?: Record<string, unknown>
   /** A complete address in place of the file store's. */
   api?: string
-  /** From 0 to 1. */
-  onProgress?: (part: number) => void
+  onProgress?: Progress
 }
 
 /** Why a file was not stored, in words for the user. */
@@ -39,7 +41,9 @@ export async function storeFile<Data = string>(
   let answer: ServerResponse<Data>
   try {
     const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
-    answer = JSON.parse(await upload(address, file, { fields, headers: { Authorization: token }, onProgress }))
+    answer = JSON.parse(
+      await upload(address, file, { fields, headers: { Authorization: token }, onProgress }),
+    )
   } catch (error) {
     console.error(file.name, error)
     throw new UploadFailure('上传失败', 'transfer')
@@ -57,10 +61,7 @@ export function tellUploadFailure(error: unknown) {
 }
 
 /** Covers the page while files go up, and shows how far they are. */
-export async function whileUploading<T>(
-  work: (onProgress: (part: number) => void) => Promise<T>,
-  text = '上传中...',
-) {
+export async function whileUploading<T>(work: (onProgress: Progress) => Promise<T>, text = '上传中...') {
   let shown = text
   void showLoading(text)
   try {
@@ -71,6 +72,30 @@ export async function whileUploading<T>(
   } finally {
     void hideLoading()
   }
+}
+
+/**
+ * Stores files one after the other, in the order chosen. A failure, which the user is told of, or a file
+ * without a result ends the run; what is stored by then counts.
+ */
+export async function storeInTurn<Stored>(
+  files: File[],
+  store: (file: File, onProgress: Progress) => Promise<Stored | undefined>,
+  text?: string,
+) {
+  const stored: Stored[] = []
+  try {
+    await whileUploading(async report => {
+      for (const [index, file] of files.entries()) {
+        const one = await store(file, part => report((index + part) / files.length))
+        if (one === undefined) break
+        stored.push(one)
+      }
+    }, text)
+  } catch (error) {
+    tellUploadFailure(error)
+  }
+  return stored
 }
 
 /** Pictures and videos are known by what they are, all other files by their name. */

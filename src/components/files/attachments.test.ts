@@ -2,7 +2,10 @@ import { expect, it } from 'vitest'
 import { attachmentsOf, fileActions, fileInfo, shownName } from './attachments'
 
 it.each([
-  [{ type: 'docx', pkid: 7, url: 'a.pdf?id=1' }, { type: 'docx', pkid: 7 }],
+  [
+    { type: 'docx', pkid: 7, url: 'a.pdf?id=1' },
+    { type: 'docx', pkid: 7 },
+  ],
   [{ url: 'files/plan.v2.docx?type=1&id=99' }, { type: 'docx', pkid: '99' }],
   [{ url: 'files/plan.docx' }, { type: 'docx', pkid: undefined }],
 ])('type and id of %j', (file, info) => expect(fileInfo(file)).toEqual(info))

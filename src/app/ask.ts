@@ -1,0 +1,31 @@
+import 'vant/es/dialog/style/index'
+import { closeDialog, showConfirmDialog } from 'vant'
+import { catchBack } from './overlay'
+
+interface Words {
+  title?: string
+  yes?: string
+  no?: string
+}
+
+/** Asks the user before something that can't be undone. The back action answers no. */
+export async function ask(message: string, { title, yes = '确定', no = '取消' }: Words = {}) {
+  let release = () => {}
+  const dismissed = new Promise<boolean>(resolve => {
+    release = catchBack(() => {
+      closeDialog()
+      resolve(false)
+    })
+  })
+  const answered = showConfirmDialog({
+    title,
+    message,
+    confirmButtonText: yes,
+    cancelButtonText: no,
+    closeOnPopstate: false,
+  }).then(
+    () => true,
+    () => false,
+  )
+  return Promise.race([answered, dismissed]).finally(release)
+}

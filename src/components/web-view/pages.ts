@@ -1,0 +1,9 @@
+import type { PageRecord } from '@/app/pageTable'
+
+export const pages: PageRecord[] = [
+  {
+    path: '/common_packages/htmlView/htmlView',
+    window: { navigationBarBackgroundColor: '#ffffff' },
+    component: () => import('./WebViewPage.vue'),
+  },
+]
