@@ -1,10 +1,8 @@
 import { isAuth } from '@/api/cloud'
 import type { Id } from '@/api/records/common'
-import type { ServerResponse } from '@/api/request'
-import { download, openDocument, upload } from '@/platform/files'
-import { useRootStore } from '@/stores/root'
+import { download, openDocument } from '@/platform/files'
 import { $t, hideLoading, showLoading } from './notices'
-import { serverConfig } from './settings'
+import { storeFile, tellUploadFailure, whileUploading } from './upload'
 
 const textOf = (error: unknown) =>
   (error instanceof Error && !(error instanceof SyntaxError) && error.message) || '网络异常'
@@ -21,10 +19,10 @@ function nameOf(address: string) {
 }
 
 /** Downloads a file and opens it in the phone's document viewer. */
-export async function showFileUtl(address: string) {
+export async function showFileUtl(address: string, name = nameOf(address)) {
   void showLoading()
   try {
-    await openDocument((await download(address, nameOf(address))).path)
+    await openDocument((await download(address, name)).path)
   } catch (error) {
     console.error(address, error)
     $t(textOf(error))
@@ -35,20 +33,11 @@ export async function showFileUtl(address: string) {
 
 /** Uploads a file for the business area `flag` and yields its stored path. */
 export async function uploadFile(file: File, fields: Record<string, unknown> = { flag: 1019 }) {
-  void showLoading('资源上送中')
   try {
-    const text = await upload(`${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`, file, {
-      fields,
-      headers: { Authorization: useRootStore().token },
-    })
-    const { code, msg, data } = JSON.parse(text) as ServerResponse<string>
-    if (code !== 1000) throw new Error(msg)
-    return data
+    return await whileUploading(onProgress => storeFile(file, { fields, onProgress }), '资源上送中')
   } catch (error) {
-    $t(textOf(error))
+    tellUploadFailure(error)
     throw error
-  } finally {
-    void hideLoading()
   }
 }
 

@@ -6,7 +6,10 @@ import { TextStyleKit } from '@tiptap/extension-text-style'
 import { Placeholder, Selection } from '@tiptap/extensions'
 import StarterKit from '@tiptap/starter-kit'
 import { useEditor } from '@tiptap/vue-3'
+import { goBack, onBack, useAnswer } from '@/app/pageStack'
+import { useRootStore } from '@/stores/root'
 import { cleanHtml } from './cleanHtml'
+import './textEditor.css'
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -61,10 +64,24 @@ const player = (tag: 'video' | 'audio') =>
     renderHTML: ({ HTMLAttributes }) => [tag, mergeAttributes(HTMLAttributes, { controls: '' })],
   })
 
-/** An editor that holds what the app's texts can hold: formats, lists, tables, pictures, films, sound. */
-export const useTextEditor = (html: string, placeholder = '请输入...') =>
-  useEditor({
-    content: cleanHtml(html),
+async function leave() {
+  const { ask } = await import('@/app/ask')
+  if (await ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' })) await goBack()
+}
+
+/**
+ * For a page that writes a text for its opener: the editor with that text, and the way back with the written
+ * one. It holds what the app's texts can hold: formats, lists, tables, pictures, films, sound.
+ */
+export function useWriting({ onFocus }: { onFocus?: () => void } = {}) {
+  let changed = false
+  onBack(() => {
+    if (changed) void leave()
+    return changed
+  })
+
+  const editor = useEditor({
+    content: cleanHtml(useRootStore().editorContent),
     editorProps: {
       attributes: { class: 'rich-text', 'aria-label': '正文' },
       transformPastedHTML: cleanHtml,
@@ -78,10 +95,14 @@ export const useTextEditor = (html: string, placeholder = '请输入...') =>
       Image.configure({ allowBase64: true, resize: { enabled: true, alwaysPreserveAspectRatio: true } }),
       player('video'),
       player('audio'),
-      Placeholder.configure({ placeholder }),
+      Placeholder.configure({ placeholder: '请输入...' }),
       Selection,
     ],
+    onUpdate: () => (changed = true),
+    onFocus,
   })
+  return { editor, save: useAnswer<string>() }
+}
 
 /**
  * The text as it is kept: without empty paragraphs, and the empty text when neither words nor media are

@@ -36,7 +36,7 @@ export async function openFile(file: AnyFile, { urlPrefix, among = [file], check
     )
   }
   if (isMp4(address) || isSound(address)) return playMedia(address, file.name)
-  return showFileUtl(address)
+  return showFileUtl(address, file.name || undefined)
 }
 
 /** Opens a file of the drive on the company's web site, to edit (1) or to view (0). */
