@@ -1,0 +1,6 @@
+/** The shell around the built app on phones. */
+export default {
+  appId: 'com.morvanta.app',
+  appName: 'Morvanta',
+  webDir: 'dist',
+}

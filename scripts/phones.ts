@@ -1,0 +1,66 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+
+/** Builds the app for phones, and adds or renews the Android and iOS projects around it. */
+const needsNode = 24
+
+/** The shell's command line wants a newer Node than the rest: npm brings it along where it is missing. */
+const node = `node-${process.platform.replace('win32', 'win')}-${process.arch}@${needsNode}`
+const newer = Number(process.versions.node.split('.')[0]) < needsNode ? ['--package', node] : []
+
+const npx = (...args: string[]) => execFileSync('npx', args, { stdio: 'inherit' })
+const capacitor = (...args: string[]) =>
+  npx('--yes', ...newer, '--package', '@capacitor/cli@9.1', '--', 'cap', ...args)
+
+/** Puts a text before a mark in a file of the generated projects, unless it is there. */
+function insert(file: string, mark: string, text: string) {
+  const content = readFileSync(file, 'utf8')
+  if (content.includes(text)) return
+  const at = content.lastIndexOf(mark)
+  if (at < 0) throw new Error(`No ${mark} in ${file}`)
+  writeFileSync(file, content.slice(0, at) + text + content.slice(at))
+}
+
+const androidPermissions = [
+  'CAMERA',
+  'RECORD_AUDIO',
+  'MODIFY_AUDIO_SETTINGS',
+  'ACCESS_COARSE_LOCATION',
+  'ACCESS_FINE_LOCATION',
+  'ACCESS_NETWORK_STATE',
+]
+
+/** Apps that the app looks for before it opens them. */
+const mapApp = { android: 'com.autonavi.minimap', ios: 'iosamap' }
+
+const iosReasons = {
+  NSCameraUsageDescription: '用于拍摄照片和视频，以及视频通话',
+  NSMicrophoneUsageDescription: '用于录制语音、会议录音和通话',
+  NSLocationWhenInUseUsageDescription: '用于考勤打卡、发送位置和查找附近的客户',
+  NSPhotoLibraryUsageDescription: '用于选择要发送或上传的图片和视频',
+  NSPhotoLibraryAddUsageDescription: '用于把图片保存到相册',
+}
+
+if (!process.env.VITE_SERVER)
+  throw new Error(
+    'Name the company server that phones reach, for example VITE_SERVER=https://office.example.com',
+  )
+
+npx('vite', 'build')
+for (const platform of ['android', 'ios']) if (!existsSync(platform)) capacitor('add', platform)
+capacitor('sync')
+
+insert(
+  'android/app/src/main/AndroidManifest.xml',
+  '</manifest>',
+  `${androidPermissions.map(name => `    <uses-permission android:name="android.permission.${name}" />\n`).join('')}    <queries><package android:name="${mapApp.android}" /></queries>\n`,
+)
+insert(
+  'ios/App/App/Info.plist',
+  '</dict>',
+  `${Object.entries(iosReasons)
+    .map(([key, reason]) => `\t<key>${key}</key>\n\t<string>${reason}</string>\n`)
+    .join(
+      '',
+    )}\t<key>LSApplicationQueriesSchemes</key>\n\t<array>\n\t\t<string>${mapApp.ios}</string>\n\t</array>\n`,
+)
