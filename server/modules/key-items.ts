@@ -1,0 +1,115 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import type { KeyItem } from '../../src/api/records/keyItems'
+import { formatDate } from '../../src/app/dates'
+import { body, ok, Refused } from '../answers'
+import { pageOf, Records, type Stored } from '../records'
+import type { CompanyEnv, Services } from '../services'
+
+type Kept = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
+
+const sources = ['工单', '计划', '聊天', '自定义']
+
+const text = z.string().max(20_000).nullish()
+const priority = z.number().int().min(0).max(5)
+const form = z.object({
+  businessId: z.union([z.string(), z.number()]).nullish(),
+  content: text,
+  description: text,
+  isTop: z.number().int().min(0).max(1).default(0),
+  label: text,
+  priority: priority.default(0),
+  source: z.number().int().min(1).max(4),
+  sourceInfo: text,
+  accessory: z
+    .array(z.looseObject({ name: z.string() }))
+    .max(100)
+    .nullish(),
+  type: text,
+  recievers: text,
+})
+const id = z.coerce.string()
+
+/** What people have marked as important. Everyone sees and changes their own only. */
+export function routes({ db, now }: Services) {
+  const keyItems = new Records<Kept>(db, 'key-item')
+
+  const show = ({ createdAt, ...item }: Stored<Kept>): KeyItem => ({
+    ...item,
+    sourceName: sources[item.source - 1],
+    createTime: formatDate(createdAt),
+  })
+
+  function mine(itemId: string, userId: string) {
+    const item = keyItems.get(itemId)
+    if (item?.createId !== userId) throw new Refused('该重点事项不存在')
+    return item
+  }
+
+  return new Hono<CompanyEnv>()
+    .get('/marked/key/v1/list', c => {
+      const { content = '', label, source, status, ...page } = c.req.query()
+      const fits = (wanted: string | undefined, value: unknown) => !Number(wanted) || wanted === String(value)
+      const items = keyItems
+        .list({ owner: c.get('user').userId })
+        .filter(
+          item =>
+            item.content.includes(content) &&
+            fits(label, item.label) &&
+            fits(source, item.source) &&
+            fits(status, item.status),
+        )
+        .sort((one, other) => other.isTop - one.isTop)
+      const { list, total } = pageOf(items, page)
+      return ok(c, { list: list.map(show), total })
+    })
+    .get('/marked/key/v1/getkeyinfo/:id', c => ok(c, show(mine(c.req.param('id'), c.get('user').userId))))
+    .get('/marked/key/v1/groupByStatus', c => {
+      const items = keyItems.list({ owner: c.get('user').userId })
+      const count = (status: number) => items.filter(item => item.status === status).length
+      return ok(
+        c,
+        [1, 2, 3].map(status => ({ status, total: count(status) })),
+      )
+    })
+    .post('/marked/key/v1/add', async c => {
+      const { userId, companyId } = c.get('user')
+      const item = await body(c, form)
+      if (!item.content?.trim()) throw new Refused('请输入重点内容')
+      const kept: Kept = {
+        ...item,
+        businessId: item.businessId ?? null,
+        content: item.content,
+        description: item.description ?? null,
+        label: item.label ?? '',
+        sourceInfo: item.sourceInfo ?? '',
+        accessory: item.accessory ? JSON.stringify(item.accessory) : '',
+        type: item.type ?? undefined,
+        recievers: item.recievers ?? undefined,
+        status: 1,
+      }
+      return ok(c, keyItems.insert(kept, { company: companyId, owner: userId, at: now() }).id)
+    })
+    .put('/marked/key/v1/updateStatus', async c => {
+      const change = await body(c, z.object({ id, status: z.literal([1, 2, 3]) }))
+      mine(change.id, c.get('user').userId)
+      keyItems.change(change.id, { status: change.status })
+      return ok(c)
+    })
+    .put('/marked/key/v1/istop', async c => {
+      const change = await body(c, z.object({ id, operation: z.literal([1, 2]) }))
+      mine(change.id, c.get('user').userId)
+      keyItems.change(change.id, { isTop: change.operation === 1 ? 1 : 0 })
+      return ok(c)
+    })
+    .put('/marked/key/v1/modifypriority', async c => {
+      const change = await body(c, z.object({ id, priority }))
+      mine(change.id, c.get('user').userId)
+      keyItems.change(change.id, { priority: change.priority })
+      return ok(c)
+    })
+    .delete('/marked/key/v1/remove/:id', c => {
+      const { id } = mine(c.req.param('id'), c.get('user').userId)
+      return ok(c, keyItems.remove(id))
+    })
+}
