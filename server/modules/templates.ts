@@ -1,0 +1,65 @@
+import { Hono, type Context } from 'hono'
+import type { CommunityTemplate, CompanyTemplate } from '../../src/api/records/templates'
+import { ok } from '../answers'
+import { Records } from '../records'
+import { communityTemplates, companyTemplates } from '../seed/templates'
+import type { CompanyEnv, Services } from '../services'
+
+/** A text to start with. What the community shares belongs to no company. */
+interface Template {
+  name: string
+  /** What it is written for: a report (0), a welcome (1), a post (2), … */
+  businessType: number
+  content: string
+  /** Whom it fits within its company, from 1. */
+  classify?: CompanyTemplate['classify']
+  industryName?: string
+}
+
+const templatesOf = ({ db }: Services) => new Records<Template>(db, 'text-template')
+
+export function seed(services: Services) {
+  const templates = templatesOf(services)
+  for (const { id } of services.people.companies.list())
+    for (const template of companyTemplates) templates.insert(template, { company: id })
+  for (const template of communityTemplates) templates.insert(template, { company: '' })
+}
+
+export function routes(services: Services) {
+  const templates = templatesOf(services)
+
+  const find = (c: Context<CompanyEnv>, company: string) => {
+    const { templateName = '', businessType = '0', ...page } = c.req.query()
+    return templates.page(page, {
+      company,
+      match: ({ name, businessType: type }) => name.includes(templateName) && type === Number(businessType),
+    })
+  }
+  const information = ({ content }: Template) => JSON.stringify({ content })
+
+  return new Hono<CompanyEnv>()
+    .get('/template/v1/pageTemplateConfig', c => {
+      const { list, total } = find(c, c.get('user').companyId)
+      return ok(c, {
+        list: list.map((template): CompanyTemplate => ({
+          id: template.id,
+          name: template.name,
+          classify: template.classify ?? 1,
+          information: information(template),
+        })),
+        total,
+      })
+    })
+    .get('/templateConfig/community/templateCommunityQueryList', c => {
+      const { list, total } = find(c, '')
+      return ok(c, {
+        list: list.map((template): CommunityTemplate => ({
+          templateCommunityId: template.id,
+          templateName: template.name,
+          industryName: template.industryName ?? '',
+          information: information(template),
+        })),
+        total,
+      })
+    })
+}
