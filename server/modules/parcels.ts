@@ -1,0 +1,31 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import type { ParcelTracking } from '../../src/components/plainPages/parcel'
+import { body, ok } from '../answers'
+import { Records } from '../records'
+import { sampleParcels } from '../seed/parcels'
+import type { CompanyEnv, Services } from '../services'
+
+interface Parcel extends Required<Pick<ParcelTracking, 'state' | 'data'>> {
+  logisticCode: string
+}
+
+const parcelsOf = ({ db }: Services) => new Records<Parcel>(db, 'parcel')
+
+export function seed(services: Services) {
+  const parcels = parcelsOf(services)
+  for (const parcel of sampleParcels) parcels.insert(parcel, { company: '' })
+}
+
+/** What the courier companies have reported. The answer is text, as those companies give it. */
+export function routes(services: Services) {
+  const parcels = parcelsOf(services)
+  return new Hono<CompanyEnv>().post('/system/dict/data/expressInquiry', async c => {
+    const { logisticCode } = await body(c, z.object({ logisticCode: z.coerce.string() }))
+    const parcel = parcels.find({ where: { logisticCode } })
+    const tracking: ParcelTracking = parcel
+      ? { state: parcel.state, data: parcel.data }
+      : { returnCode: 500, message: '查无结果，请核对单号或稍后再查' }
+    return ok(c, JSON.stringify(tracking))
+  })
+}

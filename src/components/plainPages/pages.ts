@@ -1,0 +1,13 @@
+import type { PageRecord } from '@/app/pageTable'
+
+const window = { navigationBarBackgroundColor: 'var(--primary)', navigationBarTextStyle: 'white' } as const
+
+export const pages: PageRecord[] = [
+  { path: '/common_packages/empty/empty', title: '', window, component: () => import('./EmptyPage.vue') },
+  {
+    path: '/common_packages/Express/index',
+    title: '物流信息',
+    window,
+    component: () => import('./ParcelPage.vue'),
+  },
+]
