@@ -57,6 +57,7 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   for (const former of ['晨光科技', '赵子轩']) expect(after).not.toContain(former)
 
   await top(phone).getByText('退出登录').click()
+  await top(phone).getByRole('button', { name: '确认' }).click()
   await phone.getByText('欢迎使用Morvanta').waitFor()
   expect(await stored(phone)).toBe('{"permission":"{}"}')
   expect(app.errors).toEqual([])

@@ -31,6 +31,8 @@ export const getCompany = () => get<CompanyChoice[]>('/system/register/companyLi
 export const register = (form: object) => post('/system/register/register', form)
 export const getRegisterCode = (query: object) => get<SmsCode>('/system/register/getSmsCode', query)
 export const registerCompany = (form: object) => post('/system/user/register', form)
+/** Asks the operator to register a company. */
+export const requestCompany = (form: object) => post('/system/company/request', form)
 /** Answers 1 when the name is taken. */
 export const checkCompanyName = (company: { companyName: string }) =>
   post<number>('/admin/company/v1/checkCompanyCode', company)

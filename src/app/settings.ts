@@ -12,6 +12,11 @@ export const serverList = [
   { apiBaseUrl: serverConfig.apiBaseUrl, webViewUrl: serverConfig.webViewUrl, name: 'Morvanta' },
 ]
 
+const developmentServer: string = import.meta.env.VITE_DEVELOPMENT_SERVER ?? 'http://127.0.0.1:5180'
+
+/** What the developers' page of servers switches between. */
+export const serverChoice = [`${developmentServer}/api`, serverConfig.apiBaseUrl]
+
 /** The store of the app's pictures. */
 export const ossUrl: string = import.meta.env.VITE_PICTURES ?? server
 

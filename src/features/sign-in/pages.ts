@@ -1,11 +1,14 @@
 import type { PageRecord } from '@/app/pageTable'
 
+const folder = '/tui_packages/TUI-Login'
+
 export const pages: PageRecord[] = [
+  { path: `${folder}/login`, component: () => import('./SignInPage.vue'), signedOut: true, isQuit: true },
+  { path: `${folder}/new_register`, component: () => import('./RegisterPage.vue'), signedOut: true },
   {
-    path: '/tui_packages/TUI-Login/login',
-    title: '登录',
-    component: () => import('./SignInPage.vue'),
+    path: `${folder}/enterpriseRegister`,
+    component: () => import('./CompanyRequestPage.vue'),
     signedOut: true,
-    isQuit: true,
   },
+  { path: `${folder}/ipConf`, component: () => import('./ServerPage.vue'), signedOut: true },
 ]
