@@ -5,5 +5,7 @@ export const pages: PageRecord[] = [
     path: '/common_packages/htmlView/htmlView',
     window: { navigationBarBackgroundColor: '#ffffff' },
     component: () => import('./WebViewPage.vue'),
+    // The privacy policy is read before signing in.
+    signedOut: true,
   },
 ]
