@@ -1,13 +1,12 @@
+import { setMaxListeners } from 'node:events'
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 
 /** Node has no `WebSocket` of a browser, nor its window. */
 export async function actAsBrowser() {
   const { WebSocket } = await import('ws')
-  Object.assign(globalThis, {
-    WebSocket,
-    window: globalThis.window ?? new EventTarget(),
-    document: globalThis.document ?? new EventTarget(),
-  })
+  const [window, document] = [new EventTarget(), new EventTarget()]
+  setMaxListeners(0, window, document)
+  Object.assign(globalThis, { WebSocket, window, document })
 }
 
 /** A way to a server that can fail as a phone's line does. */

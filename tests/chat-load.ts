@@ -1,0 +1,180 @@
+/**
+ * Many phones on bad lines, and a server that is killed in between: not a message may be lost or doubled.
+ * `npx tsx tests/chat-load.ts` runs it at full size; the tests run a short form.
+ */
+import { spawn, type ChildProcess } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer, type AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import type { companyChat } from '@/chat/client/companyChat'
+import type { ChatMessage } from '@/chat/client/types'
+import { openServices } from '../server/services'
+import { settings } from '../server/settings'
+import { actAsBrowser, shakyLine } from './shakyLine'
+
+async function freePort() {
+  const server = createServer()
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  await new Promise(resolve => server.close(resolve))
+  return port
+}
+
+/** The company's server as a process of its own, so that it can be killed. */
+async function startServer(port: number, data: string): Promise<ChildProcess> {
+  const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    env: { ...process.env, PORT: String(port), DATA: data, HOST: '127.0.0.1' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  await new Promise((resolve, reject) => {
+    server.stdout!.once('data', resolve)
+    server.once('exit', reject)
+  })
+  return server
+}
+
+/** A company with so many people, and their chat accounts. */
+function hire(data: string, count: number) {
+  const services = openServices({ settings: { ...settings, data } })
+  const { people, chat, db } = services
+  const [{ companyId, personId, deptId }] = people.accounts.list({ oldestFirst: true })
+  const staff = Array.from({ length: count }, (_, index) => {
+    const name = `phone${index}`
+    const account = { personId, userName: name, nickName: name, deptId, postName: '' }
+    const userID = people.user(people.accounts.insert(account, { company: companyId }).id)!.userCode
+    return { userID, userSig: chat.account(userID).userSig }
+  })
+  const groups = Array.from({ length: Math.ceil(count / 10) }, (_, index) => {
+    const members = staff
+      .filter((_, place) => place % Math.ceil(count / 10) === index)
+      .map(({ userID }) => userID)
+    const groupID = `load-group-${index}`
+    chat.groups.create(members[0], { groupID, name: groupID, type: 'Work', memberIDs: members })
+    return { groupID, members }
+  })
+  db.close()
+  return { staff, groups }
+}
+
+const pick = <Item>(items: Item[]) => items[Math.floor(Math.random() * items.length)]
+
+export async function chatLoad(
+  service: typeof companyChat,
+  { clients, messages, seconds }: Record<'clients' | 'messages' | 'seconds', number>,
+) {
+  await actAsBrowser()
+  const data = mkdtempSync(join(tmpdir(), 'chat-load-'))
+  const { staff, groups } = hire(data, clients)
+  const port = await freePort()
+  let server = await startServer(port, data)
+
+  const phones = await Promise.all(
+    staff.map(async account => {
+      const line = await shakyLine(port)
+      const address = `ws://127.0.0.1:${line.port}/api/chat`
+      const timing = { beat: 1000, firstRetry: 50, longestRetry: 1000 }
+      const client = service({ address, timing }).create()
+      const received: ChatMessage[] = []
+      client.on('messageReceived', ({ data }) => received.push(...data))
+      await client.login(account)
+      return { ...account, line, client, received }
+    }),
+  )
+
+  /** What each phone should get, by the id of the message. */
+  const expected = new Map<string, string[]>()
+  let refused = 0
+  async function send({ client, userID }: (typeof phones)[number]) {
+    const group = Math.random() < 0.5 && groups.find(({ members }) => members.includes(userID))
+    const to = group ? group.groupID : pick(staff.filter(other => other.userID !== userID)).userID
+    const conversationType = group ? 'GROUP' : 'C2C'
+    const message = client.createTextMessage({ to, conversationType, payload: { text: 'Hello' } })
+    const receivers = group ? group.members.filter(member => member !== userID) : [to]
+    try {
+      await client.sendMessage(message)
+      expected.set(message.ID, receivers)
+    } catch {
+      refused++
+    }
+  }
+
+  let isOver = false
+  const trouble = (async () => {
+    while (!isOver) {
+      await pause((20_000 / clients) * Math.random())
+      const { line } = pick(phones)
+      const kind = pick(['cut', 'freeze', 'loseAnswers', 'out'] as const)
+      line[kind]()
+      if (kind === 'out') setTimeout(line.back, 2000 * Math.random())
+    }
+  })()
+  const kill = (async () => {
+    await pause((seconds * 1000) / 2)
+    server.kill('SIGKILL')
+    server = await startServer(port, data)
+  })()
+
+  await Promise.all(
+    Array.from({ length: messages }, async (_, index) => {
+      await pause(seconds * 1000 * Math.random())
+      await send(phones[index % clients])
+    }),
+  )
+  isOver = true
+  await Promise.all([trouble, kill])
+
+  const deliveries = [...expected.values()].reduce((sum, receivers) => sum + receivers.length, 0)
+  const receivedSoFar = () => phones.reduce((sum, { received }) => sum + received.length, 0)
+  for (let quiet = 0, last = -1; quiet < 30 && receivedSoFar() < deliveries; last = receivedSoFar()) {
+    await pause(200)
+    quiet = receivedSoFar() === last ? quiet + 1 : 0
+  }
+  await pause(300)
+
+  let [lost, doubled, unexpected, disordered] = [0, 0, 0, 0]
+  for (const { userID, received } of phones) {
+    const times = new Map<string, number>()
+    const sequences = new Map<string, number>()
+    for (const { ID, conversationID, sequence } of received) {
+      times.set(ID, (times.get(ID) ?? 0) + 1)
+      if (sequence <= (sequences.get(conversationID) ?? 0)) disordered++
+      sequences.set(conversationID, sequence)
+    }
+    for (const [ID, receivers] of expected) if (receivers.includes(userID) && !times.has(ID)) lost++
+    for (const [ID, count] of times) {
+      doubled += count - 1
+      if (!expected.get(ID)?.includes(userID)) unexpected++
+    }
+  }
+  for (const { client, line } of phones) {
+    client.destroy()
+    line.close()
+  }
+  server.kill()
+  rmSync(data, { recursive: true })
+  return {
+    sent: expected.size,
+    refused,
+    deliveries,
+    received: receivedSoFar(),
+    lost,
+    doubled,
+    unexpected,
+    disordered,
+  }
+}
+
+if (process.argv[1] === import.meta.filename) {
+  // The client is built with Vite's settings.
+  const { runnerImport } = await import('vite')
+  const source = join(import.meta.dirname, '../src')
+  const { module } = await runnerImport<{ companyChat: typeof companyChat }>(
+    join(source, 'chat/client/companyChat.ts'),
+    { resolve: { alias: { '@': source } } },
+  )
+  const result = await chatLoad(module.companyChat, { clients: 50, messages: 10_000, seconds: 60 })
+  console.log(result)
+  process.exit(result.lost || result.doubled || result.unexpected || result.disordered ? 1 : 0)
+}
