@@ -2,7 +2,7 @@ import type Database from 'libsql'
 
 /**
  * A thread is a conversation as all its members share it; a view is one member's side of it.
- * `version`, `created` and `changed` are steps of one clock, by which phones tell what they have missed.
+ * `version`, `created`, `changed` and `peer_read` are steps of one clock, by which phones tell what they have missed.
  */
 const schema = `
 create table if not exists chat_clock (version integer not null);
@@ -37,6 +37,7 @@ create table if not exists chat_message (
 ) without rowid;
 create index if not exists chat_message_created on chat_message (thread, created);
 create index if not exists chat_message_changed on chat_message (thread, changed);
+create index if not exists chat_message_read on chat_message (thread, peer_read);
 
 create table if not exists chat_deleted (
   user text not null, thread text not null, seq integer not null, primary key (user, thread, seq)

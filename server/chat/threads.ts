@@ -79,6 +79,8 @@ export type Draft = MessageElement & {
 const pageSize = 50
 const missedPage = 300
 const listChunk = 100
+/** An open page shows the newest: older messages tell that they were read when they are loaded. */
+const readReports = 300
 
 const fields = `m.*, coalesce(s.name_card, '') as name_card`
 const bySender = `left join chat_view s on s.user = m.sender and s.thread = m.thread`
@@ -245,7 +247,7 @@ export class Threads {
         )
         this.db.run('delete from chat_mention where thread = ? and seq = ?', row.thread, row.seq)
       })
-    return this.announceChange(ID, 'recalled', user)
+    return this.announceChange(ID, user)
   }
 
   /** The sender changes it all; the receiver answers in the data of the cards that ask for an answer. */
@@ -260,7 +262,7 @@ export class Threads {
       next = { ...held, data: payload.data }
     }
     this.db.atomic(() => this.change(row, 'payload = ?', JSON.stringify(next)))
-    return this.announceChange(ID, 'modified', user)
+    return this.announceChange(ID, user)
   }
 
   private change({ thread, seq }: MessageRow, fields: string, ...values: string[]) {
@@ -272,11 +274,11 @@ export class Threads {
     this.db.run('update chat_thread set changed = ? where id = ?', version, thread)
   }
 
-  private announceChange(ID: string, kind: 'recalled' | 'modified', caller: string) {
+  private announceChange(ID: string, caller: string) {
     const row = this.byId(ID)!
     for (const { user, conversation } of this.members(row.thread)) {
       if (!this.phones.isConnected(user)) continue
-      this.phones.tell(user, { event: 'changed', kind, messages: [this.wire(row, user)] })
+      this.phones.tell(user, { event: 'changed', messages: [this.wire(row, user)] })
       this.tellConversation(user, conversation)
     }
     return { message: this.wire(row, caller) }
@@ -305,23 +307,22 @@ export class Threads {
       this.changeView(user, thread, 'unread = 0, read_seq = ?', last)
       this.db.run('delete from chat_mention where user = ? and thread = ?', user, thread)
       if (!conversationID.startsWith(TYPES.C2C)) return []
+      const { version } = this.db
       this.db.run(
-        `update chat_message set peer_read = 1, changed = ?
-          where thread = ? and seq > ? and sender <> ? and peer_read = 0`,
-        ...[this.db.version, thread, view.read_seq, user],
+        'update chat_message set peer_read = ? where thread = ? and seq > ? and sender <> ? and peer_read = 0',
+        ...[version, thread, view.read_seq, user],
       )
+      this.db.run('update chat_thread set changed = ? where id = ?', version, thread)
       return this.db.all<MessageRow>(
-        `${messages} where m.thread = ? and m.changed = ?`,
-        thread,
-        this.db.version,
+        `${messages} where m.thread = ? and m.peer_read = ? order by m.seq desc limit ?`,
+        ...[thread, version, readReports],
       )
     })
     this.tellConversation(user, conversationID)
     if (!read.length) return
     const peer = conversationID.slice(TYPES.C2C.length)
     this.phones.tell(peer, {
-      event: 'changed',
-      kind: 'read',
+      event: 'read',
       messages: read.map(row => this.wire(row, peer)),
     })
   }
@@ -434,7 +435,15 @@ export class Threads {
     if (reset || !since) {
       phone.live = true
       this.sendList(phone, 0)
-      return { version: this.db.version, more: false, reset, messages: [], changed: [], removed: [] }
+      return {
+        version: this.db.version,
+        more: false,
+        reset,
+        messages: [],
+        changed: [],
+        read: [],
+        removed: [],
+      }
     }
     const added = this.db.all<MessageRow>(
       `${messagesOfMember} and t.last_created > ? and m.created > ? order by m.created limit ?`,
@@ -447,6 +456,11 @@ export class Threads {
         order by m.changed`,
       ...[user, since, since, version, since],
     )
+    const read = this.db.all<MessageRow>(
+      `${messagesOfMember} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
+        order by m.seq desc limit ?`,
+      ...[user, since, since, version, user, readReports],
+    )
     if (!more) {
       phone.live = true
       this.sendList(phone, listSince)
@@ -457,6 +471,7 @@ export class Threads {
       reset: false,
       messages: added.map(row => this.wire(row, user)),
       changed: changed.map(row => this.wire(row, user)),
+      read: read.map(row => this.wire(row, user)),
       removed: more
         ? []
         : this.db

@@ -127,6 +127,25 @@ it('fetches all that was missed, in order and once', async () => {
   expect(conversationList[0]).toMatchObject({ unreadCount: 700, lastMessage: { messageForShow: '700' } })
 })
 
+it('learns after a break that its messages were read and changed', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const { data } = await say(chen.client, lin.userID, '看到了吗')
+  await vi.waitFor(() => expect(lin.texts()).toHaveLength(1))
+  const changes: unknown[] = []
+  for (const name of [EVENT.MESSAGE_READ_BY_PEER, EVENT.MESSAGE_MODIFIED, EVENT.MESSAGE_RECALLED])
+    for (const { client } of [chen, lin])
+      client.on(name, event => changes.push([client === chen.client, name, event.data.map(textOf)]))
+  chen.line.out()
+  await lin.client.markRead(TYPES.C2C + chen.userID)
+  chen.line.back()
+  await vi.waitFor(() => expect(changes).toEqual([[true, EVENT.MESSAGE_READ_BY_PEER, ['看到了吗']]]))
+  changes.length = 0
+  lin.line.out()
+  await chen.client.modifyMessage({ ...data.message, payload: { text: '看到了' } })
+  lin.line.back()
+  await vi.waitFor(() => expect(changes).toContainEqual([false, EVENT.MESSAGE_MODIFIED, ['看到了']]))
+})
+
 it('shows own messages of another device, and none of its own twice', async () => {
   const [phone, tablet, lin] = [await phoneOf('chenyn'), await phoneOf('chenyn'), await phoneOf('linxm')]
   await say(phone.client, lin.userID, '从手机')

@@ -142,6 +142,7 @@ export class CompanyChat implements ChatClient {
       this.version = missed.version
       this.receiveMessages(missed.messages)
       this.receiveChanges(missed.changed)
+      this.receiveRead(missed.read)
       if (missed.more) return this.catchUp(listSince)
       missed.removed.forEach(this.conversations.remove)
       this.isOpen = true
@@ -221,8 +222,10 @@ export class CompanyChat implements ChatClient {
         this.receiveMessages([event.message])
         return this.reportList()
       case 'changed':
-        this.receiveChanges(event.messages, event.kind)
+        this.receiveChanges(event.messages)
         return this.reportList()
+      case 'read':
+        return this.receiveRead(event.messages)
       case 'conversations':
         event.list.forEach(conversation => this.conversations.put(conversation))
         return this.reportList()
@@ -245,28 +248,17 @@ export class CompanyChat implements ChatClient {
     if (others.length) this.emit(EVENT.MESSAGE_RECEIVED, others.map(this.read))
   }
 
-  /** Without a `kind` these are the changes of a time without line: each is told as all that it can be. */
-  private receiveChanges(changed: WireMessage[], kind?: 'read' | 'recalled' | 'modified') {
+  private receiveChanges(changed: WireMessage[]) {
     const messages = changed.map(this.read)
     messages.forEach((message, index) => this.conversations.renew(changed[index], message.conversationID))
-    const tell = (name: 'messageReadByPeer' | 'messageRecalled' | 'messageModified', told: ChatMessage[]) => {
-      if (told.length) this.emit(name, told)
-    }
-    if (kind === 'read' || !kind)
-      tell(
-        EVENT.MESSAGE_READ_BY_PEER,
-        messages.filter(message => message.isPeerRead && message.flow === 'out'),
-      )
-    if (kind === 'recalled' || !kind)
-      tell(
-        EVENT.MESSAGE_RECALLED,
-        messages.filter(message => message.isRevoked),
-      )
-    if (kind === 'modified' || !kind)
-      tell(
-        EVENT.MESSAGE_MODIFIED,
-        messages.filter(message => !message.isRevoked),
-      )
+    const recalled = messages.filter(message => message.isRevoked)
+    const modified = messages.filter(message => !message.isRevoked)
+    if (recalled.length) this.emit(EVENT.MESSAGE_RECALLED, recalled)
+    if (modified.length) this.emit(EVENT.MESSAGE_MODIFIED, modified)
+  }
+
+  private receiveRead(messages: WireMessage[]) {
+    if (messages.length) this.emit(EVENT.MESSAGE_READ_BY_PEER, messages.map(this.read))
   }
 
   private readonly read = (message: WireMessage) => readMessage(message, this.me)

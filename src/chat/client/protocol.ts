@@ -32,7 +32,7 @@ export type WireConversation = Omit<Conversation, 'lastMessage'> & {
 export type WireEvent =
   /** Without its `lastMessage`, which is the message itself. */
   | { event: 'message'; message: WireMessage; conversation: WireConversation }
-  | { event: 'changed'; kind: 'read' | 'recalled' | 'modified'; messages: WireMessage[] }
+  | { event: 'changed' | 'read'; messages: WireMessage[] }
   | { event: 'conversations'; list: WireConversation[] }
   | { event: 'conversationRemoved'; conversationID: string }
   | { event: 'friends' }
@@ -62,7 +62,10 @@ export interface Missed {
   /** The service knows nothing of what the phone remembers: start anew. */
   reset: boolean
   messages: WireMessage[]
+  /** Recalled or modified. */
   changed: WireMessage[]
+  /** Own messages that the other side has read. */
+  read: WireMessage[]
   removed: string[]
   applications?: FriendApplications
 }
