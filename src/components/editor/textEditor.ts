@@ -73,7 +73,7 @@ async function leave() {
  * For a page that writes a text for its opener: the editor with that text, and the way back with the written
  * one. It holds what the app's texts can hold: formats, lists, tables, pictures, films, sound.
  */
-export function useWriting({ onFocus }: { onFocus?: () => void } = {}) {
+export function useWriting({ onFocus = () => {} } = {}) {
   let changed = false
   onBack(() => {
     if (changed) void leave()
