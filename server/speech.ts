@@ -1,0 +1,24 @@
+import { openAsBlob } from 'node:fs'
+import { basename, join } from 'node:path'
+import { Refused } from './answers'
+import type { Services } from './services'
+
+/** The words of a recording among the uploaded files, from the speech service of the settings. */
+export async function wordsOf(path: string, { files, settings }: Pick<Services, 'files' | 'settings'>) {
+  const { speechService } = settings
+  if (!speechService) throw new Refused('公司尚未开通语音识别')
+  const form = new FormData()
+  form.append('file', await openAsBlob(join(files, basename(path))), basename(path))
+  try {
+    const answer = await fetch(speechService, {
+      method: 'POST',
+      body: form,
+      signal: AbortSignal.timeout(30_000),
+    })
+    const { text } = (await answer.json()) as { text?: unknown }
+    if (answer.ok && typeof text === 'string') return text
+  } catch (error) {
+    console.error('The speech service failed', error)
+  }
+  throw new Refused('语音识别失败')
+}
