@@ -23,6 +23,8 @@ export const settings = {
   speechService: env.SPEECH_SERVICE,
   /** Every captcha and SMS code then has this value, for tests. */
   fixedCode: env.FIXED_CODE,
+  /** The company's key at the Amap web service, which names streets and places. */
+  mapKey: env.AMAP_KEY,
   /** The app's id and secret at WeChat; without them nobody signs in with WeChat. */
   weChatApp: env.WECHAT_APP,
   weChatSecret: env.WECHAT_SECRET,

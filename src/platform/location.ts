@@ -1,14 +1,6 @@
+import { get } from '@/api/request'
+import type { Address } from '@/api/records/address'
 import { isAndroid, isIOS } from './system'
-
-/** The parts of an address, each empty when unknown. */
-export interface Address {
-  province: string
-  city: string
-  district: string
-  street: string
-  streetNum: string
-  poiName: string
-}
 
 /** Degrees in GCJ-02, the system of the country's maps. */
 export interface Place {
@@ -19,7 +11,7 @@ export interface Place {
   address: Address
 }
 
-const noAddress: Address = { province: '', city: '', district: '', street: '', streetNum: '', poiName: '' }
+const unknown: Address = { province: '', city: '', district: '', street: '', streetNum: '', poiName: '' }
 
 /** Where the phone is. Fails when the user refuses or no position is found. */
 export async function getLocation({ precise = true } = {}): Promise<Place> {
@@ -35,5 +27,6 @@ export async function getLocation({ precise = true } = {}): Promise<Place> {
     gcoord.WGS84,
     gcoord.GCJ02,
   )
-  return { latitude, longitude, accuracy: coords.accuracy, address: noAddress }
+  const answer = await get<Address>('/places/address', { latitude, longitude })
+  return { latitude, longitude, accuracy: coords.accuracy, address: answer?.data ?? unknown }
 }
