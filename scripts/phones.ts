@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 
 /** Builds the app for phones, and adds or renews the Android and iOS projects around it. */
 const needsNode = 24
@@ -64,3 +64,10 @@ insert(
       '',
     )}\t<key>LSApplicationQueriesSchemes</key>\n\t<array>\n\t\t<string>${mapApp.ios}</string>\n\t</array>\n`,
 )
+
+// The launcher icons and the splash screens, drawn from the app's icon.
+const drawings = '.cache/icon'
+mkdirSync(drawings, { recursive: true })
+copyFileSync('public/icon.svg', `${drawings}/logo.svg`)
+const backgrounds = ['--iconBackgroundColor', '#5aaaf7', '--splashBackgroundColor', '#ffffff']
+npx('--yes', '@capacitor/assets@4', 'generate', '--assetPath', drawings, ...backgrounds, '--android', '--ios')
