@@ -36,6 +36,22 @@ export function fileJson(value: unknown, mode = 'stringify') {
   }
 }
 
+/** A record that a page was opened with: as it is, as JSON text, or as encoded JSON text. */
+export function recordOf<T extends object>(value?: string | object | null): T | undefined {
+  const text = typeof value === 'string' ? decoded(value) : value
+  const record = fileJson<T>(text, 'parse') ?? fileJson<T>(value, 'parse')
+  return record && typeof record === 'object' ? record : undefined
+}
+
+function decoded(text: string) {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    // A "%" of the text itself: it arrived decoded.
+    return text
+  }
+}
+
 export const _replaceAll = (text: string | null | undefined, search: string, replacement: string) =>
   text?.split(search).join(replacement)
 

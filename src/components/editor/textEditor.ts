@@ -101,7 +101,9 @@ export function useWriting({ onFocus = () => {} } = {}) {
     onUpdate: () => (changed = true),
     onFocus,
   })
-  return { editor, save: useAnswer<string>() }
+  const replaceText = (html: string) =>
+    editor.value?.commands.setContent(cleanHtml(html), { emitUpdate: true })
+  return { editor, replaceText, save: useAnswer<string>() }
 }
 
 /**

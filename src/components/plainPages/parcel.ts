@@ -1,5 +1,3 @@
-import { fileJson } from '@/app/values'
-
 /** A parcel as its card in the chat knows it. */
 export interface ParcelQuery {
   logisticCode: string
@@ -32,16 +30,4 @@ export const parcelStates: Record<string, string | undefined> = {
   7: '转投',
   8: '清关',
   14: '拒签',
-}
-
-/** The card sends the record as encoded text; an address that was typed arrives decoded. */
-export function parcelFrom(params: string) {
-  let text = params
-  try {
-    text = decodeURIComponent(params)
-  } catch {
-    // A "%" of the remark: the text is decoded already.
-  }
-  const parcel = fileJson<ParcelQuery>(text, 'parse') ?? fileJson<ParcelQuery>(params, 'parse')
-  return parcel && typeof parcel === 'object' ? parcel : undefined
 }
