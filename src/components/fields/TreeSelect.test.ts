@@ -6,11 +6,19 @@ import TreeSelect from './TreeSelect.vue'
 vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
 // Without a screen, every line is drawn.
 vi.mock('virtua/vue', async () => {
-  const { h } = await import('vue')
-  return {
-    VList: (props: { data: unknown[] }, { slots }: { slots: { default: (line: object) => unknown } }) =>
-      h('div', props.data.map(item => slots.default({ item })) as never),
-  }
+  const { defineComponent, h } = await import('vue')
+  const VList = defineComponent({
+    props: { data: { type: Array, required: true } },
+    setup(props, { slots, expose }) {
+      expose({ scrollToIndex() {} })
+      return () =>
+        h(
+          'div',
+          props.data.map(item => slots.default?.({ item })),
+        )
+    },
+  })
+  return { VList }
 })
 
 const treeList = [

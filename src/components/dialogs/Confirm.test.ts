@@ -1,0 +1,26 @@
+// @vitest-environment jsdom
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import Confirm from './Confirm.vue'
+
+vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
+
+it('runs the operation once at a time, and stays until its owner closes it', async () => {
+  let finish = () => {}
+  const confirmMethod = vi.fn(() => new Promise<void>(resolve => (finish = resolve)))
+  const dialog = mount(Confirm, { props: { confirmMethod, params: 'order-1' } })
+  dialog.vm.showView()
+  await dialog.vm.$nextTick()
+  const button = dialog.get('button.confirm')
+  await button.trigger('click')
+  await button.trigger('click')
+  expect(confirmMethod.mock.calls).toEqual([['order-1']])
+
+  finish()
+  await flushPromises()
+  expect(dialog.emitted('cancel')).toBeUndefined()
+  await button.trigger('click')
+  expect(confirmMethod).toHaveBeenCalledTimes(2)
+  dialog.vm.cancel()
+  expect(dialog.emitted('cancel')).toHaveLength(1)
+})
