@@ -1,6 +1,7 @@
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
 import { mkdirSync, writeFileSync } from 'node:fs'
+import { brotliCompressSync, gzipSync } from 'node:zlib'
 import type { Plugin } from 'postcss'
 import icons from 'unplugin-icons/vite'
 import components from 'unplugin-vue-components/vite'
@@ -30,9 +31,24 @@ const iconFont: VitePlugin = {
   },
 }
 
+/** Small copies of the built files lie beside them: the server sends what the browser can read. */
+const smallCopies: VitePlugin = {
+  name: 'small-copies',
+  apply: 'build',
+  writeBundle({ dir }, bundle) {
+    for (const [name, file] of Object.entries(bundle)) {
+      if (!/\.(js|css)$/.test(name)) continue
+      const content = Buffer.from(file.type === 'chunk' ? file.code : file.source)
+      writeFileSync(`${dir}/${name}.gz`, gzipSync(content, { level: 9 }))
+      writeFileSync(`${dir}/${name}.br`, brotliCompressSync(content))
+    }
+  },
+}
+
 export default defineConfig({
   plugins: [
     iconFont,
+    smallCopies,
     vue(),
     icons({ compiler: 'vue3', scale: 1 }),
     components({ dirs: [], resolvers: [VantResolver()], dts: false }),

@@ -24,6 +24,7 @@ function built(company: Hono): RequestListener {
     '/assets/*',
     serveStatic({
       root: 'dist',
+      precompressed: true,
       onFound: (_, c) => c.header('Cache-Control', 'public, max-age=31536000, immutable'),
     }),
   )

@@ -45,6 +45,17 @@ async function countUnreadKnowledge() {
   useChatStore().setKnowledgeNumber(answer?.data?.unreadCount || 0)
 }
 
+/** The phone leaves chat and push. A chat service that does not answer holds nobody up for long. */
+async function leaveChat() {
+  const [{ JPushDeleteAlias }, { logoutIMChat, destroyChat }] = await Promise.all([
+    import('@/chat/push'),
+    import('@/chat/session'),
+  ])
+  JPushDeleteAlias()
+  await Promise.race([logoutIMChat(), wait(3000)])
+  destroyChat()
+}
+
 /** Moves the session to another company of the same person. Nothing changes when the server refuses. */
 export async function switchCompany(companyId: string) {
   void showLoading()
@@ -53,12 +64,13 @@ export async function switchCompany(companyId: string) {
     await hideLoading()
     return false
   }
+  await leaveChat()
   useRootStore().leaveCompany()
   return startSession(answer.data, relaunch)
 }
 
-/** Ends the session on this phone. Without a token the app opens the sign-in page. */
-export async function signOut() {
+/** Ends the session on this phone. Without it the app leaves chat and push and opens the sign-in page. */
+export function signOut() {
   useRootStore().clearBase()
 }
 
@@ -68,6 +80,6 @@ export async function deleteAccount() {
   if (!(await logoutDelete())) return false
   void sysToast('注销成功', 'none', 2000)
   await wait(1000)
-  await signOut()
+  signOut()
   return true
 }
