@@ -38,6 +38,30 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   expect(app.errors).toEqual([])
 })
 
+it('keeps the sign-in page as it was when the session can not be loaded', async () => {
+  const phone = await app.openPhone()
+  await phone.route('**/api/getInfo*', route => route.abort())
+  await fillAccount(phone, 'chenyn')
+  await submit(phone)
+  await phone.getByText('网络错误，请重试！').waitFor()
+  await expect.poll(() => stored(phone)).not.toContain('token')
+  expect(await phone.getByPlaceholder('请输入用户名').inputValue()).toBe('chenyn')
+})
+
+it('needs little for the first screen', async () => {
+  const phone = await app.openPhone()
+  await phone.getByAltText('图片验证码').waitFor()
+  const sizes = await phone.evaluate(() =>
+    performance
+      .getEntriesByType('resource')
+      .filter(({ name }) => /\.(js|css)$/.test(name))
+      .map(entry => (entry as PerformanceResourceTiming).encodedBodySize),
+  )
+  // One script and its styles. What only other pages need loads with them.
+  expect(sizes.length).toBeLessThanOrEqual(3)
+  expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(90_000)
+})
+
 it('signs in by SMS code, lets the user choose the company, switch it and sign out', async () => {
   const phone = await app.openPhone()
   await phone.getByRole('button', { name: '手机号登录' }).click()

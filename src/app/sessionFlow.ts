@@ -31,8 +31,11 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   store.setBase(answer.data)
   void countUnreadKnowledge()
   await wait(chatHeadStart)
-  await openTabPage(entryPage).finally(hideLoading)
-  return true
+  // Signed out meanwhile, from another window or by the server.
+  const stands = store.token === token
+  if (stands) await openTabPage(entryPage).catch(() => {})
+  await hideLoading()
+  return stands
 }
 
 async function countUnreadKnowledge() {
