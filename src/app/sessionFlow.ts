@@ -1,6 +1,6 @@
 import { changeSwitchCompany, getInfo } from '@/api/session'
 import { useRootStore } from '@/stores/root'
-import { hideLoading, showLoading, sysToast } from './notices'
+import { $t, hideLoading, showLoading, sysToast } from './notices'
 import { entryPage, relaunch, replacePage } from './pageStack'
 import { pages } from './pageTable'
 
@@ -33,9 +33,15 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   await wait(chatHeadStart)
   // Signed out meanwhile, from another window or by the server.
   const stands = store.token === token
-  if (stands) await openTabPage(entryPage).catch(() => {})
+  const opened =
+    stands &&
+    (await openTabPage(entryPage).then(
+      () => true,
+      () => false,
+    ))
   await hideLoading()
-  return stands
+  if (stands && !opened) $t('网络错误，请重试！')
+  return opened
 }
 
 async function countUnreadKnowledge() {
