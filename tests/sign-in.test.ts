@@ -14,6 +14,7 @@ const onTabPage = (phone: Page) => phone.waitForURL('**/pages/tabbar/tabbar')
 const stored = (phone: Page) => phone.evaluate(() => JSON.stringify(localStorage))
 
 async function fillAccount(phone: Page, name: string, password = settings.password) {
+  await phone.getByAltText('图片验证码').waitFor()
   await phone.getByPlaceholder('请输入用户名').fill(name)
   await phone.getByPlaceholder('请输入密码').fill(password)
   await phone.getByPlaceholder('请输入验证码').fill(fixedCode)
