@@ -6,8 +6,11 @@ const toasts = () => import('./toasts')
 /** The icons a notice can carry; "none" is text alone. */
 export type NoticeIcon = 'none' | 'success' | 'error' | 'loading'
 
-export const sysToast = (text: string, icon: NoticeIcon = 'none', duration = 1000) =>
-  toasts().then(({ showToast }) => showToast({ ...look(icon), message: text, duration }))
+export async function sysToast(text: string, icon: NoticeIcon = 'none', duration = 1000) {
+  const { showToast } = await toasts()
+  covering = false
+  showToast({ ...look(icon), message: text, duration })
+}
 
 /** A short notice. */
 export const $t = (text: unknown) => void sysToast(String(text), 'none', 2000)
@@ -20,16 +23,21 @@ const look = (icon: NoticeIcon): ToastOptions =>
   icon === 'none' ? {} : { type: icon === 'error' ? 'fail' : icon }
 
 let loading = 0
+/** A notice that has taken the place of the loading indicator is not closed with it. */
+let covering = false
+
 /** Covers the page until `hideLoading`. */
 export async function showLoading(text = '加载中') {
   const mine = ++loading
   const { showLoadingToast } = await toasts()
-  if (mine === loading) showLoadingToast({ message: text, duration: 0, forbidClick: true })
+  if (mine !== loading) return
+  covering = true
+  showLoadingToast({ message: text, duration: 0, forbidClick: true })
 }
 
 export async function hideLoading() {
   if (!loading) return
   loading = 0
   const { closeToast } = await toasts()
-  if (!loading) closeToast()
+  if (!loading && covering) closeToast()
 }
