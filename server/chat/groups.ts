@@ -239,7 +239,7 @@ export class Groups {
     operatorID: string,
     operationType: GroupTipPayload['operationType'],
     users: string[],
-    newGroupProfile?: GroupTipPayload['newGroupProfile'],
+    changedFields?: GroupTipPayload['changedFields'],
     at?: number,
   ) {
     const memberList = users.map(userID => ({ userID, nick: this.profiles.of(userID).nick }))
@@ -251,7 +251,7 @@ export class Groups {
         conversationType: TYPES.GROUP,
         from: operatorID,
         to: groupID,
-        payload: { operationType, operatorID, operatorNick, memberList, newGroupProfile },
+        payload: { operationType, operatorID, operatorNick, memberList, changedFields },
       },
       undefined,
       at,

@@ -143,7 +143,7 @@ export function operationsOf({ threads, groups, friends, profiles }: Chat) {
         .filter(id => profiles.find(id))
         .map(userID => ({
           userID,
-          relation: friends.areFriends(user, userID) ? TYPES.SNS_TYPE_BOTH_WAY : TYPES.SNS_TYPE_NONE,
+          relation: friends.areFriends(user, userID) ? TYPES.SNS_TYPE_BOTH_WAY : TYPES.NOT_FRIENDS,
         })),
     })),
     applications: operation(nothing, (_, { user }) => friends.applications(user)),

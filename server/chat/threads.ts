@@ -419,12 +419,12 @@ export class Threads {
         order by m.seq desc limit ?`,
       ...[thread, view?.from_seq ?? 0, end?.seq ?? Number.MAX_SAFE_INTEGER, user, limit + 1],
     )
-    const isCompleted = rows.length <= limit
+    const reachedStart = rows.length <= limit
     const page = rows.slice(0, limit).reverse()
     return {
       messageList: page.map(row => this.wire(row, user)),
-      nextReqMessageID: isCompleted ? '' : page[0].id,
-      isCompleted,
+      nextReqMessageID: reachedStart ? '' : page[0].id,
+      reachedStart,
     }
   }
 

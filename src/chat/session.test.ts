@@ -205,7 +205,7 @@ it('has the missing friendships recorded', async () => {
   await signIn()
   clients[0].relations = [
     { userID: 'CG-2', relation: TYPES.SNS_TYPE_BOTH_WAY },
-    { userID: 'CG-3', relation: TYPES.SNS_TYPE_NONE },
+    { userID: 'CG-3', relation: TYPES.NOT_FRIENDS },
   ]
   await isCheckFriend(['CG-2', '', 'CG-3'])
   expect(clients[0].checkFriend).toHaveBeenCalledWith({

@@ -77,7 +77,7 @@ it('carries a message to the other side, which counts it until it is read', asyn
   })
 
   await lin.client.markRead(conversationID)
-  await vi.waitFor(() => expect(chen.told).toContain(EVENT.MESSAGE_READ_BY_PEER))
+  await vi.waitFor(() => expect(chen.told).toContain(EVENT.MESSAGE_READ))
   expect((await lin.client.getConversationList()).data.conversationList[0].unreadCount).toBe(0)
 })
 
@@ -132,13 +132,13 @@ it('learns after a break that its messages were read and changed', async () => {
   const { data } = await say(chen.client, lin.userID, '看到了吗')
   await vi.waitFor(() => expect(lin.texts()).toHaveLength(1))
   const changes: unknown[] = []
-  for (const name of [EVENT.MESSAGE_READ_BY_PEER, EVENT.MESSAGE_MODIFIED, EVENT.MESSAGE_RECALLED])
+  for (const name of [EVENT.MESSAGE_READ, EVENT.MESSAGE_MODIFIED, EVENT.MESSAGE_RECALLED])
     for (const { client } of [chen, lin])
       client.on(name, event => changes.push([client === chen.client, name, event.data.map(textOf)]))
   chen.line.out()
   await lin.client.markRead(TYPES.C2C + chen.userID)
   chen.line.back()
-  await vi.waitFor(() => expect(changes).toEqual([[true, EVENT.MESSAGE_READ_BY_PEER, ['看到了吗']]]))
+  await vi.waitFor(() => expect(changes).toEqual([[true, EVENT.MESSAGE_READ, ['看到了吗']]]))
   changes.length = 0
   lin.line.out()
   await chen.client.modifyMessage({ ...data.message, payload: { text: '看到了' } })

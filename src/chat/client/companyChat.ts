@@ -258,7 +258,7 @@ export class CompanyChat implements ChatClient {
   }
 
   private receiveRead(messages: WireMessage[]) {
-    if (messages.length) this.emit(EVENT.MESSAGE_READ_BY_PEER, messages.map(this.read))
+    if (messages.length) this.emit(EVENT.MESSAGE_READ, messages.map(this.read))
   }
 
   private readonly read = (message: WireMessage) => readMessage(message, this.me)
@@ -363,7 +363,7 @@ export class CompanyChat implements ChatClient {
     const { data } = await this.request<{
       messageList: WireMessage[]
       nextReqMessageID: string
-      isCompleted: boolean
+      reachedStart: boolean
     }>('history', { conversationID, before: nextReqMessageID, count })
     return ok({ ...data, messageList: data.messageList.map(this.read) })
   }

@@ -77,7 +77,7 @@ function names(members: { userID: string; nick: string }[]) {
 export function groupTipText(tip: GroupTipPayload) {
   const operator = tip.operatorNick || tip.operatorID
   const members = names(tip.memberList)
-  const { name, notification, introduction, ownerID } = tip.newGroupProfile ?? {}
+  const { name, notification, introduction, ownerID } = tip.changedFields ?? {}
   switch (tip.operationType) {
     case 1:
       return members ? `${operator}邀请${members}加入群聊` : `${operator}创建了群聊`

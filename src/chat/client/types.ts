@@ -41,8 +41,8 @@ export const TYPES = {
   // Friendship
   SNS_CHECK_TYPE_BOTH: 'both',
   SNS_TYPE_BOTH_WAY: 'bothWay',
-  SNS_TYPE_NONE: 'none',
-  AGREE_AND_ADD: 'agreeAndAdd',
+  NOT_FRIENDS: 'none',
+  AGREE: 'agree',
   /** An application that someone sent to the user. */
   APPLICATION_RECEIVED: 'Pendency_Type_ComeIn',
   APPLICATION_SENT: 'sent',
@@ -68,7 +68,7 @@ export const EVENT = {
   /** Messages of others, and the user's own from other devices, in order, each once. */
   MESSAGE_RECEIVED: 'messageReceived',
   /** Own messages that the other side has now read. */
-  MESSAGE_READ_BY_PEER: 'messageReadByPeer',
+  MESSAGE_READ: 'messageRead',
   MESSAGE_RECALLED: 'messageRecalled',
   MESSAGE_MODIFIED: 'messageModified',
   /** An own message was accepted by the service, whatever part of the app sent it. */
@@ -88,7 +88,7 @@ export interface EventData {
   friendListUpdated: undefined
   friendApplicationListUpdated: FriendApplications
   messageReceived: ChatMessage[]
-  messageReadByPeer: ChatMessage[]
+  messageRead: ChatMessage[]
   messageRecalled: ChatMessage[]
   messageModified: ChatMessage[]
   messageSent: ChatMessage[]
@@ -195,9 +195,7 @@ export interface GroupTipPayload {
   /** Whom it concerns. */
   memberList: { userID: string; nick: string }[]
   /** The fields that changed, with their new values. */
-  newGroupProfile?: Partial<
-    Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification' | 'ownerID'>
-  >
+  changedFields?: Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification' | 'ownerID'>>
 }
 
 /** A line of the system conversation: 4 removed from a group, 5 the group was dissolved. */
@@ -279,7 +277,7 @@ export interface MessagePage {
   /** Asks for the page before this one; empty on the last. */
   nextReqMessageID: string
   /** There is nothing older. */
-  isCompleted: boolean
+  reachedStart: boolean
 }
 
 // ---- People
