@@ -75,12 +75,14 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   await onTabPage(phone)
   await expect.poll(() => stored(phone)).toContain('赵子轩')
 
+  await top(phone).getByRole('tab', { name: '我', exact: true }).click()
   await top(phone).getByText('切换公司').click()
   await expect.poll(() => stored(phone)).toContain('linxm.hc')
   await expect.poll(() => stored(phone)).toContain('唐一鸣')
   const after = await stored(phone)
   for (const former of ['晨光科技', '赵子轩']) expect(after).not.toContain(former)
 
+  await top(phone).getByRole('tab', { name: '我', exact: true }).click()
   await top(phone).getByText('退出登录').click()
   await top(phone).getByRole('button', { name: '确认' }).click()
   await phone.getByText('欢迎使用Morvanta').waitFor()

@@ -1,0 +1,18 @@
+import { Hono } from 'hono'
+import { ok } from '../answers'
+import type { CompanyEnv } from '../services'
+
+/**
+ * Counts and lists that the tabs show of features still to come: empty, in the form the app reads.
+ * A feature that brings its own route takes its line away here.
+ */
+export const routes = () =>
+  new Hono<CompanyEnv>()
+    .get('/workflow/v1/getWorkflowCount', c => ok(c, { count: { waitme: 0, me: 0, medo: 0, carbonme: 0 } }))
+    .get('/email/emailBox/getUserEmailCount', c => ok(c, 0))
+    .get('/workOrder/getWorkOrderStatisticsForStatus', c =>
+      ok(c, { notStart: 0, underway: 0, completed: 0, scored: 0, canceled: 0, overdue: 0, total: 0 }),
+    )
+    .get('/customer/v1/countTip', c => ok(c, []))
+    .get('/smarkSpace/list', c => ok(c, { list: [], total: 0 }))
+    .get('/cozeAgents/myBotsList', c => ok(c, []))

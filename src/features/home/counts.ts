@@ -1,0 +1,34 @@
+import { ref } from 'vue'
+import { workflowTotal } from '@/api/approvals'
+import { getEmailCount } from '@/api/email'
+import { getWorkOrderStatusNub } from '@/api/workOrder'
+import { useRootStore } from '@/stores/root'
+
+/** What waits for the user beside the chat. The tabs read most of it from the store. */
+export function useCounts() {
+  const store = useRootStore()
+  /** Mail and work orders together. */
+  const workbenchNumber = ref(0)
+
+  async function countApprovals() {
+    const count = (await workflowTotal())?.data?.count
+    if (count) store.setConversationCount({ workflow: count.me })
+  }
+
+  async function countWorkbench() {
+    const [mail, orders] = await Promise.all([
+      getEmailCount(),
+      getWorkOrderStatusNub({ typeArray: [1, 3], showType: 5 }),
+    ])
+    const mailCount = Number(mail?.data || 0)
+    store.setEmailCount(mailCount)
+    const { completed = 0, notStart = 0, overdue = 0, underway = 0 } = orders?.data ?? {}
+    const orderCount = completed + notStart + overdue + underway
+    if (orders) store.setWorkOrderCount(orderCount)
+    workbenchNumber.value = mailCount + orderCount
+  }
+
+  const refreshCounts = () => store.token && Promise.all([countApprovals(), countWorkbench()])
+
+  return { workbenchNumber, refreshCounts }
+}
