@@ -96,6 +96,12 @@ function propsFor(component: Component, query: Query) {
   return Object.fromEntries(declared.filter(name => name in given).map(name => [name, given[name]]))
 }
 
+/** Adds to what the open page finds after a reload. */
+export function keepForReload(props: Query) {
+  const state = history.state as { props?: Query } | null
+  history.replaceState({ ...state, props: { ...state?.props, ...props } }, '')
+}
+
 const navigationListeners = new Set<(kind: Navigation) => void>()
 /** Runs after each page change that succeeded. */
 export const afterNavigation = (listener: (kind: Navigation) => void) => navigationListeners.add(listener)

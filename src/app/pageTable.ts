@@ -36,6 +36,4 @@ if (import.meta.env.DEV) {
     title: '组件',
     component: () => import('@/dev/ComponentsPage.vue'),
   })
-  const chat = '/subPackages/TUI-Chat/chat'
-  if (!pages.has(chat)) pages.set(chat, { path: chat, component: () => import('@/dev/ChatPage.vue') })
 }

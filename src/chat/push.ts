@@ -1,6 +1,6 @@
 import type { NoticeExtras, PushNotice } from '@/api/records/push'
 import { sysToast } from '@/app/notices'
-import { entryPage, openPage, replacePage, topPage } from '@/app/pageStack'
+import { entryPage, openPage, replacePage } from '@/app/pageStack'
 import { isForeground } from '@/platform/network'
 import { allowNotices, clearNotices, onNoticeTap, showNotice } from '@/platform/notifications'
 import { registrationID, startPush, stopPush } from '@/platform/push'
@@ -25,15 +25,15 @@ export async function openNotice(extras: string) {
   } catch {
     return replacePage(entryPage)
   }
-  useChatStore().changeID(conversationID)
-  await (topPage()?.record.path === chatPage ? replacePage : openPage)(chatPage)
+  const chat = useChatStore()
+  if (chat.shownID === conversationID) return
+  chat.changeID(conversationID)
+  await openPage(chatPage)
 }
 
 /** Someone who reads the conversation needs no notice of it. */
 const isReading = ({ extras }: PushNotice) =>
-  isForeground() &&
-  topPage()?.record.path === chatPage &&
-  useChatStore().chatId === noticeConversation(extras)
+  isForeground() && useChatStore().shownID === noticeConversation(extras)
 
 async function announce(notice: PushNotice) {
   if (isReading(notice)) return

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
-import type { FriendApplication } from '@/chat/client/types'
+import type { Conversation, FriendApplication, GroupMember } from '@/chat/client/types'
 import type { ListedConversation } from '@/chat/conversations'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
@@ -21,8 +21,11 @@ const chatStore = defineStore('chat', {
     friendApplicationList: [] as FriendApplication[],
     friendApplicationCount: 0,
     revokeMessage: {} as ChatRecord,
-    conversation: {} as ChatRecord,
-    groupUserList: [] as ChatRecord[],
+    /** The open conversation and, of a group, its first members. */
+    conversation: {} as Partial<Conversation>,
+    groupUserList: [] as GroupMember[],
+    /** The conversation that is on the screen now. */
+    shownID: '',
     topMsgList: [] as TopMsgRecord[],
     /** A forwarded chat history being read, and the way into the histories inside it. */
     forwardChatHistoryInfo: { currentList: [] as ChatRecord[], stepNumberList: [] as number[] },
@@ -42,6 +45,9 @@ const chatStore = defineStore('chat', {
     },
     setList(list?: ListedConversation[] | null) {
       this.conversationList = list || []
+    },
+    setShownID(id: string) {
+      this.shownID = id
     },
     setNoReadNum(count: number) {
       this.noReadNum = count
@@ -73,10 +79,10 @@ const chatStore = defineStore('chat', {
     setRevokeMessage(message: ChatRecord) {
       this.revokeMessage = message
     },
-    setConversation(conversation: ChatRecord) {
+    setConversation(conversation: Partial<Conversation>) {
       this.conversation = conversation
     },
-    setGroupUserList(list: ChatRecord[]) {
+    setGroupUserList(list: GroupMember[]) {
       this.groupUserList = list
     },
     setTopMsgList(list: TopMsgRecord[]) {

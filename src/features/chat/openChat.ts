@@ -1,0 +1,107 @@
+import { computed, inject, onScopeDispose, provide, reactive, shallowRef, type InjectionKey } from 'vue'
+import { keepForReload, onBack, onHide, onShow, usePage } from '@/app/pageStack'
+import { TYPES, type Conversation, type ConversationType, type GroupMember } from '@/chat/client/types'
+import { chatClient, onChat } from '@/chat/session'
+import { isForeground, onForeground } from '@/platform/network'
+import { useChatStore } from '@/stores/chat'
+import { conversationTitle } from './conversationTitle'
+
+/** The conversation of one chat page. It stays the page's own, whatever other pages open meanwhile. */
+export type OpenChat = ReturnType<typeof openConversation>
+
+const key: InjectionKey<OpenChat> = Symbol('chat')
+
+/** The conversation of the chat page that the calling component stands on. */
+export function useOpenChat() {
+  const chat = inject(key)
+  if (!chat) throw new Error('This belongs on a chat page')
+  return chat
+}
+
+const typeOf = (id: string): ConversationType =>
+  id.startsWith(TYPES.GROUP) ? TYPES.GROUP : id.startsWith(TYPES.C2C) ? TYPES.C2C : TYPES.SYSTEM
+
+const membersShown = 100
+
+/**
+ * Takes the conversation that the store names (or, after a reload, the page's former one) and follows it:
+ * its profile, members and title. `backGroupID` is the group to return to.
+ */
+export function openConversation(kept?: string, backGroupID?: string) {
+  const store = useChatStore()
+  const page = usePage()
+  const id = kept || store.chatId
+  const type = typeOf(id)
+  const isGroup = type === TYPES.GROUP
+  /** The receiver of messages: a user's or a group's id. */
+  const to = type === TYPES.SYSTEM ? id : id.slice(type.length)
+  keepForReload({ conversationID: id })
+
+  const conversation = shallowRef<Conversation | undefined>(
+    store.conversationList.find(({ conversationID }) => conversationID === id),
+  )
+  const members = shallowRef<GroupMember[]>([])
+
+  function share() {
+    if (!page?.shown.value) return
+    store.changeID(id)
+    store.setConversation(conversation.value ?? {})
+    store.setGroupUserList(members.value)
+  }
+
+  async function load() {
+    const client = await chatClient()
+    conversation.value = (await client.getConversation(id)).data.conversation
+    share()
+    if (!isGroup) return
+    members.value = (await client.getGroupMemberList({ groupID: to, count: membersShown })).data.memberList
+    share()
+  }
+  /** What was known before stays when the service doesn't answer. */
+  const refresh = () => load().catch(error => console.error('chat', id, error))
+
+  const isRead = () => page?.shown.value && isForeground()
+  async function markRead() {
+    if (isRead()) await (await chatClient()).markRead(id)
+  }
+  const read = () => void markRead().catch(error => console.error('chat', id, error))
+
+  onShow(() => {
+    share()
+    store.setShownID(id)
+    void refresh()
+    read()
+  })
+  onHide(() => store.setShownID(''))
+  onScopeDispose(onForeground(read))
+  onChat('ready', () => {
+    void refresh()
+    read()
+  })
+  onChat('messageReceived', ({ data }) => {
+    const mine = data.filter(({ conversationID }) => conversationID === id)
+    if (mine.length) read()
+    if (mine.some(message => message.type === TYPES.GROUP_TIP)) void refresh()
+  })
+  onBack(() => {
+    if (backGroupID) store.changeID(TYPES.GROUP + backGroupID)
+    return false
+  })
+
+  const chat = reactive({
+    id,
+    type,
+    isGroup,
+    to,
+    conversation,
+    members,
+    title: computed(() => conversationTitle(id, conversation.value)),
+    /** The notices of the service and of the company can be read only. */
+    isWritable: type !== TYPES.SYSTEM && id !== 'C2Cadministrator',
+    /** Several messages are being chosen: what stands around the list makes room. */
+    selecting: false,
+    refresh,
+  })
+  provide(key, chat)
+  return chat
+}

@@ -1,0 +1,16 @@
+import type { PageRecord } from '@/app/pageTable'
+
+const chatPage = (path: string, name: 'general' | 'group' | 'person' | 'groupOnly' | 'personOnly') => ({
+  path: `/subPackages/TUI-Chat/${path}`,
+  title: '',
+  window: { softinputMode: 'adjustResize' as const },
+  component: async () => ({ default: (await import('./chatPages')).chatPages[name] }),
+})
+
+export const pages: PageRecord[] = [
+  chatPage('chat', 'general'),
+  chatPage('newChat/chatGroup/newChatGroup', 'group'),
+  chatPage('newChat/chatC2C/newChatC2C', 'person'),
+  chatPage('newChat/chatGroup/index', 'groupOnly'),
+  chatPage('newChat/chatC2C/index', 'personOnly'),
+]
