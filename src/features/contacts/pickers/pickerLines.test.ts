@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest'
+import type { OrganizationNode } from '@/api/records/people'
+import { pickerLines } from './pickerLines'
+
+const person = (id: string): OrganizationNode => ({ id, name: id, code: `C-${id}`, type: 3 })
+const unit = (id: string, ...sysDeptInfo: OrganizationNode[]): OrganizationNode => ({
+  id,
+  name: id,
+  code: id,
+  type: 2,
+  sysDeptInfo,
+})
+const tree = [unit('company', person('boss'), unit('sales', unit('east', person('ann'))), unit('empty'))]
+
+it.each([
+  ['all open', [], ['company 2', 'boss 1', 'sales 1', 'east 1', 'ann 1']],
+  ['a unit closed', ['sales'], ['company 2', 'boss 1', 'sales 1']],
+  ['everything closed', ['company'], ['company 2']],
+])('%s', (_, closed, lines) => {
+  expect(pickerLines(tree, new Set(closed)).map(({ node, size }) => `${node.id} ${size}`)).toEqual(lines)
+})

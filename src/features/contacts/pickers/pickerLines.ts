@@ -1,0 +1,36 @@
+import type { OrganizationNode } from '@/api/records/people'
+import { isPerson, type Organization } from '@/app/organization'
+
+/** A line of the organisation as it is drawn: a unit that opens and closes, or someone in it. */
+export interface PickerLine {
+  key: string
+  node: OrganizationNode
+  depth: number
+  /** People in the unit and below it. */
+  size: number
+}
+
+const sizes = new WeakMap<OrganizationNode, number>()
+
+function sizeOf(node: OrganizationNode): number {
+  if (isPerson(node)) return 1
+  const known = sizes.get(node) ?? (node.sysDeptInfo ?? []).reduce((sum, below) => sum + sizeOf(below), 0)
+  sizes.set(node, known)
+  return known
+}
+
+/** The lines in sight: all units, and what is in those that are open. Units without people are left out. */
+export function pickerLines(tree: Organization, closed: ReadonlySet<string>) {
+  const lines: PickerLine[] = []
+  const add = (nodes: Organization, depth: number, above: string) => {
+    for (const node of nodes) {
+      const size = sizeOf(node)
+      if (!size) continue
+      const key = `${above}/${node.id}`
+      lines.push({ key, node, depth, size })
+      if (!closed.has(node.id)) add(node.sysDeptInfo ?? [], depth + 1, key)
+    }
+  }
+  add(tree, 0, '')
+  return lines
+}
