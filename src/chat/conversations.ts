@@ -27,10 +27,16 @@ const pin = option('置顶', '#3c9cff', 'pinConversation')
 const unpin = option('取消置顶', '#f9ae3d', 'pinConversation')
 const remove = option('删除', '#f56c6c', 'deleteConversation')
 
-const listed = (conversation: Conversation): ListedConversation => ({
-  ...conversation,
-  options: [conversation.isPinned ? unpin : pin, remove],
-})
+const known = new WeakMap<Conversation, ListedConversation>()
+/** What did not change stays the same record, so that the page draws only what did. */
+function listed(conversation: Conversation) {
+  const held = known.get(conversation) ?? {
+    ...conversation,
+    options: [conversation.isPinned ? unpin : pin, remove],
+  }
+  known.set(conversation, held)
+  return held
+}
 
 let asked = 0
 /**

@@ -41,10 +41,10 @@ export class ConversationList {
   remove = (conversationID: string) => this.held.delete(conversationID)
   clear = () => this.held.clear()
 
-  /** Pinned first, then newest. New records each time, so that callers may add to them. */
+  /** Pinned first, then newest. A conversation stays the same record until something in it changes. */
   sorted(): Conversation[] {
-    return [...this.held.values()]
-      .sort((one, other) => Number(other.isPinned) - Number(one.isPinned) || other.order - one.order)
-      .map(conversation => ({ ...conversation }))
+    return [...this.held.values()].sort(
+      (one, other) => Number(other.isPinned) - Number(one.isPinned) || other.order - one.order,
+    )
   }
 }
