@@ -36,13 +36,13 @@ export async function startApp({ now }: { now?: () => number } = {}) {
   })
 
   /** A phone of its own. Errors on its page fail the test that looks at `errors`. */
-  async function openPhone(path = '/', stored: Record<string, unknown> = {}) {
+  async function openPhone(path = '/', stored: Record<string, unknown> = {}, url = server.url) {
     const localStorage = Object.entries(stored).map(([name, value]) => ({
       name,
       value: JSON.stringify(value),
     }))
     const context = await browser.newContext({
-      storageState: { cookies: [], origins: [{ origin: server.url, localStorage }] },
+      storageState: { cookies: [], origins: [{ origin: url, localStorage }] },
       viewport: { width: 375, height: 812 },
       hasTouch: true,
       locale: 'zh-CN',
@@ -50,7 +50,7 @@ export async function startApp({ now }: { now?: () => number } = {}) {
     const phone = await context.newPage()
     phone.setDefaultTimeout(8000)
     phone.on('pageerror', error => errors.push(error.message))
-    await phone.goto(server.url + path)
+    await phone.goto(url + path)
     return phone
   }
 
@@ -61,18 +61,22 @@ export async function startApp({ now }: { now?: () => number } = {}) {
     browser,
     errors,
     openPhone,
-    /** A phone on which someone (by account name) is signed in, at the tab page, as after a restart of the app. */
-    async phoneOf(userName: string) {
+    /**
+     * A phone on which someone (by account name) is signed in, at the tab page, as after a restart of the app.
+     * Its way to the server can lead through another address.
+     */
+    async phoneOf(userName: string, url?: string) {
       const account = services.people.accounts.find({ where: { userName } })
       if (!account) throw new Error(`Nobody is called ${userName}`)
       const headers = { Authorization: services.sessions.start(account.id) }
       const load = async (path: string) =>
         ((await (await fetch(`${server.url}/api${path}`, { headers })).json()) as { data: unknown }).data
-      const phone = await openPhone('/', {
+      const stored = {
         token: headers.Authorization,
         base: await load('/getInfo'),
         organizationList: await load('/todos/v1/organizing'),
-      })
+      }
+      const phone = await openPhone('/', stored, url)
       await phone.waitForURL('**/pages/tabbar/tabbar')
       return phone
     },

@@ -1,0 +1,49 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startApp, top } from './app'
+import { shakyLine } from './shakyLine'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => {
+  app = await startApp()
+})
+afterAll(() => app.close())
+
+async function openChat(phone: Page, userName: string) {
+  const { id } = app.services.people.accounts.find({ where: { userName } })!
+  const { userCode } = app.services.people.user(id)!
+  await phone.goto(new URL(`/subPackages/TUI-Chat/chat?conversationID=C2C${userCode}`, phone.url()).href)
+}
+
+async function say(phone: Page, text: string) {
+  const field = top(phone).getByPlaceholder('请多发工单')
+  await field.fill(text)
+  await field.press('Enter')
+}
+
+/** The numbered messages, as they stand on the page. */
+const numbers = async (phone: Page) => (await top(phone).innerText()).match(/第.条/g)?.join('')
+
+it('carries messages both ways, also past a lost line, and announces them', async () => {
+  const line = await shakyLine(Number(new URL(app.url).port))
+  const lin = await app.phoneOf('linxm')
+  const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
+
+  await openChat(lin, 'chenyn')
+  await say(lin, '第一条')
+  await chen.getByRole('button', { name: '林小满 第一条' }).click()
+  await expect.poll(() => numbers(chen)).toBe('第一条')
+
+  line.out()
+  await chen.context().setOffline(true)
+  for (const text of ['第二条', '第三条']) await say(lin, text)
+  for (const text of ['第四条', '第五条']) await say(chen, text)
+  await chen.waitForTimeout(10_000)
+  line.back()
+  await chen.context().setOffline(false)
+  for (const phone of [lin, chen])
+    await expect.poll(() => numbers(phone), { timeout: 5000 }).toBe('第一条第二条第三条第四条第五条')
+
+  expect(app.errors).toEqual([])
+  line.close()
+}, 60_000)
