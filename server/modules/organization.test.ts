@@ -12,3 +12,11 @@ it('shows the company to its own people only', async () => {
   expect(JSON.stringify(tree)).toContain('"pinyin":"zhaozixuan"')
   expect(JSON.stringify(tree)).not.toContain('唐一鸣')
 })
+
+it('names the people above and below someone', async () => {
+  const { as } = await openCompany()
+  const { data } = await as('linxm').get('/todos/v1/getJobPersonnelList')
+  const names = (list: { userName: string }[]) => list.map(({ userName }) => userName)
+  expect(names(data.superiorPersonnel)).toEqual(['周明远'])
+  expect(names(data.subordinateStaff)).toEqual(['陈一诺', '赵子轩', '孙若溪', '吴俊杰'])
+})

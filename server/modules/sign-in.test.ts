@@ -127,7 +127,7 @@ it('deletes an account and leaves its people with the next superior', async () =
   expect((await signIn('linxm')).code).toBe(1001)
   expect((await signIn('linxm.hc')).code).toBe(1000)
   const { data } = await as('chenyn').get('/todos/v1/getJobPersonnelList')
-  expect(data.superiorPersonnel).toMatchObject([{ nickName: '周明远' }])
+  expect(data.superiorPersonnel).toMatchObject([{ userName: '周明远' }])
 })
 
 it('registers a company with its first administrator', async () => {

@@ -1,0 +1,12 @@
+import type { PageRecord } from '@/app/pageTable'
+
+const folder = '/subPackages/New-work-order'
+/** A title bar alone. */
+const blank = () => import('@/components/PageFrame.vue')
+
+export const pages: PageRecord[] = [
+  { path: `${folder}/superior/index`, title: '上级', component: () => import('./SuperiorPage.vue') },
+  { path: `${folder}/subordinate/index`, title: '下级', component: () => import('./SubordinatePage.vue') },
+  { path: `${folder}/my/index`, title: '我的', component: blank },
+  { path: `${folder}/other/index`, title: '其他', component: blank },
+]
