@@ -38,6 +38,8 @@ export interface Account {
   superiorId?: string
   /** The account was deleted. Its name stays on what the person did. */
   gone?: boolean
+  /** A guest of the company: reachable in the chat, but no colleague. */
+  visitor?: boolean
 }
 
 export function hashPassword(password: string, salt = randomBytes(16).toString('hex')) {
@@ -104,12 +106,23 @@ export class People {
     return user?.userCode === userCode ? user : undefined
   }
 
+  /** The colleagues. */
   inCompany(company: string) {
-    return this.members({ company }).map(account => this.describe(account))
+    return this.members({ company, match: account => !account.visitor }).map(account =>
+      this.describe(account),
+    )
   }
 
-  private members(filter: Filter<Account>) {
-    return this.accounts.list({ ...filter, match: account => !account.gone, oldestFirst: true })
+  visitorsOf(company: string) {
+    return this.members({ company, where: { visitor: true } }).map(account => this.describe(account))
+  }
+
+  private members({ match, ...filter }: Filter<Account>) {
+    return this.accounts.list({
+      ...filter,
+      match: account => !account.gone && (match?.(account) ?? true),
+      oldestFirst: true,
+    })
   }
 
   accountsOf(personId: string) {

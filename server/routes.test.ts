@@ -31,7 +31,11 @@ const openRoutes = [
 ]
 
 /** What companies share with each other on purpose. */
-const sharedRoutes: string[] = []
+const sharedRoutes = [
+  // Whoever knows a phone number or a chat account may learn whose it is, to become a friend.
+  'GET /api/config/v1/searchUser',
+  'GET /api/sys/user/v1/getUserByCode/:userCode',
+]
 
 const { company, services } = await openCompany()
 const { db, people, sessions } = services

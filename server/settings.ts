@@ -19,6 +19,8 @@ export const settings = {
   },
   /** The code of the company whose people see the service market. */
   serviceMarket: env.SERVICE_MARKET,
+  /** The code of the company whose people are the customer service of the app. */
+  customerService: env.CUSTOMER_SERVICE ?? 'MV',
   /** Takes a recording as the form's `file` and answers its words as `{ "text": … }`. */
   speechService: env.SPEECH_SERVICE,
   /** Every captcha and SMS code then has this value, for tests. */

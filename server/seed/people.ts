@@ -4,7 +4,8 @@ interface Sample {
   name: string
   userName: string
   post: string
-  department: string
+  /** Nothing for a visitor. */
+  department?: string
   superior?: string
 }
 
@@ -47,6 +48,8 @@ const samples = [
       { name: '马文静', userName: 'mawj', post: '人事主管', department: '人事行政部', superior: '周明远' },
       { name: '何嘉树', userName: 'hejs', post: '行政专员', department: '人事行政部', superior: '马文静' },
       { name: '高远航', userName: 'gaoyh', post: '财务主管', department: '总经办', superior: '周明远' },
+      { name: '陆思齐', userName: 'lusq', post: '启明医疗采购' },
+      { name: '沈悦', userName: 'shenyue', post: '合作律师' },
     ] as Sample[],
   },
   {
@@ -62,9 +65,22 @@ const samples = [
       { name: '韩雪', userName: 'hanxue', post: '仓储主管', department: '仓储部', superior: '徐海川' },
     ] as Sample[],
   },
+  {
+    companyCode: 'MV',
+    companyName: 'Morvanta 服务中心',
+    industry: '软件和信息技术服务',
+    departments: [['客户服务部']],
+    people: [
+      { name: '客服小莫', userName: 'xiaomo', post: '在线客服', department: '客户服务部' },
+      { name: '技术支持小凡', userName: 'xiaofan', post: '技术支持', department: '客户服务部' },
+    ] as Sample[],
+  },
 ]
 
-/** Two companies that share a person. Phone numbers run from 13800000001 in the order of the list. */
+/**
+ * Two companies that share a person, and the one that serves the app's users. Phone numbers run from
+ * 13800000001 in the order of the list.
+ */
 export function seedPeople(people: People, password: string) {
   const hashed = hashPassword(password)
   const personIds = new Map<string, string>()
@@ -90,7 +106,8 @@ export function seedPeople(people: People, password: string) {
         personId: personIds.get(name)!,
         userName,
         nickName: name,
-        deptId: departmentIds.get(department)!,
+        deptId: department ? departmentIds.get(department)! : '',
+        visitor: !department || undefined,
         postName: post,
         superiorId: superior && userIds.get(superior),
       }

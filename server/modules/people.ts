@@ -1,0 +1,80 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import type { DepartmentNode, FoundUser } from '../../src/api/records/people'
+import type { ServiceProvider } from '../../src/api/records/service'
+import type { SessionUser } from '../../src/api/records/session'
+import { body, ok, Refused } from '../answers'
+import { pageOf } from '../records'
+import type { CompanyEnv, Services } from '../services'
+
+/** Someone in a list goes by the name that others use, not by that of the account. */
+const found = (user: SessionUser): FoundUser => ({
+  userId: user.userId,
+  userCode: user.userCode,
+  userName: user.nickName,
+  nickName: user.nickName,
+  avatar: user.avatar,
+  companyCode: user.companyCode,
+  companyName: user.company?.companyName,
+})
+
+const named = (users: SessionUser[], text = '') =>
+  users.filter(({ nickName }) => nickName.toLowerCase().includes(text.trim().toLowerCase()))
+
+const userQuery = z.object({
+  pageNum: z.coerce.number().optional(),
+  pageSize: z.coerce.number().optional(),
+  nickName: z.string().optional(),
+})
+
+/** Finding people: colleagues by name, anyone by the number or the chat account that the caller knows. */
+export function routes({ people, settings }: Services) {
+  const departments = (companyId: string, parentId?: string): DepartmentNode[] =>
+    people.departments
+      .list({ company: companyId, match: department => department.parentId === parentId, oldestFirst: true })
+      .map(({ id, name }) => ({ deptCode: id, deptName: name, deptInfo: departments(companyId, id) }))
+
+  return (
+    new Hono<CompanyEnv>()
+      .get('/config/v1/searchUser', c => {
+        const accounts = people.accountsOfPhone(c.req.query('phoneNumber')?.trim() ?? '')
+        return ok(
+          c,
+          accounts.map(({ id }) => found(people.user(id)!)),
+        )
+      })
+      .get('/sys/user/v1/getUserByCode/:userCode', c => {
+        const user = people.byCode(c.req.param('userCode'))
+        if (!user) throw new Refused('用户不存在')
+        return ok(c, {
+          companyName: user.company?.companyName,
+          deptName: user.dept?.deptName,
+          postName: user.postName,
+          phoneNumber: user.phonenumber,
+        })
+      })
+      .post('/sys/user/v1/getAllUserList', async c => {
+        const { nickName, ...page } = await body(c, userQuery)
+        const { list, total } = pageOf(named(people.inCompany(c.get('user').companyId), nickName), page)
+        return ok(c, { list: list.map(found), total, count: total })
+      })
+      .get('/sys/user/v1/visitorList', c =>
+        ok(c, named(people.visitorsOf(c.get('user').companyId), c.req.query('nickName')).map(found)),
+      )
+      .get('/sys/department/v1/list', c => ok(c, departments(c.get('user').companyId)))
+      // Business cards are kept outside of this server: nobody has one here.
+      .post('/sys/usercard/userCardInfo', c => ok(c, []))
+      .get('/mini/customer/pageList', c => {
+        const service = people.companies.find({ where: { companyCode: settings.customerService } })
+        const users = service ? named(people.inCompany(service.id), c.req.query('name')) : []
+        const { list, total } = pageOf(users, c.req.query())
+        const providers = list.map(({ userId, userCode, nickName, avatar }): ServiceProvider => ({
+          userId,
+          userCode,
+          name: nickName,
+          avatar: avatar && JSON.stringify([avatar]),
+        }))
+        return ok(c, { list: providers, total })
+      })
+  )
+}
