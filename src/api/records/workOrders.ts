@@ -12,6 +12,15 @@ export interface WorkOrderPrincipal {
   status: WorkOrderStatus
   /** Percent. */
   schedule: number
+  /** JSON text of the files that the principal has handed in. */
+  voucher: string
+  remark: string
+  /** Of the last report. */
+  updateTime: string
+  /** The scores: 1 to 5 each, nothing before the part is scored. */
+  qualityScore?: number
+  responseSpeed?: number
+  resourceful?: number
 }
 
 /** What a work order and its occurrences have in common. Their files are JSON text. */
@@ -43,6 +52,8 @@ export interface WorkOrderDetail extends WorkOrderContent {
   isEmphasis: 1 | 2
   initiatorNickName: string
   initiatorAvatar: string
+  /** How often the period has been changed. */
+  cycleUpdateNum: number
   workOrderDetailPrincipalVos: WorkOrderPrincipal[]
 }
 

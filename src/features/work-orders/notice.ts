@@ -1,0 +1,31 @@
+import type { WorkOrderDetail } from '@/api/records/workOrders'
+import { TYPES } from '@/chat/client/types'
+import { chatClient, imSendMessage } from '@/chat/session'
+
+/** The record that the notice is about; `principal` is the person whose part changed. */
+type Subject = Partial<Pick<WorkOrderDetail, 'title' | 'workOrderDetailId' | 'initiator'>> & {
+  principal?: string
+}
+
+/** 1 cancelled, 2 transferred, 3 completed, 4 scored. */
+export type SendType = 1 | 2 | 3 | 4
+
+/** Tells someone in the chat what became of a principal's part. What happened stands without the notice too. */
+export function sendMsg(
+  to: string,
+  { title, workOrderDetailId, initiator, principal }: Subject = {},
+  sendType: SendType = 1,
+) {
+  const data = JSON.stringify({ title, workOrderDetailId, initiator, principal, sendType })
+  chatClient()
+    .then(client =>
+      imSendMessage(
+        client.createCustomMessage({
+          to,
+          conversationType: TYPES.C2C,
+          payload: { data, description: 'workOrder', extension: '' },
+        }),
+      ),
+    )
+    .catch(error => console.warn('工单通知未送达', error))
+}

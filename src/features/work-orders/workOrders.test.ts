@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest'
+import type { WorkOrderDetail, WorkOrderStatus } from '@/api/records/workOrders'
+import { flashToWordOrder, partActions, statusText, type PartAction } from './workOrders'
+
+it.each([
+  [{ status: 2, schedule: 40 }, '40%'],
+  [{ status: 6, schedule: 40 }, '已逾期'],
+  [{ status: '3' as never }, '已完成'],
+  [{ status: 9 as never }, ''],
+  [{}, ''],
+] as const)('%o shows "%s"', (part, text) => {
+  expect(statusText(part)).toBe(text)
+})
+
+// A is the initiator, B the principal, C neither.
+it.each<[type: 1 | 2 | 3, status: WorkOrderStatus, who: string, may: PartAction[]]>([
+  [3, 1, 'A', ['comment', 'transfer', 'cancelWordOrder', 'deletePerson']],
+  [3, 3, 'A', ['checkmark', 'comment', 'deletePerson']],
+  [3, 4, 'A', ['comment', 'deletePerson']],
+  [3, 6, 'A', ['comment', 'transfer', 'cancelWordOrder', 'deletePerson']],
+  [3, 2, 'B', ['schedule', 'comment', 'transfer']],
+  [3, 6, 'B', ['schedule', 'comment', 'transfer']],
+  [3, 3, 'B', ['comment']],
+  [3, 1, 'C', ['comment']],
+  [1, 1, 'B', ['transformWordOrder', 'comment', 'transfer']],
+  [2, 1, 'B', ['transformWordOrder', 'comment']],
+  [2, 1, 'C', ['transformWordOrder', 'comment']],
+])('type %d in status %d lets %s %o', (type, status, who, may) => {
+  expect(partActions({ type, initiator: 'A' }, { status, principal: 'B' }, who)).toEqual(may)
+})
+
+it('makes a work order of a flash note with the chosen period', () => {
+  const note = { type: 1, title: '联系供应商', status: 0, startTime: '2025-01-01 00:00:00' } as never
+  const period = { startTime: '2025-03-05 09:00:00', endTime: '2025-03-06 18:00:00' }
+  expect(flashToWordOrder(note as WorkOrderDetail, period)).toMatchObject({
+    ...period,
+    title: '联系供应商',
+    type: 3,
+    status: 1,
+  })
+})
