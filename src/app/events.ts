@@ -5,6 +5,10 @@ export interface AppEvents {
   /** A chat page came back to the top: files sent from WeChat may have arrived. */
   refreshWeiXinList: void
   refreshTopMsg: void
+  /** The text of a recalled message goes back into the input. */
+  reEdit: string
+  /** Mentions someone in the message being written. */
+  handelAtUser: { text: string; userIds: string[] }
   /** Makes the tab with this index the current one, while the tab page shows. */
   pageNumChange: number
   /** The user comes back from an assistant's chat. */

@@ -1,12 +1,15 @@
 import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
-import type { Conversation, FriendApplication, GroupMember } from '@/chat/client/types'
+import type { ChatMessage, Conversation, FriendApplication, GroupMember } from '@/chat/client/types'
 import type { ListedConversation } from '@/chat/conversations'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
 
 /** What the chat client gives: conversations, messages, members. */
 type ChatRecord = Record<string, unknown>
+
+/** Seconds from sending in which a recalled text can be taken back into the input. */
+const reEditTime = 120
 
 const chatStore = defineStore('chat', {
   state: () => ({
@@ -20,7 +23,12 @@ const chatStore = defineStore('chat', {
     forwardedMessages: [] as ChatRecord[],
     friendApplicationList: [] as FriendApplication[],
     friendApplicationCount: 0,
-    revokeMessage: {} as ChatRecord,
+    /** The message that the user recalled last. */
+    revokeMessage: {} as Partial<ChatMessage>,
+    /** Until when (seconds since the epoch) each recalled text can be written anew. */
+    reEditUntil: {} as Record<string, number>,
+    /** What was recognised in voice messages, by their `ID`; empty while it is on its way. */
+    voiceTexts: {} as Record<string, string>,
     /** The open conversation and, of a group, its first members. */
     conversation: {} as Partial<Conversation>,
     groupUserList: [] as GroupMember[],
@@ -76,8 +84,12 @@ const chatStore = defineStore('chat', {
       const count = localGet('token') ? Math.max(0, waiting) : 0
       void import('@/platform/badge').then(({ updateBadgeNumber }) => updateBadgeNumber(count))
     },
-    setRevokeMessage(message: ChatRecord) {
+    setRevokeMessage(message: ChatMessage) {
       this.revokeMessage = message
+      this.reEditUntil[message.ID] = message.time + reEditTime
+    },
+    setVoiceText(ID: string, text: string) {
+      this.voiceTexts[ID] = text
     },
     setConversation(conversation: Partial<Conversation>) {
       this.conversation = conversation

@@ -427,6 +427,7 @@ export class CompanyChat implements ChatClient {
 
   private async deliver(message: ChatMessage) {
     message.status = 'sending'
+    this.emit(EVENT.MESSAGE_SENDING, [{ ...message }])
     try {
       await this.uploadRecording(message)
       const { ID, from, to, conversationType, type, random, priority, needReadReceipt, cloudCustomData } =
@@ -441,6 +442,7 @@ export class CompanyChat implements ChatClient {
       return message
     } catch (failure) {
       message.status = 'fail'
+      this.emit(EVENT.MESSAGE_FAILED, [{ ...message }])
       throw failure
     }
   }

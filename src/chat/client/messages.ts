@@ -76,26 +76,22 @@ function names(members: { userID: string; nick: string }[]) {
 /** The line that a group shows when its members or its fields change. */
 export function groupTipText(tip: GroupTipPayload) {
   const operator = tip.operatorNick || tip.operatorID
-  const members = names(tip.memberList)
-  const { name, notification, introduction, ownerID } = tip.changedFields ?? {}
+  const members = names(tip.memberList) || operator
   switch (tip.operationType) {
     case 1:
-      return members ? `${operator}邀请${members}加入群聊` : `${operator}创建了群聊`
+      return `${members}加入群聊`
     case 2:
-      return `${members}退出了群聊`
+      return `${members}退出群聊`
     case 3:
-      return `${operator}将${members}移出群聊`
+      return `${members}被移出群聊`
     case 4:
-      return `${members}成为群管理员`
+      return `${members}成为管理员`
     case 5:
-      return `${members}不再是群管理员`
+      return `${members}不再是管理员`
     case 6:
-      if (ownerID) return `${members}成为新的群主`
-      if (name !== undefined) return `${operator}将群名称改为“${name}”`
-      if (notification !== undefined) return `${operator}更新了群公告`
-      return introduction === undefined ? `${operator}更新了群头像` : `${operator}更新了群介绍`
+      return tip.changedFields?.ownerID ? `${members}成为新群主` : `${operator}修改了群资料`
     case 7:
-      return `${members}的群成员资料已更新`
+      return `${members}的群内资料已修改`
   }
 }
 

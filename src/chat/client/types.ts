@@ -71,8 +71,12 @@ export const EVENT = {
   MESSAGE_READ: 'messageRead',
   MESSAGE_RECALLED: 'messageRecalled',
   MESSAGE_MODIFIED: 'messageModified',
-  /** An own message was accepted by the service, whatever part of the app sent it. */
+  /** An own message is on its way, whatever part of the app sends it. */
+  MESSAGE_SENDING: 'messageSending',
+  /** It was accepted by the service. */
   MESSAGE_SENT: 'messageSent',
+  /** It was refused. `sendMessage` tries again with the same message. */
+  MESSAGE_FAILED: 'messageFailed',
 } as const
 
 /** What the handler of each event finds in `data`. Messages are new records: replace the held ones by `ID`. */
@@ -91,7 +95,9 @@ export interface EventData {
   messageRead: ChatMessage[]
   messageRecalled: ChatMessage[]
   messageModified: ChatMessage[]
+  messageSending: ChatMessage[]
   messageSent: ChatMessage[]
+  messageFailed: ChatMessage[]
 }
 
 export type EventName = keyof EventData

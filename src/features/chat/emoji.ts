@@ -135,7 +135,7 @@ export interface Emoji {
 
 export const emojis: Emoji[] = Object.entries(images).map(([text, svg]) => ({
   text,
-  src: `data:image/svg+xml,${encodeURIComponent(svg)}`,
+  src: `data:image/svg+xml,${encodeURIComponent(svg.replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"'))}`,
 }))
 
 const sources = new Map(emojis.map(({ text, src }) => [text, src]))

@@ -36,6 +36,8 @@ export interface ChatExtension {
   /** Draw the business notices of a kind (`description`); they get `message`, `isMine` and the parsed `info`. */
   cards?: Record<string, Component>
   actions?: MessageAction[]
+  /** Stands under the list while several messages are chosen. */
+  selectionBar?: Component
   header?: HeaderAction[]
   /** Popups beside the chat, opened with `v-model:show`. A tab shows once it has one. */
   tabs?: Partial<Record<TabKey, Component>>
@@ -47,12 +49,16 @@ const extensions = Object.values(
   import.meta.glob<ChatExtension>('../**/*.chat.ts', { eager: true, import: 'chat' }),
 )
 
+/** Kinds come from other phones: a name that every object knows must find nothing. */
 const merged = <Key extends 'messages' | 'cards' | 'tabs'>(key: Key) =>
-  Object.assign({}, ...extensions.map(extension => extension[key])) as NonNullable<ChatExtension[Key]>
+  Object.assign(Object.create(null), ...extensions.map(extension => extension[key])) as NonNullable<
+    ChatExtension[Key]
+  >
 
 export const messageViews = merged('messages')
 export const cards = merged('cards')
 export const tabPopups = merged('tabs')
+export const selectionBar = extensions.find(extension => extension.selectionBar)?.selectionBar
 export const layers = extensions.flatMap(extension => extension.layers ?? [])
 export const messageActions = extensions
   .flatMap(extension => extension.actions ?? [])

@@ -4,7 +4,9 @@ import { TYPES, type Conversation, type ConversationType, type GroupMember } fro
 import { chatClient, onChat } from '@/chat/session'
 import { isForeground, onForeground } from '@/platform/network'
 import { useChatStore } from '@/stores/chat'
+import type { ChatScreenOptions } from './chatPages'
 import { conversationTitle } from './conversationTitle'
+import { useMessages } from './messages/useMessages'
 
 /** The conversation of one chat page. It stays the page's own, whatever other pages open meanwhile. */
 export type OpenChat = ReturnType<typeof openConversation>
@@ -27,7 +29,15 @@ const membersShown = 100
  * Takes the conversation that the store names (or, after a reload, the page's former one) and follows it:
  * its profile, members and title. `backGroupID` is the group to return to.
  */
-export function openConversation(kept?: string, backGroupID?: string) {
+export function openConversation({
+  conversationID: kept,
+  backGroupID,
+  options,
+}: {
+  conversationID?: string
+  backGroupID?: string
+  options: ChatScreenOptions
+}) {
   const store = useChatStore()
   const page = usePage()
   const id = kept || store.chatId
@@ -100,6 +110,10 @@ export function openConversation(kept?: string, backGroupID?: string) {
     isWritable: type !== TYPES.SYSTEM && id !== 'C2Cadministrator',
     /** Several messages are being chosen: what stands around the list makes room. */
     selecting: false,
+    /** Only what people wrote is shown. */
+    isReduceMsg: false,
+    messages: useMessages(id),
+    options,
     refresh,
   })
   provide(key, chat)

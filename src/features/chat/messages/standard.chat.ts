@@ -1,7 +1,38 @@
+import { copyText } from '@/platform/clipboard'
 import { TYPES } from '@/chat/client/types'
 import type { ChatExtension } from '../extensions'
+import AudioMessage from './AudioMessage.vue'
+import CustomMessage from './CustomMessage.vue'
+import FileMessage from './FileMessage.vue'
+import ImageMessage from './ImageMessage.vue'
 import TextMessage from './TextMessage.vue'
+import VideoMessage from './VideoMessage.vue'
+import { handleTextAudio } from './voice'
 
+/** What every chat can show, and what the list itself offers for a message. */
 export const chat: ChatExtension = {
-  messages: { [TYPES.TEXT]: TextMessage },
+  messages: {
+    [TYPES.TEXT]: TextMessage,
+    [TYPES.SOUND]: AudioMessage,
+    [TYPES.IMAGE]: ImageMessage,
+    [TYPES.VIDEO]: VideoMessage,
+    [TYPES.FILE]: FileMessage,
+    [TYPES.CUSTOM]: CustomMessage,
+  },
+  actions: [
+    {
+      key: 'copy',
+      name: '复制',
+      order: 3,
+      shows: ({ type }) => type === TYPES.TEXT,
+      run: message => message.type === TYPES.TEXT && copyText(message.payload.text),
+    },
+    {
+      key: 'chengeVioceToText',
+      name: '转文字',
+      order: 13,
+      shows: ({ type }) => type === TYPES.SOUND,
+      run: message => message.type === TYPES.SOUND && handleTextAudio(message),
+    },
+  ],
 }

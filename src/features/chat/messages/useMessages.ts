@@ -1,11 +1,17 @@
-import { ref, shallowRef } from 'vue'
-import { EVENT, type ChatMessage } from '@/chat/client/types'
-import { chatClient, onChat } from '@/chat/session'
-import { withChanges, withMessages, type HeldMessage } from './heldMessages'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
+import { chatClient, imSendMessage, onChat } from '@/chat/session'
+import { blackForward } from './businessNotices'
+import { withChanges, withMessages, type HeldMessage, type ListMarks } from './heldMessages'
 
 /** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
-export function useMessages(conversationID: string, { onAdded }: { onAdded: (isOwn: boolean) => void }) {
-  const messages = shallowRef<HeldMessage[]>([])
+export function useMessages(conversationID: string) {
+  /** Accepted by the service, oldest first. */
+  const held = shallowRef<HeldMessage[]>([])
+  /** The user's own that are on their way, and voices that were refused. */
+  const outgoing = shallowRef<ChatMessage[]>([])
+  /** Rises with each message that the user sends. */
+  const sent = ref(0)
   const state = ref<'loading' | 'ready' | 'failed'>('loading')
   const older = ref<'some' | 'loading' | 'failed' | 'none'>('some')
   let next = ''
@@ -26,7 +32,7 @@ export function useMessages(conversationID: string, { onAdded }: { onAdded: (isO
     try {
       const page = await getPage()
       if (!page) return
-      messages.value = withMessages(messages.value, page)
+      held.value = withMessages(held.value, page)
       state.value = 'ready'
     } catch (error) {
       console.error('chat', conversationID, error)
@@ -34,13 +40,13 @@ export function useMessages(conversationID: string, { onAdded }: { onAdded: (isO
     }
   }
 
-  /** Gives the messages before the first one; `show` takes them in. */
-  async function loadOlder(show: (page: () => void) => Promise<void>) {
+  /** Fetches the page before the first message. `show` makes room while it is taken in. */
+  async function loadOlder(show: (takeIn: () => void) => Promise<void>) {
     if (state.value !== 'ready' || older.value === 'loading' || older.value === 'none') return
     older.value = 'loading'
     try {
       const page = await getPage(next)
-      if (page) await show(() => (messages.value = withMessages(messages.value, page)))
+      if (page) await show(() => (held.value = withMessages(held.value, page)))
     } catch (error) {
       console.error('chat', conversationID, error)
       older.value = 'failed'
@@ -48,22 +54,57 @@ export function useMessages(conversationID: string, { onAdded }: { onAdded: (isO
   }
 
   const here = (list: ChatMessage[]) => list.filter(message => message.conversationID === conversationID)
-  function add(list: ChatMessage[]) {
-    const former = messages.value
-    messages.value = withMessages(former, here(list))
-    if (messages.value !== former) onAdded(here(list).some(({ flow }) => flow === 'out'))
-  }
-  const change = (list: ChatMessage[]) => (messages.value = withChanges(messages.value, here(list)))
+  const without = (list: ChatMessage[]) =>
+    outgoing.value.filter(({ ID }) => !list.some(message => message.ID === ID))
+  const add = (list: ChatMessage[]) => (held.value = withMessages(held.value, here(list)))
+  const change = (list: ChatMessage[]) => (held.value = withChanges(held.value, here(list)))
 
   onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => add(data))
-  onChat(EVENT.MESSAGE_SENT, ({ data }) => add(data))
+  onChat(EVENT.MESSAGE_SENDING, ({ data }) => {
+    const mine = here(data)
+    if (!mine.length) return
+    outgoing.value = [...without(mine), ...mine]
+    sent.value++
+  })
+  onChat(EVENT.MESSAGE_SENT, ({ data }) => {
+    outgoing.value = without(data)
+    add(data)
+  })
+  onChat(EVENT.MESSAGE_FAILED, ({ data }) => {
+    // A refused text goes back into the input; a voice can't, so it waits here for another try.
+    const voices = here(data).filter(({ type }) => type === TYPES.SOUND)
+    outgoing.value = [...without(data), ...voices]
+  })
   onChat(EVENT.MESSAGE_READ, ({ data }) => change(data))
   onChat(EVENT.MESSAGE_RECALLED, ({ data }) => change(data))
   onChat(EVENT.MESSAGE_MODIFIED, ({ data }) => change(data))
   onChat(EVENT.SDK_RELOAD, () => {
-    messages.value = []
+    held.value = []
     void load()
   })
   void load()
-  return { messages, state, older, load, loadOlder }
+
+  /** Sets the list's own marks of some messages. */
+  const setMarks = (marks: ListMarks, applies: (message: HeldMessage) => boolean) =>
+    (held.value = held.value.map(message => (applies(message) ? { ...message, ...marks } : message)))
+
+  return reactive({
+    held,
+    outgoing,
+    sent,
+    state,
+    older,
+    /** Those ticked while several are chosen, as they are shown. */
+    checked: computed(() =>
+      held.value.filter(({ check, isRevoked, isDeleted }) => check && !isRevoked && !isDeleted),
+    ),
+    load,
+    loadOlder,
+    setMarks,
+    retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(() => {}),
+  })
 }
+
+/** Can be ticked while several messages are chosen. */
+export const isSelectable = (message: ChatMessage) =>
+  !message.isRevoked && message.type !== TYPES.GROUP_TIP && blackForward(message)

@@ -1,0 +1,48 @@
+import { openPage } from '@/app/pageStack'
+import { pages } from '@/app/pageTable'
+import { TYPES } from '@/chat/client/types'
+import { useRootStore } from '@/stores/root'
+import MoreIcon from '~icons/tabler/dots'
+import SummaryIcon from '~icons/tabler/sparkles'
+import type { ChatExtension } from './extensions'
+
+const summary = '/subPackages/TUI-Chat/newChat/components/aiSum/index'
+const chatInfo = '/subPackages/TUI-Chat/chat-info'
+const userCard = '/friend_packages/friend-list/user-basic/index'
+
+export const chat: ChatExtension = {
+  header: [
+    {
+      name: 'AI总结',
+      icon: SummaryIcon,
+      place: 'end',
+      order: 1,
+      shows: ({ options }) => !!options.summary && pages.has(summary),
+      run: ({ type, isGroup, to, title }) =>
+        openPage(summary, {
+          userCode: type === TYPES.C2C ? to : '',
+          groupId: isGroup ? to : '',
+          converType: type,
+          name: title,
+        }),
+    },
+    {
+      name: '群聊信息',
+      icon: MoreIcon,
+      place: 'end',
+      order: 2,
+      shows: ({ isGroup }) => isGroup && pages.has(chatInfo),
+      run: ({ id, to }) =>
+        openPage(chatInfo, { groupId: to, conversationID: id, userCode: useRootStore().user?.userCode }),
+    },
+    {
+      name: '名片',
+      icon: MoreIcon,
+      place: 'end',
+      order: 2,
+      shows: ({ type, isWritable, selecting }) =>
+        type === TYPES.C2C && isWritable && !selecting && pages.has(userCard),
+      run: ({ to }) => openPage(userCard, { code: to }),
+    },
+  ],
+}

@@ -1,0 +1,41 @@
+import { getImportList } from '@/api/keyItems'
+import { useChatStore } from '@/stores/chat'
+import type { TabKey } from './extensions'
+import type { OpenChat } from './openChat'
+import { chatWorkOrderTotal } from './workOrders'
+
+export interface TopTab {
+  key: TabKey
+  name: string
+  /** Among the conversation pictures of the image table. */
+  img: 'top_msg' | 'Chat_To_Do_2x' | 'Chat_Focus_2x'
+  /** Drawn smaller, in a frame. */
+  isCustom?: boolean
+  /** The number after the name; nothing leaves the former one. */
+  count: (chat: OpenChat) => Promise<number | undefined> | number
+}
+
+/** What can be opened beside a chat. */
+export const topTabs: TopTab[] = [
+  {
+    key: 'topMsg',
+    name: '置顶消息',
+    img: 'top_msg',
+    isCustom: true,
+    count: () => useChatStore().topMsgList.length,
+  },
+  { key: 'newWorkOrder', name: '工单2.0', img: 'Chat_To_Do_2x', count: chatWorkOrderTotal },
+  {
+    key: 'emphasis',
+    name: '重点',
+    img: 'Chat_Focus_2x',
+    count: async () => {
+      const query = { content: '', label: '', source: '', pageNum: 1, pageSize: 15, status: 1 }
+      return (await getImportList(query))?.data.total
+    },
+  },
+]
+
+/** Pinned messages belong to groups, key items to all other conversations. */
+export const tabsOf = ({ isGroup }: Pick<OpenChat, 'isGroup'>) =>
+  topTabs.filter(({ key }) => key !== (isGroup ? 'emphasis' : 'topMsg'))
