@@ -250,6 +250,7 @@ export const designs: { [Group in keyof Table]: Record<keyof Table[Group], Desig
 /** The pictures that pages name themselves, under the base address of the app's icons. */
 export const appIcons: Record<string, Design> = {
   avatar_21: 'person user-filled blue',
+  xitong: 'person bell orange',
   // Shortcuts and workbench
   gongdan: 'tile clipboard-list blue',
   zhongdian: 'tile flag red',

@@ -1,6 +1,6 @@
 import type { NoticeExtras, PushNotice } from '@/api/records/push'
 import { sysToast } from '@/app/notices'
-import { entryPage, openPage, replacePage } from '@/app/pageStack'
+import { entryPage, replacePage } from '@/app/pageStack'
 import { isForeground } from '@/platform/network'
 import { allowNotices, clearNotices, onNoticeTap, showNotice } from '@/platform/notifications'
 import { registrationID, startPush, stopPush } from '@/platform/push'
@@ -8,8 +8,7 @@ import { isIOS } from '@/platform/system'
 import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { TYPES } from './client/types'
-
-const chatPage = '/subPackages/TUI-Chat/chat'
+import { openChat } from './openChat'
 
 /** The conversation that a notice tells of: the group, or the one who wrote. */
 export function noticeConversation(extras: string) {
@@ -25,10 +24,7 @@ export async function openNotice(extras: string) {
   } catch {
     return replacePage(entryPage)
   }
-  const chat = useChatStore()
-  if (chat.shownID === conversationID) return
-  chat.changeID(conversationID)
-  await openPage(chatPage)
+  if (useChatStore().shownID !== conversationID) await openChat(conversationID)
 }
 
 /** Someone who reads the conversation needs no notice of it. */

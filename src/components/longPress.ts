@@ -10,9 +10,9 @@ interface Press {
 }
 const presses = new WeakMap<HTMLElement, Press>()
 
-/** `v-long-press="action"`: a finger held still for half a second. Lifting it then is no tap. */
+/** `v-long-press="action"`: a finger held still for half a second, or `v-long-press:2000` for two. Lifting it then is no tap. */
 export const vLongPress: Directive<HTMLElement, () => void> = {
-  mounted(element, { value }) {
+  mounted(element, { value, arg }) {
     let timer: ReturnType<typeof setTimeout> | undefined
     let from = { x: 0, y: 0 }
     let held = false
@@ -23,10 +23,13 @@ export const vLongPress: Directive<HTMLElement, () => void> = {
       from = { x, y }
       held = false
       clearTimeout(timer)
-      timer = setTimeout(() => {
-        held = true
-        press.action()
-      }, holdTime)
+      timer = setTimeout(
+        () => {
+          held = true
+          press.action()
+        },
+        Number(arg ?? holdTime),
+      )
     })
     element.addEventListener('pointermove', ({ clientX, clientY }) => {
       if (Math.hypot(clientX - from.x, clientY - from.y) > slack) press.stop()

@@ -1,0 +1,8 @@
+import { openPage } from '@/app/pageStack'
+import { useChatStore } from '@/stores/chat'
+
+/** Opens the chat page of a conversation: "C2C" and a chat account, or "GROUP" and a group's id. */
+export function openChat(conversationID: string, page = '/subPackages/TUI-Chat/chat') {
+  useChatStore().changeID(conversationID)
+  return openPage(page)
+}

@@ -1,0 +1,53 @@
+import { getDataZ, getTime, isBeforeDay, isToday } from '@/app/dates'
+import { imgConf } from '@/app/pictures'
+import { TYPES, type Conversation, type CustomMessagePayload } from '@/chat/client/types'
+import { lastMsgText, systemPicture, typeText } from './tables'
+
+export function nameOf({ type, remark, userProfile, groupProfile }: Conversation) {
+  if (type === TYPES.SYSTEM) return '系统通知'
+  if (type === TYPES.GROUP) return groupProfile?.name || groupProfile?.groupID || ''
+  return remark || userProfile?.nick || userProfile?.userID || ''
+}
+
+/** The pictures of groups are stored paths. Without one, people show their name instead. */
+export function avatarOf({ type, userProfile, groupProfile }: Conversation, urlPrefix = '') {
+  if (type === TYPES.SYSTEM) return systemPicture
+  if (type !== TYPES.GROUP) return userProfile?.avatar
+  return groupProfile?.avatar ? urlPrefix + groupProfile.avatar : imgConf.assets.gruopavatar
+}
+
+/** `seconds` since the epoch, as short as it can be told. */
+export function timeLabel(seconds: number | undefined, now: Date) {
+  if (!seconds) return ''
+  const moment = seconds * 1000
+  if (isToday(moment, now)) return getTime(moment)
+  if (isBeforeDay(moment, 1, now)) return '昨天'
+  return isBeforeDay(moment, 2, now) ? '前天' : getDataZ(moment, now)
+}
+
+function recallText({ type, remark, userProfile, lastMessage }: Conversation) {
+  if (type === TYPES.GROUP) return `${lastMessage?.nick}撤回了一条消息`
+  const isPeer = userProfile?.userID === lastMessage?.fromAccount
+  return `${isPeer ? remark || userProfile?.nick : '你'}撤回了一条消息`
+}
+
+export function previewOf(conversation: Conversation) {
+  const { lastMessage } = conversation
+  if (!lastMessage) return ''
+  if (lastMessage.isRevoked) return recallText(conversation)
+  const payload = lastMessage.type === TYPES.CUSTOM && (lastMessage.payload as CustomMessagePayload)
+  return (payload && (typeText[payload.description] || lastMsgText(payload))) || lastMessage.messageForShow
+}
+
+/** Who was mentioned in the unread messages of a group, in the order in which it happened. */
+export function mentionPrefix({ groupAtInfoList }: Pick<Conversation, 'groupAtInfoList'>) {
+  const [me, everyone] = ['[有人@我]', '[@所有人]']
+  let text = ''
+  for (const { atTypeArray } of groupAtInfoList) {
+    const [kind] = atTypeArray
+    if (kind === TYPES.AT_ME) text = text.includes(everyone) ? everyone + me : me
+    else if (kind === TYPES.AT_ALL) text = text.includes(me) ? me + everyone : everyone
+    else if (kind === TYPES.AT_ALL_AND_ME) text = everyone + me
+  }
+  return text && `${text} `
+}
