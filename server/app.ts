@@ -45,6 +45,10 @@ function createApi(modules: Module[], services: Services) {
     onError: c => c.json({ code: 1001, msg: '内容过大' }),
   })
   api.use((c, next) => (c.req.header('Content-Type')?.startsWith('multipart/') ? next() : limit(c, next)))
+  api.use((_, next) => {
+    services.agenda.run()
+    return next()
+  })
 
   for (const { openRoutes } of modules) if (openRoutes) api.route('/', openRoutes(services))
 

@@ -39,6 +39,7 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
   const server = createServer()
   server.on('request', dev ? await developing(company, server) : built(company))
   attach(server)
+  const ticking = setInterval(() => services.agenda.run(), 10_000)
   const connections = new Set<Socket>()
   server.on('connection', connection => {
     connections.add(connection)
@@ -49,6 +50,7 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
   return {
     url: `http://${shownHost}:${(server.address() as AddressInfo).port}`,
     close() {
+      clearInterval(ticking)
       const closed = new Promise(resolve => server.close(resolve))
       connections.forEach(connection => connection.destroy())
       return closed

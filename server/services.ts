@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'libsql'
 import type { SessionUser } from '../src/api/records/session'
+import { Agenda } from './agenda'
 import { Codes } from './codes'
 import { Chat } from './chat/chat'
 import { readSecret } from './chat/signature'
@@ -17,6 +18,8 @@ export interface Services {
   settings: Settings
   /** The one clock of everything that happens by time. */
   now: () => number
+  /** What happens by itself when its time has come. */
+  agenda: Agenda
   people: People
   sessions: Sessions
   /** For the pages that the app opens in its web view. */
@@ -50,5 +53,6 @@ export function openServices({
   if (fresh) seedPeople(people, settings.password)
   const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
   const chat = new Chat({ db, people, now, secret })
-  return { db, settings, now, people, sessions, chat, codes: new Codes(now), files, fresh }
+  const agenda = new Agenda(db, now)
+  return { db, settings, now, agenda, people, sessions, chat, codes: new Codes(now), files, fresh }
 }

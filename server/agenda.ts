@@ -1,0 +1,59 @@
+import type Database from 'libsql'
+
+interface Entry {
+  kind: string
+  subject: string
+  at: number
+}
+
+/**
+ * What is to happen by itself: the next record of a series, a reminder. It happens with the first request
+ * or tick of the server after its time, in the order of the times, so nothing is lost while the server rests.
+ */
+export class Agenda {
+  private readonly handlers = new Map<string, (subject: string, at: number) => void>()
+  private readonly next
+
+  constructor(
+    private readonly db: Database.Database,
+    private readonly now: () => number,
+  ) {
+    db.exec(`create table if not exists agenda (
+      kind text not null, subject text not null, at integer not null, primary key (kind, subject)
+    ) without rowid;
+    create index if not exists agenda_by_time on agenda (at);`)
+    this.next = db.prepare('select * from agenda where at <= ? order by at limit 1')
+  }
+
+  /** Says what happens when an entry of this kind is due. */
+  on(kind: string, handle: (subject: string, at: number) => void) {
+    this.handlers.set(kind, handle)
+  }
+
+  /** A subject has one time for each kind. Without a time the entry is taken away. */
+  set(kind: string, subject: string, at?: number) {
+    if (at === undefined)
+      this.db.prepare('delete from agenda where kind = ? and subject = ?').run(kind, subject)
+    else this.db.prepare('insert or replace into agenda values (?, ?, ?)').run(kind, subject, at)
+  }
+
+  run() {
+    for (;;) {
+      const entry = this.next.get(this.now()) as Entry | undefined
+      if (!entry) return
+      const { kind, subject, at } = entry
+      const done = () =>
+        this.db.prepare('delete from agenda where kind = ? and subject = ? and at = ?').run(kind, subject, at)
+      try {
+        this.db.transaction(() => {
+          this.handlers.get(kind)?.(subject, at)
+          done()
+        })()
+      } catch (error) {
+        // One broken entry must not hold up the others.
+        console.error('agenda', entry, error)
+        done()
+      }
+    }
+  }
+}
