@@ -10,9 +10,6 @@ export const routes = () =>
   new Hono<CompanyEnv>()
     .get('/workflow/v1/getWorkflowCount', c => ok(c, { count: { waitme: 0, me: 0, medo: 0, carbonme: 0 } }))
     .get('/email/emailBox/getUserEmailCount', c => ok(c, 0))
-    .get('/workOrder/getWorkOrderStatisticsForStatus', c =>
-      ok(c, { notStart: 0, underway: 0, completed: 0, scored: 0, canceled: 0, overdue: 0, total: 0 }),
-    )
     .get('/customer/v1/countTip', c => ok(c, []))
     .get('/smarkSpace/list', c => ok(c, { list: [], total: 0 }))
     .get('/cozeAgents/myBotsList', c => ok(c, []))

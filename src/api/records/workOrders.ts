@@ -57,13 +57,27 @@ export interface WorkOrderDetail extends WorkOrderContent {
   workOrderDetailPrincipalVos: WorkOrderPrincipal[]
 }
 
+/** How a work order repeats. What its kind of repetition does not use is empty. */
+export interface Repetition {
+  /** 1 daily, 2 weekly, 3 monthly. */
+  timeType: 1 | 2 | 3
+  /** "08:00" */
+  repetitionStartTime: string
+  repetitionEndTime: string
+  /** 1 Monday to 7 Sunday. */
+  repetitionStartWeekday: number | ''
+  repetitionEndWeekday: number | ''
+  /** 1 to 30; 32 is the last day of the month. */
+  repetitionStartDate: number | ''
+  repetitionEndDate: number | ''
+}
+
 /** The work order with its repetition, as its form edits it. */
-export interface WorkOrder extends WorkOrderContent {
+export interface WorkOrder extends WorkOrderContent, Repetition {
   status: number
-  timeType: number
   /** The `userId` of each principal, joined by ",". */
   principal: string
-  /** 1 to 7, joined by ",". */
+  /** Days without an occurrence, 1 to 7, joined by ",". */
   skipDayOfWeek: string
   carbonList: { carbon: string }[]
   workOrderStatisticsVos: { workOrderDetailId: string; startTime: string; endTime: string }[]

@@ -1,0 +1,171 @@
+import { expect, it } from 'vitest'
+import type { WorkOrderDetail } from '../../src/api/records/workOrders'
+import { AddForm, transEditDateToApiData } from '../../src/features/work-orders/workOrderForm'
+import { openCompany } from '../testing'
+
+const day = 24 * 3600_000
+
+/** A company on Monday, the 3rd of March 2025, at nine; `wait` moves its clock. */
+async function openOnMonday() {
+  let now = new Date(2025, 2, 3, 9).getTime()
+  const { as, services } = await openCompany({ now: () => now })
+  const idOf = (userName: string) => services.people.accounts.find({ where: { userName } })!.id
+  const wait = (duration: number) => (now += duration)
+
+  function user(userName: string) {
+    const phone = as(userName)
+    const list = async (query = ''): Promise<WorkOrderDetail[]> =>
+      (await phone.get(`/workOrder/queryWorkOrderDetailList?title=巡检&pageSize=100&${query}`)).data.list
+    return {
+      ...phone,
+      list,
+      add: (form: Partial<AddForm>) =>
+        phone.post(
+          '/workOrder/insertByAddBo',
+          transEditDateToApiData({ ...AddForm(), title: '机房巡检', ...form }),
+        ),
+      /** The user's part in their newest work order. */
+      part: async () => {
+        const [order] = await list('showType=2')
+        return order.workOrderDetailPrincipalVos.find(({ principal }) => principal === idOf(userName))!
+      },
+      /** Why the user was told, the latest first. */
+      reasons: () =>
+        (
+          services.db
+            .prepare(`select payload from chat_message where receiver = ? order by seq desc`)
+            .all(`CG-${idOf(userName)}`) as { payload: string }[]
+        )
+          .map(({ payload }) => JSON.parse(payload))
+          .filter(({ description }) => description === 'workOrder_remind')
+          .map(({ data }) => JSON.parse(data))
+          .filter(({ detailVo }) => detailVo.title === '机房巡检')
+          .map(({ reminderType }) => reminderType),
+    }
+  }
+  return { user, idOf, wait }
+}
+
+const period = { startTime: '2025-03-03 09:00:00', endTime: '2025-04-03 18:00:00' }
+
+it('brings a month of occurrences, whether or not someone looks', async () => {
+  const { user, idOf, wait } = await openOnMonday()
+  const [lin, chen] = [user('linxm'), user('chenyn')]
+  await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
+  expect((await chen.list()).map(({ startTime }) => startTime)).toEqual(['2025-03-03 08:00:00'])
+
+  wait(31 * day)
+  // Nobody stays signed in that long.
+  const month = await user('chenyn').list()
+  // Weekdays from the 3rd of March to the 3rd of April.
+  expect(month).toHaveLength(24)
+  expect(month[0]).toMatchObject({ endTime: '2025-04-03 18:00:00', status: 1 })
+  expect(month[1]).toMatchObject({ endTime: '2025-04-02 18:00:00', status: 6 })
+  wait(31 * day)
+  expect(await user('chenyn').list()).toHaveLength(24)
+})
+
+it('shows work as it proceeds to everyone concerned', async () => {
+  const { user, idOf, wait } = await openOnMonday()
+  const [lin, chen, zhao, sun] = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(user)
+  const counts = async (who: typeof lin, showType: number) =>
+    (await who.get(`/workOrder/getWorkOrderStatisticsForStatus?title=巡检&showType=${showType}&status=3`))
+      .data
+  await lin.add({
+    principal: ['chenyn', 'zhaozx'].map(idOf),
+    startTime: '2025-03-03 09:00:00',
+    endTime: '2025-03-04 18:00:00',
+  })
+  expect(chen.reasons()).toEqual([1])
+  expect(lin.reasons()).toEqual([])
+
+  const report = async (who: typeof lin, schedule: number) =>
+    who.put('/workOrder/addPrincipalSchedule', {
+      ...{ schedule, remark: '', voucher: '[]', status: 3 },
+      workOrderDetailPrincipalId: (await chen.part()).workOrderDetailPrincipalId,
+    })
+  expect(await report(zhao, 50)).toMatchObject({ code: 1001 })
+  await report(chen, 50)
+  expect(await counts(chen, 2)).toMatchObject({ underway: 1, total: 1 })
+  expect(await counts(zhao, 2)).toMatchObject({ notStart: 1, total: 1 })
+  expect(await counts(lin, 1)).toMatchObject({ underway: 1, total: 1 })
+
+  const { workOrderDetailPrincipalId } = await zhao.part()
+  const transfer = { workOrderDetailPrincipalId, newPrincipal: idOf('sunrx'), isPerpetual: 2 }
+  expect(await sun.put('/workOrder/workOrderDetailPrincipalTransfer', transfer)).toMatchObject({ code: 1001 })
+  await zhao.put('/workOrder/workOrderDetailPrincipalTransfer', transfer)
+  expect(await counts(zhao, 2)).toMatchObject({ total: 0 })
+  expect((await sun.part()).workOrderDetailPrincipalId).toBe(workOrderDetailPrincipalId)
+
+  wait(2 * day)
+  expect(await counts(lin, 5)).toMatchObject({ overdue: 1 })
+  expect([chen.reasons(), lin.reasons()]).toEqual([[4, 3, 1], [4]])
+  await report(chen, 100)
+  expect((await chen.part()).status).toBe(3)
+  const scores = { qualityScore: 5, responseSpeed: 4, resourceful: 3 }
+  const score = { ...scores, workOrderDetailPrincipalId: (await chen.part()).workOrderDetailPrincipalId }
+  expect(await chen.put('/workOrder/workOrderDetailPrincipalScore', score)).toMatchObject({ code: 1001 })
+  await lin.put('/workOrder/workOrderDetailPrincipalScore', score)
+  expect(await chen.part()).toMatchObject({ status: 4, ...scores })
+
+  const [{ workOrderDetailId }] = await lin.list()
+  await lin.post('/workOrder/modifyWorkOrderCycle', { ...period, workOrderDetailId })
+  expect((await sun.part()).status).toBe(1)
+  expect((await lin.list())[0].status).toBe(2)
+})
+
+it('changes a series for what nobody has begun', async () => {
+  const { user, idOf, wait } = await openOnMonday()
+  const [lin, chen] = [user('linxm'), user('chenyn')]
+  await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
+  wait(day)
+  const { workOrderDetailPrincipalId } = await chen.part()
+  await chen.put('/workOrder/addPrincipalSchedule', { schedule: 10, workOrderDetailPrincipalId })
+  wait(day)
+  const [{ workOrderId, workOrderDetailId }] = await chen.list()
+  const stored = (await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)).data
+  expect(stored).toMatchObject({ skipDayOfWeek: '6,7', principal: idOf('chenyn') })
+  expect(stored.workOrderStatisticsVos).toHaveLength(3)
+
+  const change = { ...stored, principal: idOf('zhaozx'), repetitionEndTime: '20:00' }
+  expect(await chen.put('/workOrder/updateByWorkOrder', change)).toMatchObject({ code: 1001 })
+  await lin.put('/workOrder/updateByWorkOrder', change)
+  wait(day)
+  const seen = (await lin.list()).map(order => [
+    order.endTime.slice(8, 13),
+    order.workOrderDetailPrincipalVos[0].principalNickName,
+  ])
+  expect(seen).toEqual([
+    ['06 20', '赵子轩'],
+    ['05 20', '赵子轩'],
+    ['04 18', '陈一诺'],
+    ['03 20', '赵子轩'],
+  ])
+
+  const text = { title: '巡检和记录', description: '', workOrderDetailId }
+  await lin.put('/workOrder/modifyToWorkOrder', text)
+  expect((await lin.list()).map(({ title }) => title)).toEqual([
+    '机房巡检',
+    '巡检和记录',
+    '机房巡检',
+    '机房巡检',
+  ])
+  await lin.del(`/workOrder/delTWorkOrder/${workOrderDetailId}`)
+  wait(day)
+  expect(await lin.list()).toEqual([])
+})
+
+it('makes a work order of a flash note', async () => {
+  const { user, idOf } = await openOnMonday()
+  const lin = user('linxm')
+  await lin.add({ principal: [idOf('linxm')], type: 1, hasLimit: 2, ...period })
+  const [note] = await lin.list('type=1')
+  expect(note).toMatchObject({ startTime: '', status: 1, hasLimit: 2 })
+  const { isNeedVoucher, workOrderDetailId, workOrderId, title } = note
+  const order = { isNeedVoucher, workOrderDetailId, workOrderId, title, type: 3, ...period }
+  const convert = (times: object) => lin.put('/workOrder/modifyToWorkOrder', { ...order, ...times })
+  expect(await convert({ endTime: '' })).toMatchObject({ msg: '请选择周期' })
+  expect(await convert({ endTime: '2025-03-01 00:00:00' })).toMatchObject({ msg: '开始时间大于结束时间' })
+  await convert({})
+  expect(await lin.list('type=3')).toMatchObject([{ ...period, hasLimit: 1, initiator: idOf('linxm') }])
+})

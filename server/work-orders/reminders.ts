@@ -1,0 +1,11 @@
+import { timeToDate } from '../../src/app/dates'
+
+const hour = 3600_000
+
+/** When the end of a work order is near: a day ahead, or an hour for what takes less than two days. */
+export function reminderTime({ startTime, endTime }: { startTime: string; endTime: string }) {
+  const [start, end] = [startTime, endTime].map(timeToDate)
+  if (!start || !end) return null
+  const ahead = end.getTime() - start.getTime() < 48 * hour ? hour : 24 * hour
+  return new Date(end.getTime() - ahead)
+}

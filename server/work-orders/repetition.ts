@@ -1,0 +1,84 @@
+import type { Repetition } from '../../src/api/records/workOrders'
+import { formatDate, timeToDate } from '../../src/app/dates'
+
+/** When a work order is to be done, and how it repeats. */
+export interface Schedule extends Repetition {
+  /** 1 has a time limit, 2 has none. */
+  hasLimit: 1 | 2
+  startTime: string
+  endTime: string
+  /** 1 once, 2 repeating. */
+  isRepetition: 1 | 2
+  /** 1 Monday to 7 Sunday. */
+  skipDayOfWeek: number[]
+}
+
+export interface Occasion {
+  /** "2025-03-05", the day on which it begins. */
+  day: string
+  startTime: string
+  endTime: string
+}
+
+const dayAfter = (day: Date, days = 1) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + days)
+
+/** A day that the month lacks is its last day. */
+function dayOfMonth(year: number, month: number, date: number) {
+  const last = new Date(year, month + 1, 0)
+  return date > last.getDate() ? last : new Date(year, month, date)
+}
+
+/** The first and the last day of the occurrence that begins on the day, if one does. */
+function daysFrom(order: Schedule, day: Date): [Date, Date] | undefined {
+  const weekday = day.getDay() || 7
+  if (order.timeType === 1) return order.skipDayOfWeek.includes(weekday) ? undefined : [day, day]
+  if (order.timeType === 2) {
+    if (weekday !== order.repetitionStartWeekday) return
+    const length = (Number(order.repetitionEndWeekday || weekday) - weekday + 7) % 7
+    return [day, dayAfter(day, length)]
+  }
+  const [year, month] = [day.getFullYear(), day.getMonth()]
+  const start = Number(order.repetitionStartDate)
+  if (!start || dayOfMonth(year, month, start).getTime() !== day.getTime()) return
+  const end = Number(order.repetitionEndDate || start)
+  return [day, dayOfMonth(year, end < start ? month + 1 : month, end)]
+}
+
+function occasionOn(order: Schedule, day: Date): Occasion | undefined {
+  const days = daysFrom(order, day)
+  if (!days) return
+  const [first, last] = days.map(each => formatDate(each, 'YYYY-MM-DD'))
+  const startTime = `${first} ${order.repetitionStartTime || '00:00'}:00`
+  const endTime = order.repetitionEndTime ? `${last} ${order.repetitionEndTime}:00` : `${last} 23:59:59`
+  // An end not after the start means the next day.
+  if (endTime > startTime) return { day: first, startTime, endTime }
+  return {
+    day: first,
+    startTime,
+    endTime: `${formatDate(dayAfter(days[1]), 'YYYY-MM-DD')} ${order.repetitionEndTime}:00`,
+  }
+}
+
+/** What an occurrence that began on the day is to keep to now; nothing when the rule has none there. */
+export function occasionOfDay(order: Schedule, day: string): Occasion | undefined {
+  if (order.hasLimit === 2) return { day, startTime: '', endTime: '' }
+  if (order.isRepetition === 1) return { day, startTime: order.startTime, endTime: order.endTime }
+  return occasionOn(order, timeToDate(day)!)
+}
+
+/** No rule leaves a longer gap than from the end of one month to that of the next. */
+const longestGap = 62
+
+/** The next occurrence that begins on the day or later and lies within the period of the work order. */
+export function nextOccasion(order: Schedule, from: Date): Occasion | undefined {
+  const limited = order.hasLimit === 1
+  const begin = limited ? timeToDate(order.startTime) : null
+  let day = dayAfter(begin && begin > from ? begin : from, 0)
+  for (let tried = 0; tried <= longestGap; tried++, day = dayAfter(day)) {
+    const occasion = occasionOn(order, day)
+    if (!occasion) continue
+    if (!limited) return { day: occasion.day, startTime: '', endTime: '' }
+    if (occasion.startTime > order.endTime) return
+    if (occasion.endTime > order.startTime) return occasion
+  }
+}

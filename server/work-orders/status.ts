@@ -1,0 +1,26 @@
+import type { WorkOrderStatus } from '../../src/api/records/workOrders'
+
+/** One principal's part in an occurrence, as far as its status depends on it. */
+export interface Work {
+  /** Percent. */
+  schedule: number
+  /** What ended the work: 3 completed, 4 scored, 5 cancelled. */
+  closed?: 3 | 4 | 5
+}
+
+/** How the work stands when nobody looks at the clock. */
+const openStatus = (works: Work[]) => (works.some(({ schedule }) => schedule > 0) ? 2 : 1)
+
+export const statusOfPart = (part: Work) => part.closed ?? openStatus([part])
+
+export function statusOfAll(parts: Work[]): Exclude<WorkOrderStatus, 6> {
+  const counting = parts.filter(({ closed }) => closed !== 5)
+  if (!counting.length) return parts.length ? 5 : 1
+  if (counting.every(({ closed }) => closed === 4)) return 4
+  if (counting.every(({ closed }) => closed)) return 3
+  return openStatus(counting)
+}
+
+/** Open work is overdue once its end has passed. Without an end it never is. */
+export const statusAt = (status: WorkOrderStatus, endTime: string, now: string): WorkOrderStatus =>
+  status < 3 && endTime && endTime < now ? 6 : status

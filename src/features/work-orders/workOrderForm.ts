@@ -1,0 +1,92 @@
+import type { AttachmentItem, Id } from '@/api/records/common'
+import type { Repetition } from '@/api/records/workOrders'
+
+/** What the screens that write a work order fill in. */
+export const AddForm = () => ({
+  title: '',
+  initiator: null as Id | null,
+  principal: null as Id[] | null,
+  /** Who gets a copy. */
+  carbon: null as Id[] | null,
+  /** HTML. */
+  description: '',
+  attachment: [] as AttachmentItem[],
+  cooperativeFile: [] as AttachmentItem[],
+  startTime: '',
+  endTime: '',
+  /** 1 has a period, 2 has none. */
+  hasLimit: 1,
+  /** 1 once, 2 repeating. */
+  isRepetition: 1,
+  timeType: 1 as Repetition['timeType'],
+  repetitionStartTime: '08:00',
+  repetitionEndTime: '18:00',
+  /** Daily rule: 1 Monday to 7 Sunday. */
+  skipDayOfWeek: [6, 7],
+  repetitionStartWeekday: '' as Repetition['repetitionStartWeekday'],
+  repetitionEndWeekday: '' as Repetition['repetitionEndWeekday'],
+  isRemind: 1,
+  reminderTime: '',
+  reminderMode: '',
+  repetitionStartDate: '' as Repetition['repetitionStartDate'],
+  repetitionEndDate: '' as Repetition['repetitionEndDate'],
+  isAvoidRestDays: 1,
+  /** 2: every report of progress needs a file. */
+  isNeedVoucher: 1,
+  status: 1,
+  /** 1 flash note, 2 question, 3 work order. */
+  type: 3,
+})
+export type AddForm = ReturnType<typeof AddForm> & { workOrderId?: Id }
+
+export const weekList = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'].map((label, index) => ({
+  label,
+  value: index + 1,
+}))
+
+/** The last day of a month is 32, whatever its number. */
+export const monthList = [
+  ...Array.from({ length: 30 }, (_, index) => ({ value: index + 1, label: `${index + 1}号` })),
+  { value: 32, label: '月末' },
+]
+
+type Rule = Repetition & { isRepetition: number }
+
+/** What is still missing in the rule of repetition. */
+export function repetitionProblem(form: Rule) {
+  if (form.isRepetition === 1) return ''
+  const { repetitionStartTime, repetitionEndTime } = form
+  if (form.timeType === 1) return repetitionStartTime ? '' : '请选择每天重复时间'
+  const times = repetitionStartTime && repetitionEndTime
+  if (form.timeType === 2)
+    return times && form.repetitionStartWeekday && form.repetitionEndWeekday ? '' : '请选择每周重复时间'
+  return times && form.repetitionStartDate && form.repetitionEndDate ? '' : '请选择每月重复时间'
+}
+
+export function periodProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
+  if (!startTime || !endTime) return '请选择周期'
+  return endTime > startTime ? '' : '开始时间大于结束时间'
+}
+
+const filesText = (files: AttachmentItem[]) => (files.length ? JSON.stringify(files) : null)
+
+/** The form as the server takes it. What the kind of repetition does not use travels empty. */
+export function transEditDateToApiData(form: AddForm) {
+  const { principal, carbon, ...copy } = JSON.parse(JSON.stringify(form)) as AddForm
+  const kind = copy.isRepetition === 2 ? copy.timeType : 0
+  const onlyIf = <T>(used: boolean, value: T) => (used ? value : '')
+  return {
+    ...copy,
+    ...(principal && { principal: principal.join() }),
+    ...(carbon && { carbon: carbon.join() }),
+    attachment: filesText(copy.attachment),
+    cooperativeFile: filesText(copy.cooperativeFile),
+    repetitionStartTime: onlyIf(kind > 0, copy.repetitionStartTime),
+    repetitionEndTime: onlyIf(kind > 0, copy.repetitionEndTime),
+    skipDayOfWeek: onlyIf(kind === 1, copy.skipDayOfWeek.join()),
+    repetitionStartWeekday: onlyIf(kind === 2, copy.repetitionStartWeekday),
+    repetitionEndWeekday: onlyIf(kind === 2, copy.repetitionEndWeekday),
+    repetitionStartDate: onlyIf(kind === 3, copy.repetitionStartDate),
+    repetitionEndDate: onlyIf(kind === 3, copy.repetitionEndDate),
+  }
+}
