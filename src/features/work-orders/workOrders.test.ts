@@ -1,6 +1,14 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderDetail, WorkOrderStatus } from '@/api/records/workOrders'
-import { flashToWordOrder, partActions, statusText, type PartAction } from './workOrders'
+import {
+  flashToWordOrder,
+  partActions,
+  periodProblem,
+  roleCounts,
+  statusText,
+  statusWithWork,
+  type PartAction,
+} from './workOrders'
 
 it.each([
   [{ status: 2, schedule: 40 }, '40%'],
@@ -27,6 +35,39 @@ it.each<[type: 1 | 2 | 3, status: WorkOrderStatus, who: string, may: PartAction[
   [2, 1, 'C', ['transformWordOrder', 'comment']],
 ])('type %d in status %d lets %s %o', (type, status, who, may) => {
   expect(partActions({ type, initiator: 'A' }, { status, principal: 'B' }, who)).toEqual(may)
+})
+
+it.each([
+  ['show', { overdue: 2, notStart: 3 }, 6, 1],
+  ['show', { notStart: 5, underway: 4 }, 1, 3],
+  ['role', { notStart: 5, underway: 4 }, 2, 1],
+  ['show', { canceled: 1 }, 5, 5],
+] as const)('after %s, a list with %o begins at status %d', (after, counts, status, timeType) => {
+  expect(statusWithWork(counts, after)).toEqual({ status, timeType })
+})
+
+it('stays where it is when there is no work', () => {
+  expect(statusWithWork({ notStart: 0 }, 'show')).toBeUndefined()
+})
+
+it('counts on the tabs of the roles what still has to be done', () => {
+  const counts = { notStart: 1, underway: 2, completed: 4, scored: 8, canceled: 16, overdue: 32, total: 63 }
+  expect(roleCounts({ initiator: counts, principal: counts, carbon: { total: 5 } })).toEqual({
+    initiator: 39,
+    principal: 35,
+    carbon: 5,
+  })
+  expect(roleCounts({})).toEqual({ initiator: 0, principal: 0, carbon: 0 })
+})
+
+it.each([
+  ['2025-03-05 09:00:00', '2025-03-05 18:00:00', ''],
+  ['2025-03-05 09:00:00', '2025-03-05 09:00:00', '开始时间大于结束时间'],
+  ['2025-03-05 09:00:00', '2025-02-28 18:00:00', '开始时间大于结束时间'],
+  ['2025-03-05 09:00:00', '', '请选择周期'],
+  [null, '2025-03-05 18:00:00', '请选择周期'],
+])('from %s to %s: "%s"', (startTime, endTime, problem) => {
+  expect(periodProblem({ startTime, endTime })).toBe(problem)
 })
 
 it('makes a work order of a flash note with the chosen period', () => {

@@ -1,4 +1,9 @@
-import type { WorkOrderDetail, WorkOrderPrincipal, WorkOrderStatusCounts } from '@/api/records/workOrders'
+import type {
+  WorkOrderDetail,
+  WorkOrderPrincipal,
+  WorkOrderRoleTotals,
+  WorkOrderStatusCounts,
+} from '@/api/records/workOrders'
 import { foramtDict, looselyEqual } from '@/app/values'
 
 /** The statuses in the order of their tabs. */
@@ -33,6 +38,19 @@ export const handleTabStatusKey: Record<StatusKey, string> = {
   canceled: '5',
 }
 
+/** What a list asks for beside a status that it has chosen by itself. */
+const timeTypes: Record<number, number> = { 1: 3, 2: 1, 3: 2, 4: 4, 5: 5, 6: 1 }
+
+type Counts = Partial<WorkOrderStatusCounts>
+
+/** Where a list begins: at the first status with something in it. After a change of role it looks from left to right. */
+export function statusWithWork(counts: Counts, after: 'show' | 'role') {
+  const statuses: number[] =
+    after === 'role' ? tabs.map(({ value }) => value) : Object.values(handleTabStatusKey).map(Number)
+  const status = statuses.find(status => counts[tabStatusKey[status]])
+  return status && { status, timeType: timeTypes[status] }
+}
+
 /** By status, the first for 1. */
 export const backgroundColorList = [
   'rgb(204,204,204)',
@@ -48,6 +66,25 @@ export const showTypeList = [
   { label: '我负责的', value: 2, name: 'principal' },
   { label: '抄送我的', value: 3, name: 'carbon' },
 ] as const
+
+/** Which statuses wait for someone in that role; their counts are red. */
+const waiting: Record<number, StatusKey[]> = {
+  1: ['notStart', 'underway', 'completed', 'overdue'],
+  2: ['notStart', 'underway', 'overdue'],
+}
+export const waitsForAction = (showType: number, status: number) =>
+  waiting[showType]?.includes(tabStatusKey[status]) ?? false
+
+/** What stands on the tabs of the roles. */
+export function roleCounts({ initiator, principal, carbon }: Partial<WorkOrderRoleTotals> = {}) {
+  const sum = (counts: Counts = {}, keys: StatusKey[]) =>
+    keys.reduce((total, key) => total + (counts[key] ?? 0), 0)
+  return {
+    initiator: sum(initiator, waiting[1]),
+    principal: sum(principal, waiting[2]),
+    carbon: carbon?.total ?? 0,
+  }
+}
 
 export const typeList = [
   { label: '全部', value: '' },
@@ -66,6 +103,13 @@ export const transferList = [
   { label: '单次转派', value: 1 },
   { label: '永久转派', value: 2 },
 ]
+
+/** What the initiator gives one to five stars for. */
+export const scores = [
+  { label: '质量评分：', key: 'qualityScore' },
+  { label: '响应速度：', key: 'responseSpeed' },
+  { label: '足智多谋：', key: 'resourceful' },
+] as const
 
 /** What a list of work orders asks for. */
 export const SearchForm = (status = 1, hasCooperativeFile: number | string = '') => ({
@@ -93,6 +137,18 @@ export const statusText = ({ status, schedule }: Partial<WorkOrderPrincipal>) =>
 
 /** What an item is called on its card and page; the filters say "问题" for a share. */
 export const typeName = (type?: number) => ({ 1: '闪记', 2: '分享' })[Number(type)] ?? '工单'
+
+/** Why a period can't be saved; empty when it can. Texts of this shape sort like their moments. */
+export function periodProblem({
+  startTime,
+  endTime,
+}: {
+  startTime?: string | null
+  endTime?: string | null
+}) {
+  if (!startTime || !endTime) return '请选择周期'
+  return startTime < endTime ? '' : '开始时间大于结束时间'
+}
 
 /** A flash note or a question as the work order that it becomes. */
 export const flashToWordOrder = (

@@ -1,0 +1,8 @@
+import type { PageRecord } from '@/app/pageTable'
+
+const list = () => import('./list/WorkOrdersPage.vue')
+
+export const pages: PageRecord[] = [
+  { path: '/work_order_packages/list/newIndex', component: list },
+  { path: '/work_order_packages/list/index', component: list },
+]
