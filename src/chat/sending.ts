@@ -32,6 +32,13 @@ export async function imSendMessage<Message extends ChatMessage>(message: Messag
   return answer
 }
 
+export const tellRefusal = (failure: unknown) =>
+  void sysToast(
+    (failure as ChatFailure).code === CODE.UNKNOWN_RECEIVER
+      ? '该人员未启用聊天功能，请联系管理员'
+      : '消息发送失败',
+  )
+
 type Sent = (message: ChatMessage) => void
 type Failed = (failure: ChatFailure) => void
 
@@ -40,11 +47,8 @@ async function send(make: (client: ChatClient) => ChatMessage, onSuccess?: Sent,
     const { data } = await imSendMessage(make(await chatClient()))
     onSuccess?.(data.message)
   } catch (error) {
-    const failure = error as ChatFailure
-    void sysToast(
-      failure.code === CODE.UNKNOWN_RECEIVER ? '该人员未启用聊天功能，请联系管理员' : '消息发送失败',
-    )
-    onFailure?.(failure)
+    tellRefusal(error)
+    onFailure?.(error as ChatFailure)
   }
 }
 

@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
-import type { ChatMessage, MessageType } from '@/chat/client/types'
+import type { ChatClient, ChatMessage, MessageType } from '@/chat/client/types'
+import type { OpenInput } from './input/openInput'
 import type { OpenChat } from './openChat'
 
 /** An icon in the title bar. */
@@ -24,6 +25,25 @@ export interface MessageAction {
   run: (message: ChatMessage, chat: OpenChat) => unknown
 }
 
+/** An entry of the panel under the message input. */
+export interface InputTool {
+  name: string
+  icon: Component
+  order: number
+  run: (input: OpenInput) => unknown
+}
+
+/** Makes something else of the text than a message. */
+export interface TextAction {
+  name: string
+  /** From so many characters on. */
+  from: number
+  run: (input: OpenInput) => unknown
+}
+
+/** Makes a message of its own kind of the text, or nothing when it has no part in it. */
+export type TextForm = (text: string, input: OpenInput, client: ChatClient) => ChatMessage | undefined
+
 export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis'
 
 /**
@@ -43,6 +63,12 @@ export interface ChatExtension {
   tabs?: Partial<Record<TabKey, Component>>
   /** Stand on every chat page, over the messages. */
   layers?: Component[]
+  tools?: InputTool[]
+  textActions?: TextAction[]
+  /** The first that makes a message of the text holds. */
+  textForms?: TextForm[]
+  /** Stand above the text while it is written. They can ask `useOpenInput()`. */
+  inputParts?: Component[]
 }
 
 const extensions = Object.values(
@@ -66,3 +92,9 @@ export const messageActions = extensions
 export const headerActions = extensions
   .flatMap(extension => extension.header ?? [])
   .sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
+export const tools = extensions.flatMap(extension => extension.tools ?? []).sort((a, b) => a.order - b.order)
+export const textActions = extensions
+  .flatMap(extension => extension.textActions ?? [])
+  .sort((a, b) => a.from - b.from)
+export const textForms = extensions.flatMap(extension => extension.textForms ?? [])
+export const inputParts = extensions.flatMap(extension => extension.inputParts ?? [])

@@ -1,0 +1,76 @@
+import { computed, inject, markRaw, provide, reactive, type InjectionKey } from 'vue'
+import { tellRefusal } from '@/chat/sending'
+import { chatClient, imSendMessage, onChat } from '@/chat/session'
+import type { ChatClient, ChatMessage, ConversationType } from '@/chat/client/types'
+import { useRootStore } from '@/stores/root'
+import { textForms } from '../extensions'
+import { partsOf, useDrafts, withoutAccepted, withRefused, type Entry } from './drafts'
+
+export interface InputConversation {
+  conversationID: string
+  type: ConversationType
+  /** The receiver: a user's or a group's id. */
+  to: string
+}
+
+/** The message input of one chat page, as its tools see it. */
+export type OpenInput = ReturnType<typeof openInput>
+
+const key: InjectionKey<OpenInput> = Symbol('input')
+
+/** The input that the calling component stands in. */
+export function useOpenInput() {
+  const input = inject(key)
+  if (!input) throw new Error('This belongs into the message input')
+  return input
+}
+
+export function openInput(conversation: InputConversation) {
+  const id = conversation.conversationID
+  const drafts = useDrafts()
+
+  const text = computed({
+    get: () => drafts.of(id).text,
+    set: written => drafts.keep(id, { ...drafts.of(id), text: written }),
+  })
+
+  function messageOf(client: ChatClient, written: string): ChatMessage {
+    for (const form of textForms) {
+      const message = form(written, input, client)
+      if (message) return message
+    }
+    const { to, type } = conversation
+    return client.createTextMessage({ to, conversationType: type, payload: { text: written } })
+  }
+
+  async function deliver(entry: Entry) {
+    const user = useRootStore().user?.userCode
+    try {
+      entry.message ??= messageOf(await chatClient(), entry.text)
+      await imSendMessage(entry.message)
+    } catch (failure) {
+      if (useRootStore().user?.userCode !== user) return
+      tellRefusal(failure)
+      drafts.keep(id, withRefused(drafts.of(id), entry))
+    }
+  }
+
+  /** Sends what was written. What was refused before and stands unchanged goes again as the message it was. */
+  function send() {
+    const { unchanged, typed } = partsOf(drafts.of(id))
+    drafts.keep(id, { text: '', refused: [] })
+    for (const entry of unchanged) void deliver(entry)
+    if (typed) void deliver(markRaw({ text: typed }))
+  }
+
+  function accepted({ data }: { data: ChatMessage[] }) {
+    if (!drafts.of(id).refused.length) return
+    for (const { ID } of data) drafts.keep(id, withoutAccepted(drafts.of(id), ID))
+  }
+  onChat('messageReceived', accepted)
+  onChat('messageSent', accepted)
+
+  const input = reactive({ conversation, text, send })
+  provide(key, input)
+  return input
+}
