@@ -18,7 +18,7 @@ async function openChat(phone: Page, userName: string) {
 async function say(phone: Page, text: string) {
   const field = top(phone).getByPlaceholder('请多发工单')
   await field.fill(text)
-  await field.press('Enter')
+  await top(phone).getByRole('button', { name: '发送' }).click()
 }
 
 /** The numbered messages, as they stand on the page. */

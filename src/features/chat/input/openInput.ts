@@ -1,17 +1,11 @@
 import { computed, inject, markRaw, provide, reactive, type InjectionKey } from 'vue'
 import { tellRefusal } from '@/chat/sending'
 import { chatClient, imSendMessage, onChat } from '@/chat/session'
-import type { ChatClient, ChatMessage, ConversationType } from '@/chat/client/types'
+import type { ChatClient, ChatMessage } from '@/chat/client/types'
 import { useRootStore } from '@/stores/root'
 import { textForms } from '../extensions'
+import type { OpenChat } from '../openChat'
 import { partsOf, useDrafts, withoutAccepted, withRefused, type Entry } from './drafts'
-
-export interface InputConversation {
-  conversationID: string
-  type: ConversationType
-  /** The receiver: a user's or a group's id. */
-  to: string
-}
 
 /** The message input of one chat page, as its tools see it. */
 export type OpenInput = ReturnType<typeof openInput>
@@ -25,8 +19,8 @@ export function useOpenInput() {
   return input
 }
 
-export function openInput(conversation: InputConversation) {
-  const id = conversation.conversationID
+export function openInput(chat: OpenChat) {
+  const { id, to, type } = chat
   const drafts = useDrafts()
 
   const text = computed({
@@ -39,7 +33,6 @@ export function openInput(conversation: InputConversation) {
       const message = form(written, input, client)
       if (message) return message
     }
-    const { to, type } = conversation
     return client.createTextMessage({ to, conversationType: type, payload: { text: written } })
   }
 
@@ -70,7 +63,7 @@ export function openInput(conversation: InputConversation) {
   onChat('messageReceived', accepted)
   onChat('messageSent', accepted)
 
-  const input = reactive({ conversation, text, send })
+  const input = reactive({ chat, text, send })
   provide(key, input)
   return input
 }
