@@ -20,6 +20,14 @@ export const serverChoice = [`${developmentServer}/api`, serverConfig.apiBaseUrl
 /** The store of the app's pictures. */
 export const ossUrl: string = import.meta.env.VITE_PICTURES ?? server
 
+/** Where people look for patents, a site outside the app. */
+export const patentSearchUrl: string =
+  import.meta.env.VITE_PATENT_SEARCH ?? 'https://patentscope.wipo.int/search/zh/search.jsf'
+
+/** What the code says that people show others to be found by. */
+export const shareUrl = (userId: string) =>
+  `https://${server && new URL(server).hostname}:7233?companyCode='tavo'${userId}`
+
 /** For requests, connections, uploads and downloads alike. */
 export const networkTimeout = 60_000
 

@@ -63,8 +63,12 @@ export async function shareToWeChat({ title, summary, imageUrl, path, webPage }:
   })
 }
 
+/** Without one, the entries that lead there have nowhere to go. */
+export const hasMiniProgram = !!miniProgram
+
 /** Opens a page of the maker's mini program in WeChat. */
 export function openMiniProgram(path: string, query = '') {
-  const fields = new URLSearchParams({ appid: miniProgram, path, query, env_version: 'release' })
-  return openLink(`weixin://dl/business/?${fields}`)
+  const fields = [`appid=${miniProgram}`, `path=${path}`, 'env_version=release']
+  if (query) fields.push(`query=${encodeURIComponent(query)}`)
+  return openLink(`weixin://dl/business/?${fields.join('&')}`)
 }
