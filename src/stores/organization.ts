@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { markRaw } from 'vue'
 import { getOrganizing } from '@/api/people'
 import type { OrganizationNode } from '@/api/records/people'
-import { localSave } from '@/platform/storage'
+import { localGet, localSave } from '@/platform/storage'
 import { useRootStore } from './root'
 import { pinia } from './session'
 
@@ -18,7 +18,7 @@ const organizationStore = defineStore('organization', {
   state: () => ({
     activeUserConf: { list: [], nonCancel: false } as ActiveUserConf,
     /** Replaced as a whole, never changed inside: large companies would pay for every node watched. */
-    organizationList: markRaw([]) as OrganizationNode[],
+    organizationList: markRaw(localGet<OrganizationNode[]>('organizationList') ?? []),
   }),
   actions: {
     SET_ACTIVEUSERCONF(conf: ActiveUserConf) {
