@@ -138,6 +138,10 @@ export const statusText = ({ status, schedule }: Partial<WorkOrderPrincipal>) =>
 /** What an item is called on its card and page; the filters say "问题" for a share. */
 export const typeName = (type?: number) => ({ 1: '闪记', 2: '分享' })[Number(type)] ?? '工单'
 
+/** Someone has begun: the work order itself stays as it is from then on. */
+export const hasProgress = ({ workOrderDetailPrincipalVos: parts }: WorkOrderDetail) =>
+  (parts ?? []).some(({ schedule }) => schedule > 0)
+
 /** Why a period can't be saved; empty when it can. Texts of this shape sort like their moments. */
 export function periodProblem({
   startTime,
