@@ -1,8 +1,8 @@
 import type { OrganizationNode } from '@/api/records/people'
-import { isPerson, type Organization } from '@/app/organization'
+import { isPerson, type Organization } from './organization'
 
 /** A line of the organisation as it is drawn: a unit that opens and closes, or someone in it. */
-export interface PickerLine {
+export interface OrganizationLine {
   key: string
   node: OrganizationNode
   depth: number
@@ -19,16 +19,14 @@ function sizeOf(node: OrganizationNode): number {
   return known
 }
 
-/** The lines in sight: all units, and what is in those that are open. Units without people are left out. */
-export function pickerLines(tree: Organization, closed: ReadonlySet<string>) {
-  const lines: PickerLine[] = []
+/** The lines in sight: the units of the tree, and what is in those that are open. */
+export function organizationLines(tree: Organization, isOpen: (unit: OrganizationNode) => boolean) {
+  const lines: OrganizationLine[] = []
   const add = (nodes: Organization, depth: number, above: string) => {
     for (const node of nodes) {
-      const size = sizeOf(node)
-      if (!size) continue
       const key = `${above}/${node.id}`
-      lines.push({ key, node, depth, size })
-      if (!closed.has(node.id)) add(node.sysDeptInfo ?? [], depth + 1, key)
+      lines.push({ key, node, depth, size: sizeOf(node) })
+      if (!isPerson(node) && isOpen(node)) add(node.sysDeptInfo ?? [], depth + 1, key)
     }
   }
   add(tree, 0, '')

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
-import { pickerLines } from './pickerLines'
+import { organizationLines } from './organizationLines'
 
 const person = (id: string): OrganizationNode => ({ id, name: id, code: `C-${id}`, type: 3 })
 const unit = (id: string, ...sysDeptInfo: OrganizationNode[]): OrganizationNode => ({
@@ -13,9 +13,11 @@ const unit = (id: string, ...sysDeptInfo: OrganizationNode[]): OrganizationNode 
 const tree = [unit('company', person('boss'), unit('sales', unit('east', person('ann'))), unit('empty'))]
 
 it.each([
-  ['all open', [], ['company 2', 'boss 1', 'sales 1', 'east 1', 'ann 1']],
-  ['a unit closed', ['sales'], ['company 2', 'boss 1', 'sales 1']],
+  ['all open', [], ['company 2', 'boss 1', 'sales 1', 'east 1', 'ann 1', 'empty 0']],
+  ['a unit closed', ['sales'], ['company 2', 'boss 1', 'sales 1', 'empty 0']],
   ['everything closed', ['company'], ['company 2']],
-])('%s', (_, closed, lines) => {
-  expect(pickerLines(tree, new Set(closed)).map(({ node, size }) => `${node.id} ${size}`)).toEqual(lines)
+])('%s', (_, closed: string[], lines) => {
+  expect(
+    organizationLines(tree, ({ id }) => !closed.includes(id)).map(({ node, size }) => `${node.id} ${size}`),
+  ).toEqual(lines)
 })
