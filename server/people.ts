@@ -129,6 +129,12 @@ export class People {
     return this.members({ where: { personId } })
   }
 
+  /** The codes of the companies in which the user's person works. */
+  companyCodesOf(userId: string) {
+    const { personId } = this.accounts.get(userId)!
+    return this.accountsOf(personId).map(({ companyId }) => this.companies.get(companyId)!.companyCode)
+  }
+
   /** What a phone number opens: the accounts of its person. */
   accountsOfPhone(phonenumber: string) {
     const person = this.persons.find({ where: { phonenumber } })

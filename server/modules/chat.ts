@@ -30,7 +30,7 @@ const historyQuery = page.extend({
 })
 
 /** What the app tells the company server of the chat, and the history that it reads back. */
-export function routes({ chat }: Services) {
+export function routes({ chat, people }: Services) {
   return (
     new Hono<CompanyEnv>()
       .post('/im/group/getGroupId', c => ok(c, newId()))
@@ -42,8 +42,13 @@ export function routes({ chat }: Services) {
         chat.groups.dissolve(c.get('user').userCode, c.req.param('groupId'))
         return ok(c)
       })
+      // Colleagues are friends when one of them wants it. Others answer an application.
       .post('/config/v1/addUserFriend', async c => {
-        chat.friends.befriend(c.get('user').userCode, await body(c, z.array(z.string().max(128)).max(500)))
+        const { userCode, userId } = c.get('user')
+        const others = await body(c, z.array(z.string().max(128)).max(500))
+        const companies = people.companyCodesOf(userId)
+        const isColleague = (code: string) => companies.includes(people.byCode(code)?.companyCode ?? '')
+        chat.friends.befriend(userCode, others.filter(isColleague))
         return ok(c)
       })
       .post('/config/v1/syncFriend', c => ok(c))

@@ -117,16 +117,12 @@ export function routes({ people, sessions, chat }: Services) {
   return new Hono<CompanyEnv>()
     .get('/getInfo', c => {
       const user = c.get('user')
-      const { personId } = people.accounts.get(user.userId)!
       return ok(c, {
         user,
         imConfig: chat.account(user.userCode),
         urlPrefix: new URL(c.req.url).origin,
         company: { industry: '', versionStr: '' },
-        companyCodeStr: people
-          .accountsOf(personId)
-          .map(({ companyId }) => people.companies.get(companyId)!.companyCode)
-          .join(','),
+        companyCodeStr: people.companyCodesOf(user.userId).join(','),
       })
     })
     .post('/switchCompany', async c => {

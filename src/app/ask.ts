@@ -5,6 +5,7 @@ import { catchBack } from './overlay'
 interface Words {
   title?: string
   yes?: string
+  /** Empty when there is nothing to decide. */
   no?: string
 }
 
@@ -22,6 +23,7 @@ export async function ask(message: string, { title, yes = '确定', no = '取消
     message,
     confirmButtonText: yes,
     cancelButtonText: no,
+    showCancelButton: !!no,
     closeOnPopstate: false,
   }).then(
     () => true,

@@ -31,6 +31,14 @@ export const shareUrl = (userId: string) =>
 /** For requests, connections, uploads and downloads alike. */
 export const networkTimeout = 60_000
 
+const hotlines =
+  (import.meta.env.VITE_HOTLINES as string | undefined) ?? '400-820-5180 客服中心,021-60705180 违规举报受理'
+/** Where people report what others do in the app: each number with who answers it. */
+export const reportHotlines = hotlines.split(',').map(line => {
+  const [number, ...contact] = line.trim().split(' ')
+  return { number, contact: contact.join(' ') }
+})
+
 export const appVersion = '2.2.0'
 
 const { VITE_GUEST_NAME: username, VITE_GUEST_PASSWORD: password } = import.meta.env

@@ -1,12 +1,16 @@
 import { showOver } from '@/app/overlay'
 import OptionQuestion from './OptionQuestion.vue'
 
-/** Lets the user choose one of a few texts from a sheet; nothing when they close it. */
-export const chooseOption = <Option extends string>(options: readonly Option[], title?: string) =>
+/** Lets the user choose one of a few texts from a sheet; nothing when they close it. `danger` stands in red. */
+export const chooseOption = <Option extends string>(
+  options: readonly Option[],
+  { title, danger }: { title?: string; danger?: Option } = {},
+) =>
   new Promise<Option | undefined>(resolve =>
     showOver(OptionQuestion, {
       options,
       title,
+      danger,
       onChoose: resolve,
       onVnodeUnmounted: () => resolve(undefined),
     }),

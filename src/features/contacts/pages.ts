@@ -1,5 +1,11 @@
 import type { PageRecord } from '@/app/pageTable'
 
+const friendPage = (path: string, title: string, component: PageRecord['component']): PageRecord => ({
+  path: `/friend_packages/friend-list/${path}`,
+  title,
+  component,
+})
+
 export const pages: PageRecord[] = [
   {
     path: '/common_packages/Organization-user/index',
@@ -16,4 +22,6 @@ export const pages: PageRecord[] = [
     title: '发起群聊',
     component: () => import('./groups/CreateGroupPage.vue'),
   },
+  friendPage('user-basic/index', '基本信息', () => import('./card/UserCardPage.vue')),
+  friendPage('report/index', '举报', () => import('./card/ReportPage.vue')),
 ]

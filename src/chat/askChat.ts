@@ -1,0 +1,12 @@
+import { timErrorForamt } from '@/app/notices'
+import type { Answer, ChatClient } from './client/types'
+import { chatClient } from './current'
+
+/** Asks the chat service something. Yields the answer, or nothing after a refusal that the user was told of. */
+export async function askChat<Data>(question: (client: ChatClient) => Promise<Answer<Data>>) {
+  try {
+    return await question(await chatClient())
+  } catch (error) {
+    timErrorForamt(error)
+  }
+}
