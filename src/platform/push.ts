@@ -1,4 +1,5 @@
 import type { PushNotice } from '@/api/records/push'
+import { randomId } from '@/app/randomId'
 import { serverConfig } from '@/app/settings'
 import { Line, standardTiming } from '@/chat/client/line'
 import { onForeground, onOnline } from './network'
@@ -10,9 +11,7 @@ const address = `${serverConfig.apiBaseUrl.replace(/^http/, 'ws')}/jPush/connect
 export function registrationID() {
   const known = localGet<string>('registerID')
   if (known) return known
-  const id = [...crypto.getRandomValues(new Uint8Array(8))]
-    .map(byte => byte.toString(16).padStart(2, '0'))
-    .join('')
+  const id = randomId()
   localSave('registerID', id)
   return id
 }

@@ -1,3 +1,4 @@
+import { randomId } from '@/app/randomId'
 import { serverConfig } from '@/app/settings'
 import { onForeground, onOnline } from '@/platform/network'
 import type { Recording } from '@/platform/recorder'
@@ -75,7 +76,7 @@ export class CompanyChat implements ChatClient {
   private listChangedAgain = false
 
   /** Begins the id of every message made here: that is how their echo is known. */
-  private readonly origin = crypto.randomUUID()
+  private readonly origin = randomId()
   private made = 0
 
   constructor(
@@ -388,7 +389,7 @@ export class CompanyChat implements ChatClient {
       payload: {
         url: '',
         remoteAudioUrl: '',
-        uuid: crypto.randomUUID(),
+        uuid: randomId(),
         size: recording.file.size,
         second: Math.max(1, Math.round(recording.duration / 1000)),
       },
@@ -532,7 +533,7 @@ export class CompanyChat implements ChatClient {
 
   /** The id is made here: asked again after a broken connection, the service makes no second group. */
   createGroup: ChatClient['createGroup'] = ({ groupID, ...group }) =>
-    this.request('createGroup', { groupID: groupID || crypto.randomUUID(), ...group })
+    this.request('createGroup', { groupID: groupID || randomId(), ...group })
 
   updateGroup: ChatClient['updateGroup'] = group => this.request('updateGroup', group)
 
