@@ -1,4 +1,5 @@
 import {
+  h,
   inject,
   markRaw,
   nextTick,
@@ -81,8 +82,15 @@ export class OpenPage {
 export const stack = shallowReactive<OpenPage[]>([])
 export const topPage = () => stack.at(-1)
 
-/** What the transition of the page on its way looks like. */
-export const move = reactive({ kind: 'relaunch' as Navigation })
+/** How the page on its way comes in. While it does, taps still meant for the page before do nothing. */
+export const move = reactive({ kind: 'relaunch' as Navigation, running: false })
+
+let arrival: ReturnType<typeof setTimeout> | undefined
+function startMove() {
+  move.running = true
+  clearTimeout(arrival)
+  arrival = setTimeout(() => (move.running = false), 300)
+}
 
 export const router = createRouter({
   history: createWebHistory(),
@@ -117,6 +125,11 @@ const position = () => (history.state as { position?: number } | null)?.position
 const bottom = Number(sessionStorage.getItem('bottom') ?? position())
 sessionStorage.setItem('bottom', String(bottom))
 
+/** For a page that can't be loaded when there is none to stay on. */
+const loadFailure = markRaw({
+  render: () => h('button', { style: 'flex: 1', onClick: () => location.reload() }, '页面加载失败，点击重试'),
+})
+
 router.beforeEach(async to => {
   if (passing) return true
   if (to.path === '/') return { path: entryPage, replace: true }
@@ -129,7 +142,16 @@ router.beforeEach(async to => {
     return top ? false : { path: entryPage, replace: true }
   }
   if (!page.signedOut && !useRootStore().token) return { path: signInPage, replace: true }
-  to.meta.component = markRaw((await page.component()).default)
+  try {
+    to.meta.component = markRaw((await page.component()).default)
+  } catch (error) {
+    console.error(to.path, error)
+    if (top) {
+      $t('页面加载失败，请检查网络或刷新后重试')
+      return false
+    }
+    to.meta.component = loadFailure
+  }
   return true
 })
 
@@ -137,6 +159,7 @@ router.afterEach((to, _from, failure) => {
   if (failure || passing) return arrived?.()
   const here = position()
   const former = topPage()
+  if (former) startMove()
   const kept = asked?.kind === 'relaunch' ? [] : stack.filter(page => page.position <= here)
   const returned = kept.length < stack.length && kept.at(-1)?.position === here
   move.kind = asked?.kind ?? (!former ? 'relaunch' : here < former.position ? 'back' : 'open')
@@ -221,6 +244,7 @@ export async function relaunch(path: string, query?: Query) {
 
 /** Goes back without asking the page. Settles when the page below shows. */
 export async function goBack(count = 1) {
+  startMove()
   if (topPage()?.record.isQuit) return exitApp()
   if (position() - count < bottom) return relaunch(entryPage)
   await run({ kind: 'back' }, () => historyGo(-count))

@@ -9,3 +9,8 @@ export const isAndroid = platform === 'android'
 export async function exitApp() {
   if (isAndroid) await (await import('@capacitor/app')).App.exitApp()
 }
+
+/** Android's back button. Everywhere else going back is the browser's. */
+export async function onBackButton(handler: () => void) {
+  if (isAndroid) await (await import('@capacitor/app')).App.addListener('backButton', handler)
+}

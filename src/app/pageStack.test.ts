@@ -1,0 +1,131 @@
+// @vitest-environment jsdom
+import { flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h, onUnmounted } from 'vue'
+import { beforeEach, expect, it, vi } from 'vitest'
+import App from '@/App.vue'
+import { useRootStore } from '@/stores/root'
+import {
+  entryPage,
+  goBack,
+  leftClick,
+  onBack,
+  onHide,
+  onShow,
+  openForAnswer,
+  openPage,
+  relaunch,
+  router,
+  stack,
+  useAnswer,
+} from './pageStack'
+import { pages } from './pageTable'
+
+vi.mock('./notices', () => ({ $t: vi.fn(), hideLoading: vi.fn() }))
+vi.mock('./update', () => ({ checkUpdateApp: vi.fn() }))
+vi.mock('@/chat/push', () => ({
+  JPushInit: vi.fn(),
+  JPushDeleteAlias: vi.fn(),
+  JPushSetRegistrationID: vi.fn(),
+}))
+
+const seen: string[] = []
+let popupOpen = false
+let answer: (folder: string) => Promise<void>
+const folder = defineComponent({
+  props: { name: { type: String, default: 'root' } },
+  setup({ name }) {
+    onShow(() => seen.push(`show ${name}`))
+    onHide(() => seen.push(`hide ${name}`))
+    onUnmounted(() => seen.push(`close ${name}`))
+    onBack(() => {
+      const closes = popupOpen
+      popupOpen = false
+      return closes
+    })
+    answer = useAnswer<string>()
+    return () => h('input', { 'aria-label': name })
+  },
+})
+const page = (path: string) => ({ path, component: async () => ({ default: folder }) })
+for (const path of [entryPage, '/folder']) pages.set(path, page(path))
+pages.set('/broken', { path: '/broken', component: () => Promise.reject(new Error('no line')) })
+
+useRootStore().setToken('token')
+const app = mount(App, {
+  global: { plugins: [router], stubs: { NoticeBanner: true } },
+  attachTo: document.body,
+})
+const field = (name: string) => document.querySelector<HTMLInputElement>(`[aria-label=${name}]`)!
+const names = () => stack.map(({ props }) => props.name ?? 'root')
+
+beforeEach(async () => {
+  await router.isReady()
+  await relaunch(entryPage)
+  await flushPromises()
+  seen.length = 0
+})
+
+it('keeps the pages below one of the same route, with what was typed', async () => {
+  await openPage('/folder', { name: 'a' })
+  field('a').value = 'typed'
+  await openPage('/folder', { name: 'b' })
+  await openPage('/folder', { name: 'c' })
+  expect(names()).toEqual(['root', 'a', 'b', 'c'])
+
+  await leftClick()
+  history.back()
+  await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
+  expect(field('a').value).toBe('typed')
+  await flushPromises()
+  expect(seen.slice(-6)).toEqual(['hide c', 'show b', 'close c', 'hide b', 'show a', 'close b'])
+})
+
+it('closes an open popup before the page, also with the back button of the browser', async () => {
+  await openPage('/folder', { name: 'a' })
+  popupOpen = true
+  await leftClick()
+  expect([popupOpen, ...names()]).toEqual([false, 'root', 'a'])
+  popupOpen = true
+  history.back()
+  await vi.waitFor(() => expect(popupOpen).toBe(false))
+  expect(names()).toEqual(['root', 'a'])
+})
+
+it('gives the answer of a page to its opener, or nothing when it was left', async () => {
+  const chosen = openForAnswer<string>('/folder', { name: 'a' })
+  await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
+  await answer('b')
+  expect(await chosen).toBe('b')
+  const left = openForAnswer<string>('/folder', { name: 'a' })
+  await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
+  await goBack()
+  expect(await left).toBeUndefined()
+})
+
+it('wakes no page on the way of a relaunch', async () => {
+  await openPage('/folder', { name: 'a' })
+  await openPage('/folder', { name: 'b' })
+  seen.length = 0
+  await relaunch('/folder', { name: 'new' })
+  await flushPromises()
+  expect(names()).toEqual(['new'])
+  expect(seen).not.toContain('show a')
+  expect(seen).not.toContain('show root')
+})
+
+it('takes no taps while a page comes or goes: the second of a double tap is not for the next page', async () => {
+  await openPage('/folder', { name: 'a' })
+  expect(app.find('.shield').exists()).toBe(true)
+  await vi.waitFor(() => expect(app.find('.shield').exists()).toBe(false))
+  void goBack()
+  await flushPromises()
+  expect(app.find('.shield').exists()).toBe(true)
+})
+
+it('stays where it is when a page can not be loaded', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await expect(openPage('/broken')).rejects.toBeTruthy()
+  expect(names()).toEqual(['root'])
+  await openPage('/folder', { name: 'a' })
+  expect(names()).toEqual(['root', 'a'])
+})
