@@ -1,7 +1,8 @@
 import type { ToastOptions } from 'vant'
 
-/** Notices are drawn by a part of the app that loads with the first of them. */
+/** Notices are drawn by a part of the app that loads with the first touch: without a line it would be too late. */
 const toasts = () => import('./toasts')
+globalThis.window?.addEventListener('pointerdown', () => void toasts(), { once: true })
 
 /** The icons a notice can carry; "none" is text alone. */
 export type NoticeIcon = 'none' | 'success' | 'error' | 'loading'
