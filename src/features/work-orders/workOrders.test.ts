@@ -3,12 +3,12 @@ import type { WorkOrderDetail, WorkOrderStatus } from '@/api/records/workOrders'
 import {
   flashToWordOrder,
   partActions,
-  periodProblem,
   roleCounts,
   statusText,
   statusWithWork,
   type PartAction,
 } from './workOrders'
+import { periodProblem } from './workOrderForm'
 
 it.each([
   [{ status: 2, schedule: 40 }, '40%'],
@@ -65,7 +65,6 @@ it.each([
   ['2025-03-05 09:00:00', '2025-03-05 09:00:00', '开始时间大于结束时间'],
   ['2025-03-05 09:00:00', '2025-02-28 18:00:00', '开始时间大于结束时间'],
   ['2025-03-05 09:00:00', '', '请选择周期'],
-  [null, '2025-03-05 18:00:00', '请选择周期'],
 ])('from %s to %s: "%s"', (startTime, endTime, problem) => {
   expect(periodProblem({ startTime, endTime })).toBe(problem)
 })

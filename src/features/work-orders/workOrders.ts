@@ -142,18 +142,6 @@ export const typeName = (type?: number) => ({ 1: '闪记', 2: '分享' })[Number
 export const hasProgress = ({ workOrderDetailPrincipalVos: parts }: WorkOrderDetail) =>
   (parts ?? []).some(({ schedule }) => schedule > 0)
 
-/** Why a period can't be saved; empty when it can. Texts of this shape sort like their moments. */
-export function periodProblem({
-  startTime,
-  endTime,
-}: {
-  startTime?: string | null
-  endTime?: string | null
-}) {
-  if (!startTime || !endTime) return '请选择周期'
-  return startTime < endTime ? '' : '开始时间大于结束时间'
-}
-
 /** A flash note or a question as the work order that it becomes. */
 export const flashToWordOrder = (
   item: WorkOrderDetail,
