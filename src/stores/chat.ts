@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
-import type { ChatMessage, Conversation, FriendApplication, GroupMember } from '@/chat/client/types'
+import type { KnownUser } from '@/app/candidates'
+import type { ChatMessage, Conversation, FriendApplication, Group, GroupMember } from '@/chat/client/types'
 import type { ListedConversation } from '@/chat/conversations'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
@@ -38,8 +39,8 @@ const chatStore = defineStore('chat', {
     /** A forwarded chat history being read, and the way into the histories inside it. */
     forwardChatHistoryInfo: { currentList: [] as ChatRecord[], stepNumberList: [] as number[] },
     /** Everyone and every group that a search found, for the pages that show them all. */
-    allUserList: [] as ChatRecord[],
-    allGroupList: [] as ChatRecord[],
+    allUserList: [] as KnownUser[],
+    allGroupList: [] as Group[],
     /** Set before the conversation picker opens. */
     forwardMessageList: [] as ChatRecord[],
     knowledgeNoReadNum: 0,
@@ -109,10 +110,10 @@ const chatStore = defineStore('chat', {
     }) {
       this.forwardChatHistoryInfo = { currentList, stepNumberList }
     },
-    setAllUserList(list: ChatRecord[]) {
+    setAllUserList(list: KnownUser[]) {
       this.allUserList = list
     },
-    setAllGroupList(list: ChatRecord[]) {
+    setAllGroupList(list: Group[]) {
       this.allGroupList = list
     },
     setForwardMessageList(list: ChatRecord[]) {

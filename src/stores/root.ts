@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import type { PushNotice } from '@/api/records/push'
 import type { ImConfig, SessionRecord } from '@/api/records/session'
+import type { Candidate } from '@/app/candidates'
 import { serverConfig } from '@/app/settings'
 import { localClear, localGet, localSave } from '@/platform/storage'
 import { useChatStore } from './chat'
@@ -23,7 +24,7 @@ const rootStore = defineStore('root', {
     selectedUserIds: [] as string[],
     upcomingUsers: [] as (PickedUser | PickedUser[])[],
     upcomingInfo: {} as Record<string, unknown>,
-    serachUserList: [] as PickedUser[],
+    serachUserList: [] as Candidate[],
     cid: '',
     conversationCount: { backlog: 0, emphasis: 0, workflow: 0 },
     chosenServer: { apiBaseUrl: '', webViewUrl: '' },
@@ -120,7 +121,7 @@ const rootStore = defineStore('root', {
     setShowRegisterID(flag: boolean) {
       this.showRegisterID = flag
     },
-    setSerachUserList(list: PickedUser[]) {
+    setSerachUserList(list: Candidate[]) {
       this.serachUserList = list
     },
   },

@@ -3,7 +3,7 @@ import { getOrganizing } from '@/api'
 import type { Organization } from '@/app/organization'
 import type { Friend } from '@/chat/client/types'
 import { chatClient } from '@/chat/session'
-import { candidatesOf } from './candidates'
+import { candidatesOf } from '@/app/candidates'
 
 /** Colleagues and friends, each list shown as soon as it has come. */
 export function useCandidates() {

@@ -4,7 +4,7 @@ import type { OrganizationNode } from '@/api/records/people'
 export type Contact = Partial<OrganizationNode>
 
 /** Everyone whose name, also in Latin letters, or phone number contains the text as it was typed. */
-export const findUsers = (users: readonly Contact[], text: string) =>
+export const findUsers = <User extends Contact>(users: readonly User[], text: string) =>
   users.filter(({ name, pinyin, phonenumber }) =>
     [name, pinyin, phonenumber].some(field => field?.includes(text)),
   )

@@ -1,5 +1,5 @@
-import { peopleOf, type Organization } from '@/app/organization'
 import type { Friend } from '@/chat/client/types'
+import { peopleOf, type Organization } from './organization'
 
 /** Someone who can be written to. */
 export interface Candidate {
@@ -8,6 +8,15 @@ export interface Candidate {
   name: string
   avatar?: string
   phonenumber?: string
+  pinyin?: string
+}
+
+/** Someone whom a search over everybody found. */
+export interface KnownUser {
+  code: string
+  name: string
+  avatar?: string
+  phoneNumber?: string
 }
 
 /** The colleagues in the order of the company, then the friends who are none; everyone once. */
