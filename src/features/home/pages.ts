@@ -7,4 +7,10 @@ export const pages: PageRecord[] = [
     title: '我的分享码',
     component: () => import('./QrCodePage.vue'),
   },
+  {
+    path: '/subPackages/create-conversation/create',
+    component: () => import('./search/CreateConversationPage.vue'),
+  },
+  { path: '/tui_packages/SearchList/userList', component: () => import('./search/UserListPage.vue') },
+  { path: '/tui_packages/SearchList/groupList', component: () => import('./search/GroupListPage.vue') },
 ]
