@@ -85,6 +85,7 @@ export function usePagedList<Data, Row>(
     onShow(() => (first ? (first = false) : void reload()))
   }
 
-  const empty = computed(() => finished.value && !items.value.length)
+  /** Nothing to show: none yet, or none at all. */
+  const empty = computed(() => !items.value.length)
   return { items, total, loading, finished, failed, empty, loadMore, reload }
 }
