@@ -1,6 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { pinyin } from 'pinyin-pro'
-import type { OrganizationNode } from '../src/api/records/people'
+import type { FoundUser, OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
 import type { Services } from './services'
 import { Records, type Filter, type Stored } from './records'
@@ -40,6 +40,8 @@ export interface Account {
   gone?: boolean
   /** A guest of the company: reachable in the chat, but no colleague. */
   visitor?: boolean
+  /** The `userId` of the colleague whose share code brought the visitor. */
+  sharedBy?: string
 }
 
 export function hashPassword(password: string, salt = randomBytes(16).toString('hex')) {
@@ -50,6 +52,17 @@ export function passwordFits(password: string, stored: string) {
   const [salt] = stored.split(':')
   return timingSafeEqual(Buffer.from(hashPassword(password, salt)), Buffer.from(stored))
 }
+
+/** Someone in a list goes by the name that others use, not by that of the account. */
+export const found = (user: SessionUser): FoundUser => ({
+  userId: user.userId,
+  userCode: user.userCode,
+  userName: user.nickName,
+  nickName: user.nickName,
+  avatar: user.avatar,
+  companyCode: user.companyCode,
+  companyName: user.company?.companyName,
+})
 
 const latinNames = new Map<string, string>()
 /** "zhaozixuan": searches find people by what is typed on a Latin keyboard. */
@@ -115,6 +128,11 @@ export class People {
 
   visitorsOf(company: string) {
     return this.members({ company, where: { visitor: true } }).map(account => this.describe(account))
+  }
+
+  /** Who came with a user's share code. */
+  customersOf(userId: string) {
+    return this.members({ where: { sharedBy: userId } }).map(account => this.describe(account))
   }
 
   private members({ match, ...filter }: Filter<Account>) {

@@ -1,15 +1,7 @@
 import { Hono } from 'hono'
-import type { SessionUser } from '../../src/api/records/session'
 import { ok } from '../answers'
+import { found } from '../people'
 import type { CompanyEnv, Services } from '../services'
-
-/** Someone in a staff list goes by the name that colleagues use, not by that of the account. */
-const staffMember = ({ userId, userCode, nickName, avatar }: SessionUser) => ({
-  userId,
-  userCode,
-  userName: nickName,
-  avatar,
-})
 
 /** Who works in the caller's company. */
 export function routes({ people }: Services) {
@@ -18,8 +10,8 @@ export function routes({ people }: Services) {
     .get('/todos/v1/getJobPersonnelList', c => {
       const { userId } = c.get('user')
       return ok(c, {
-        superiorPersonnel: people.superiorsOf(userId).map(staffMember),
-        subordinateStaff: people.subordinatesOf(userId).map(staffMember),
+        superiorPersonnel: people.superiorsOf(userId).map(found),
+        subordinateStaff: people.subordinatesOf(userId).map(found),
         defaultPersonnel: [],
       })
     })

@@ -32,5 +32,7 @@ it('keeps visitors apart from the colleagues', async () => {
   expect(names((await as('chenyn').get('/sys/user/v1/visitorList')).data)).toEqual(['陆思齐', '沈悦'])
   expect(names((await as('chenyn').get('/sys/user/v1/visitorList?nickName=陆')).data)).toEqual(['陆思齐'])
   expect((await as('tangym').get('/sys/user/v1/visitorList')).data).toEqual([])
+  expect(names((await as('linxm').get('/myShareUser')).data)).toEqual(['陆思齐'])
+  expect((await as('chenyn').get('/myShareUser')).data).toEqual([])
   expect(JSON.stringify(await as('chenyn').get('/todos/v1/organizing'))).not.toContain('陆思齐')
 })

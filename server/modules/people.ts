@@ -1,22 +1,12 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import type { DepartmentNode, FoundUser } from '../../src/api/records/people'
+import type { DepartmentNode } from '../../src/api/records/people'
 import type { ServiceProvider } from '../../src/api/records/service'
 import type { SessionUser } from '../../src/api/records/session'
 import { body, ok, Refused } from '../answers'
+import { found } from '../people'
 import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
-
-/** Someone in a list goes by the name that others use, not by that of the account. */
-const found = (user: SessionUser): FoundUser => ({
-  userId: user.userId,
-  userCode: user.userCode,
-  userName: user.nickName,
-  nickName: user.nickName,
-  avatar: user.avatar,
-  companyCode: user.companyCode,
-  companyName: user.company?.companyName,
-})
 
 const named = (users: SessionUser[], text = '') =>
   users.filter(({ nickName }) => nickName.toLowerCase().includes(text.trim().toLowerCase()))
@@ -61,6 +51,7 @@ export function routes({ people, settings }: Services) {
       .get('/sys/user/v1/visitorList', c =>
         ok(c, named(people.visitorsOf(c.get('user').companyId), c.req.query('nickName')).map(found)),
       )
+      .get('/myShareUser', c => ok(c, people.customersOf(c.get('user').userId).map(found)))
       .get('/sys/department/v1/list', c => ok(c, departments(c.get('user').companyId)))
       // Business cards are kept outside of this server: nobody has one here.
       .post('/sys/usercard/userCardInfo', c => ok(c, []))

@@ -7,6 +7,8 @@ interface Sample {
   /** Nothing for a visitor. */
   department?: string
   superior?: string
+  /** Whose share code brought the visitor. */
+  sharedBy?: string
 }
 
 const samples = [
@@ -48,7 +50,7 @@ const samples = [
       { name: '马文静', userName: 'mawj', post: '人事主管', department: '人事行政部', superior: '周明远' },
       { name: '何嘉树', userName: 'hejs', post: '行政专员', department: '人事行政部', superior: '马文静' },
       { name: '高远航', userName: 'gaoyh', post: '财务主管', department: '总经办', superior: '周明远' },
-      { name: '陆思齐', userName: 'lusq', post: '启明医疗采购' },
+      { name: '陆思齐', userName: 'lusq', post: '启明医疗采购', sharedBy: '林小满' },
       { name: '沈悦', userName: 'shenyue', post: '合作律师' },
     ] as Sample[],
   },
@@ -94,7 +96,7 @@ export function seedPeople(people: People, password: string) {
         people.departments.insert({ name, parentId: departmentIds.get(parent) }, scope).id,
       )
     const userIds = new Map<string, string>()
-    for (const { name, userName, post, department, superior } of staff) {
+    for (const { name, userName, post, department, superior, sharedBy } of staff) {
       if (!personIds.has(name)) {
         const phonenumber = String(13800000001 + personIds.size)
         personIds.set(
@@ -110,6 +112,7 @@ export function seedPeople(people: People, password: string) {
         visitor: !department || undefined,
         postName: post,
         superiorId: superior && userIds.get(superior),
+        sharedBy: sharedBy && userIds.get(sharedBy),
       }
       userIds.set(name, people.accounts.insert(account, scope).id)
     }

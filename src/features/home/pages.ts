@@ -13,4 +13,9 @@ export const pages: PageRecord[] = [
   },
   { path: '/tui_packages/SearchList/userList', component: () => import('./search/UserListPage.vue') },
   { path: '/tui_packages/SearchList/groupList', component: () => import('./search/GroupListPage.vue') },
+  {
+    path: '/friend_packages/friend-list/friend-share/index',
+    title: '我的分享客户',
+    component: () => import('./SharedCustomersPage.vue'),
+  },
 ]
