@@ -14,7 +14,8 @@ const text = (most: number) =>
     .max(most)
     .nullish()
     .transform(value => value ?? '')
-const files = text(100_000)
+/** JSON text of a list; nothing for an empty one. */
+const files = text(100_000).transform(value => (value === '[]' ? '' : value))
 const moment = z.union([z.literal(''), z.string().regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)]).default('')
 const timeOfDay = z.union([z.literal(''), z.string().regex(/^\d\d:\d\d$/)]).default('')
 const number = (most: number) =>
@@ -95,7 +96,7 @@ const report = z.object({
   workOrderDetailPrincipalId: id,
   schedule: z.coerce.number().int().min(1).max(100),
   remark: text(5000),
-  voucher: files.transform(value => (value === '[]' ? '' : value)),
+  voucher: files,
 })
 const stars = z.coerce.number().int().min(1).max(5)
 const scores = z.object({ qualityScore: stars, responseSpeed: stars, resourceful: stars })

@@ -1,5 +1,7 @@
+import type { FieldRule } from 'vant'
 import type { AttachmentItem, Id } from '@/api/records/common'
 import type { Repetition } from '@/api/records/workOrders'
+import { required, requiredNumber } from '@/components/fields/rules'
 
 /** What the screens that write a work order fill in. */
 export const AddForm = () => ({
@@ -50,6 +52,14 @@ export const monthList = [
   { value: 32, label: '月末' },
 ]
 
+/** What every form of a work order asks for. */
+export const rules = {
+  principal: [required('请选择负责人')],
+  title: [required('请输入标题')],
+  isRepetition: [requiredNumber('请选择是否重复')],
+  hasLimit: [requiredNumber('请选择期限')],
+}
+
 type Rule = Repetition & { isRepetition: number }
 
 /** What is still missing in the rule of repetition. */
@@ -67,6 +77,22 @@ export function periodProblem({ startTime, endTime }: { startTime: string; endTi
   if (!startTime || !endTime) return '请选择周期'
   return endTime > startTime ? '' : '开始时间大于结束时间'
 }
+
+/** Changes with what the rule of repetition needs: its field is checked then, not when its kind changes. */
+export const repetitionText = (form: Repetition) =>
+  [
+    ...[form.repetitionStartTime, form.repetitionEndTime],
+    ...[form.repetitionStartWeekday, form.repetitionEndWeekday],
+    ...[form.repetitionStartDate, form.repetitionEndDate],
+  ].join()
+
+const trigger: FieldRule['trigger'] = ['onBlur', 'onChange']
+
+/** The checks that need the whole form. */
+export const formRules = (form: AddForm): Record<'repetition' | 'period', FieldRule[]> => ({
+  repetition: [{ trigger, validator: () => repetitionProblem(form) || true }],
+  period: [{ trigger, validator: () => periodProblem(form) || true }],
+})
 
 const filesText = (files: AttachmentItem[]) => (files.length ? JSON.stringify(files) : null)
 

@@ -1,0 +1,36 @@
+import { formatDate, timeToDate } from '@/app/dates'
+
+const day = 24 * 3600_000
+
+/** A period as people say it; a month has 30 days and a year 12 months. The longest unit comes first. */
+export const units = [
+  { name: '年', length: 360 * day, most: 36 },
+  { name: '月', length: 30 * day, most: 36 },
+  { name: '周', length: 7 * day, most: 150 },
+  { name: '天', length: day, most: 1000 },
+  { name: '时', length: 3600_000, most: 1000 },
+]
+
+interface Period {
+  startTime: string
+  endTime: string
+}
+
+/** How many of each unit a period takes; nothing when it has no length. */
+export function amountsOf({ startTime, endTime }: Period): (number | '')[] {
+  let left = (timeToDate(endTime)?.getTime() ?? 0) - (timeToDate(startTime)?.getTime() ?? Infinity)
+  if (left <= 0) return units.map(() => '')
+  return units.map(({ length }) => {
+    const amount = Math.floor(left / length)
+    left -= amount * length
+    return amount
+  })
+}
+
+/** The period that takes so long, from its start or else from now. */
+export function periodOf(amounts: (number | '')[], startTime: string, now: number): Period | undefined {
+  const total = units.reduce((sum, { length }, index) => sum + length * (amounts[index] || 0), 0)
+  if (total <= 0) return
+  const start = timeToDate(startTime)?.getTime() ?? now
+  return { startTime: formatDate(start), endTime: formatDate(start + total) }
+}
