@@ -73,5 +73,5 @@ it('leaves nothing open when the session ends', async () => {
   app.services.sessions.endAllOf(userOf('linxm').userId)
   await back(phone)
   await phone.waitForURL('**/tui_packages/TUI-Login/login')
-  expect(await phone.locator('section.page').count()).toBe(1)
+  await expect.poll(() => phone.locator('section.page').count()).toBe(1)
 })
