@@ -1,0 +1,73 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startApp, top } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => {
+  app = await startApp()
+})
+afterAll(() => app.close())
+
+const tap = (phone: Page, name: string) =>
+  top(phone).getByRole('button', { name, exact: true }).first().click()
+
+async function openFriends(phone: Page) {
+  await phone.goto(`${app.url}/pages/tabbar/tabbar`)
+  await phone.getByRole('tab', { name: '通讯录' }).click()
+  await top(phone).getByText('我的好友').click()
+  await phone.waitForURL('**/friend-list/friends')
+}
+
+async function say(phone: Page, text: string) {
+  await top(phone).getByPlaceholder('请多发工单').fill(text)
+  await tap(phone, '发送')
+}
+
+it('makes friends of people from two companies, and parts them again', async () => {
+  const chen = await app.phoneOf('chenyn')
+  const tang = await app.phoneOf('tangym')
+  const { phonenumber } = app.services.people.persons.find({ where: { name: '唐一鸣' } })!
+
+  await openFriends(chen)
+  await tap(chen, '添加好友')
+  await chen.getByText('搜索用户').click()
+  await top(chen).getByPlaceholder('请输入用户手机号查询').fill(phonenumber)
+  await tap(chen, '搜索')
+  await top(chen).getByText('所属公司：海川商贸').click()
+  await top(chen).getByPlaceholder('请输入验证信息').fill('我是晨光的陈一诺')
+  await tap(chen, '确认')
+  await chen.waitForURL('**/friend-list/friends')
+  expect(await top(chen).getByText('唐一鸣').count()).toBe(0)
+
+  await openFriends(tang)
+  await top(tang).getByText('新的朋友').click()
+  await top(tang).getByText('陈一诺').click()
+  await top(tang).getByText('我是晨光的陈一诺').waitFor()
+  await tap(tang, '同意')
+  await top(tang).getByText('查询为空').waitFor()
+  await tap(tang, '返回')
+  await top(tang).getByText('陈一诺').waitFor()
+
+  await top(chen).getByText('唐一鸣').click()
+  await top(chen).getByText('设置备注').click()
+  await chen.getByPlaceholder('请输入内容').fill('海川小唐')
+  await chen.getByRole('button', { name: '确认' }).click()
+  await top(chen).getByText('(海川小唐)').waitFor()
+  await tap(chen, '发消息')
+  await top(chen).getByRole('heading', { name: '海川小唐' }).waitFor()
+  await say(chen, '报价单收到了吗')
+
+  await tang.goto(`${app.url}/friend_packages/friend-list/frequent-friends`)
+  await top(tang).getByText('陈一诺').click()
+  await top(tang).getByText('报价单收到了吗').waitFor()
+
+  await tap(chen, '返回')
+  await top(chen).getByText('加入黑名单').click()
+  await top(chen).getByRole('button', { name: '移除黑名单' }).waitFor()
+  await say(tang, '收到了')
+  await tang.getByText('消息发送失败').waitFor()
+  await tap(chen, '返回')
+  await top(chen).getByText('黑名单列表').click()
+  await top(chen).getByText('唐一鸣').waitFor()
+  expect(app.errors).toEqual([])
+}, 60_000)
