@@ -27,7 +27,7 @@ let icons: Icons | undefined
 const require = createRequire(import.meta.url)
 
 /** An icon of 24 units, drawn at the given place and size. */
-function icon(name: string, colour: string, x = 0, y = x, size = 48 - 2 * x, stroke = 2) {
+export function icon(name: string, colour: string, x = 0, y = x, size = 48 - 2 * x, stroke = 2) {
   icons ??= (
     JSON.parse(readFileSync(require.resolve('@iconify-json/tabler/icons.json'), 'utf8')) as { icons: Icons }
   ).icons
