@@ -32,6 +32,7 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
   await openChat(lin, 'chenyn')
   await say(lin, '第一条')
   await chen.getByRole('button', { name: '林小满 第一条' }).click()
+  await top(chen).getByPlaceholder('请多发工单').waitFor()
   await expect.poll(() => numbers(chen)).toBe('第一条')
 
   line.out()
