@@ -189,11 +189,9 @@ export class WorkOrders {
       principal: principal.join(),
       skipDayOfWeek: skipDayOfWeek.join(),
       carbonList: carbon.map(userId => ({ carbon: userId })),
-      workOrderStatisticsVos: this.occurrencesOf(id).map(({ id: workOrderDetailId, startTime, endTime }) => ({
-        workOrderDetailId,
-        startTime,
-        endTime,
-      })),
+      workOrderStatisticsVos: this.occurrencesOf(id)
+        .map(({ id: workOrderDetailId, startTime, endTime }) => ({ workOrderDetailId, startTime, endTime }))
+        .reverse(),
     }
   }
 

@@ -1,15 +1,15 @@
 import type { FieldRule } from 'vant'
 import type { AttachmentItem, Id } from '@/api/records/common'
-import type { Repetition } from '@/api/records/workOrders'
+import type { Repetition, WorkOrder } from '@/api/records/workOrders'
 import { required, requiredNumber } from '@/components/fields/rules'
 
 /** What the screens that write a work order fill in. */
 export const AddForm = () => ({
   title: '',
-  initiator: null as Id | null,
-  principal: null as Id[] | null,
+  initiator: null as string | null,
+  principal: null as string[] | null,
   /** Who gets a copy. */
-  carbon: null as Id[] | null,
+  carbon: null as string[] | null,
   /** HTML. */
   description: '',
   attachment: [] as AttachmentItem[],
@@ -95,6 +95,19 @@ export const formRules = (form: AddForm): Record<'repetition' | 'period', FieldR
 })
 
 const filesText = (files: AttachmentItem[]) => (files.length ? JSON.stringify(files) : null)
+
+const filesOf = (text: string | null) => (text ? (JSON.parse(text) as AttachmentItem[]) : [])
+const listOf = (text: string | null) => (text ? text.split(',') : [])
+
+/** A stored work order as its form takes it. */
+export const orderToForm = ({ carbonList, ...order }: WorkOrder) => ({
+  ...order,
+  attachment: filesOf(order.attachment),
+  cooperativeFile: filesOf(order.cooperativeFile),
+  principal: listOf(order.principal),
+  carbon: carbonList?.map(({ carbon }) => carbon) ?? null,
+  skipDayOfWeek: listOf(order.skipDayOfWeek).map(Number),
+})
 
 /** The form as the server takes it. What the kind of repetition does not use travels empty. */
 export function transEditDateToApiData(form: AddForm) {
