@@ -1,6 +1,7 @@
 import 'vant/es/dialog/style/index'
 import { closeDialog, showConfirmDialog } from 'vant'
 import { catchBack } from './overlay'
+import { topPage } from './pageStack'
 
 interface Words {
   title?: string
@@ -25,6 +26,7 @@ export async function ask(message: string, { title, yes = '确定', no = '取消
     cancelButtonText: no,
     showCancelButton: !!no,
     closeOnPopstate: false,
+    teleport: topPage()?.element.value,
   }).then(
     () => true,
     () => false,

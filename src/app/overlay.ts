@@ -14,7 +14,7 @@ export function catchBack(close: () => void) {
   }
 }
 
-/** Puts a component over the page. It goes when it emits `close`, or with the back action. */
+/** Puts a component over the page. It goes when it emits `close`, with the back action or with the page. */
 export function showOver(component: Component, props: Record<string, unknown>) {
   const host = document.createElement('div')
   function close() {
@@ -23,6 +23,6 @@ export function showOver(component: Component, props: Record<string, unknown>) {
     release()
   }
   const release = catchBack(close)
-  document.body.append(host)
+  ;(topPage()?.element.value ?? document.body).append(host)
   render(h(component, { ...props, onClose: close }), host)
 }

@@ -4,6 +4,7 @@ import { defineComponent, h, onUnmounted } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import App from '@/App.vue'
 import { useRootStore } from '@/stores/root'
+import { showOver } from './overlay'
 import {
   entryPage,
   goBack,
@@ -120,6 +121,16 @@ it('takes no taps while a page comes or goes: the second of a double tap is not 
   void goBack()
   await flushPromises()
   expect(app.find('.shield').exists()).toBe(true)
+})
+
+it('covers and closes a page together with what was put over it', async () => {
+  await openPage('/folder', { name: 'a' })
+  const unmounted = vi.fn()
+  showOver({ render: () => h('b', { class: 'over' }), unmounted }, {})
+  await openPage('/folder', { name: 'b' })
+  expect(document.querySelector('.covered .over')).toBeTruthy()
+  await relaunch(entryPage)
+  expect(unmounted).toHaveBeenCalledOnce()
 })
 
 it('stays where it is when a page can not be loaded', async () => {
