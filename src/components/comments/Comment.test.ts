@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import { sensitiveWordCheck } from '@/api/service'
+import Comment from './Comment.vue'
+
+vi.mock('@/api/service')
+
+it('hands a comment over once until it is stored, and keeps what the word check refuses', async () => {
+  let stored = () => {}
+  const onMsgSend = vi.fn(() => new Promise<void>(resolve => (stored = resolve)))
+  const comments = mount(Comment, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
+  const send = async () => {
+    await comments.get('form').trigger('submit')
+    await flushPromises()
+  }
+  await comments.get('input').setValue('收到')
+  vi.mocked(sensitiveWordCheck).mockResolvedValue(undefined)
+  await send()
+  expect(onMsgSend).not.toHaveBeenCalled()
+  expect(comments.get('input').element.value).toBe('收到')
+
+  vi.mocked(sensitiveWordCheck).mockResolvedValue({ code: 1000, msg: '', data: null, rows: [], total: 0 })
+  await send()
+  await send()
+  expect(onMsgSend).toHaveBeenCalledExactlyOnceWith({ parentId: '', type: 1, content: '收到', voucher: [] })
+  stored()
+  await flushPromises()
+  await send()
+  expect(onMsgSend).toHaveBeenCalledTimes(2)
+})
