@@ -12,7 +12,7 @@ export function useLoaded<Value>(load: () => Promise<Value | undefined>) {
   async function reload() {
     const mine = ++run
     missed.value = false
-    const answer = await load()
+    const answer = await load().catch(error => void console.error(error))
     if (mine !== run) return
     missed.value = answer === undefined
     if (answer !== undefined) value.value = answer
