@@ -11,6 +11,9 @@ export function useUserList() {
   const organization = useOrganizationStore()
   const friends = shallowRef<readonly Friend[]>([])
 
+  // Colleagues come and go while the app is closed.
+  void organization.fetchOrganizationList()
+
   /** What was known stays when the chat service doesn't answer. */
   const loadFriends = () =>
     chatClient()
