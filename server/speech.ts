@@ -7,9 +7,9 @@ import type { Services } from './services'
 export async function wordsOf(path: string, { files, settings }: Pick<Services, 'files' | 'settings'>) {
   const { speechService } = settings
   if (!speechService) throw new Refused('公司尚未开通语音识别')
-  const form = new FormData()
-  form.append('file', await openAsBlob(join(files, basename(path))), basename(path))
   try {
+    const form = new FormData()
+    form.append('file', await openAsBlob(join(files, basename(path))), basename(path))
     const answer = await fetch(speechService, {
       method: 'POST',
       body: form,

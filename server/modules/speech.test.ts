@@ -1,33 +1,44 @@
 import { readdirSync } from 'node:fs'
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
-import { expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { settings } from '../settings'
 import { openCompany } from '../testing'
 
-async function speak(speechService: string | undefined) {
-  const { as, company, services } = await openCompany({ settings: { ...settings, speechService } })
-  const body = new FormData()
-  body.append('file', new File(['sound'], 'a.m4a'))
-  const headers = { Authorization: as('chenyn').token }
-  const response = await company.request('/api/office/meeting/recordingToText', {
-    method: 'POST',
-    headers,
-    body,
-  })
-  expect(readdirSync(services.files)).toEqual([])
-  return response.json()
-}
+const service = new Hono().post('/', async c => {
+  const { file } = await c.req.parseBody()
+  return c.json({ text: `听到：${await (file as File).text()}` })
+})
+let server: ReturnType<typeof serve>
+let speechService: string
+beforeAll(async () => {
+  server = serve({ fetch: service.fetch, port: 0, hostname: '127.0.0.1' })
+  await new Promise(resolve => server.on('listening', resolve))
+  speechService = `http://127.0.0.1:${(server.address() as { port: number }).port}/`
+})
+afterAll(() => server.close())
+
+const openWith = (speechService?: string) => openCompany({ settings: { ...settings, speechService } })
+const sound = () => new File(['sound'], 'a.m4a')
 
 it('hands a recording to the speech service and keeps nothing of it', async () => {
-  const service = new Hono().post('/', async c => {
-    const { file } = await c.req.parseBody()
-    return c.json({ text: `听到：${await (file as File).text()}` })
-  })
-  const server = serve({ fetch: service.fetch, port: 0, hostname: '127.0.0.1' })
-  await new Promise(resolve => server.on('listening', resolve))
-  const { port } = server.address() as { port: number }
-  expect(await speak(`http://127.0.0.1:${port}/`)).toMatchObject({ code: 1000, data: '听到：sound' })
-  server.close()
-  expect(await speak(undefined)).toMatchObject({ code: 1001, msg: '公司尚未开通语音识别' })
+  for (const [address, answer] of [
+    [speechService, { code: 1000, data: '听到：sound' }],
+    [undefined, { code: 1001, msg: '公司尚未开通语音识别' }],
+  ] as const) {
+    const { as, services } = await openWith(address)
+    expect(await as('chenyn').upload('/office/meeting/recordingToText', sound())).toMatchObject(answer)
+    expect(readdirSync(services.files)).toEqual([])
+  }
+})
+
+it('writes down a voice message, which stays', async () => {
+  const { as, services } = await openWith(speechService)
+  const chen = as('chenyn')
+  const { data: path } = await chen.upload('/storage/v1/uploadAvatar', sound())
+  const ask = (fileUrl: string) => chen.post('/cozeAgents/voiceToText', { fileUrl })
+  const { code, data } = await ask(`https://office.example${path}`)
+  expect([code, JSON.parse(data)]).toEqual([1000, { data: { text: '听到：sound' } }])
+  expect(readdirSync(services.files)).toHaveLength(1)
+  expect(await ask('/files/../company.db')).toMatchObject({ code: 1001 })
 })

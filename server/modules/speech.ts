@@ -1,18 +1,27 @@
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { Hono } from 'hono'
-import { ok } from '../answers'
+import { z } from 'zod'
+import { body, ok } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { wordsOf } from '../speech'
 import { receiveFile } from '../uploads'
 
-/** Voice input: the recording is not kept. */
+const voice = z.object({ fileUrl: z.string().regex(/\/files\/[0-9a-f]{32}\.\w+$/) })
+
 export const routes = (services: Services) =>
-  new Hono<CompanyEnv>().post('/office/meeting/recordingToText', async c => {
-    const { path } = await receiveFile(c, services)
-    try {
-      return ok(c, await wordsOf(path, services))
-    } finally {
-      await rm(join(services.files, basename(path)), { force: true })
-    }
-  })
+  new Hono<CompanyEnv>()
+    /** Voice input: the recording is not kept. */
+    .post('/office/meeting/recordingToText', async c => {
+      const { path } = await receiveFile(c, services)
+      try {
+        return ok(c, await wordsOf(path, services))
+      } finally {
+        await rm(join(services.files, basename(path)), { force: true })
+      }
+    })
+    /** A voice message of the chat, by its address. */
+    .post('/cozeAgents/voiceToText', async c => {
+      const { fileUrl } = await body(c, voice)
+      return ok(c, JSON.stringify({ data: { text: await wordsOf(fileUrl, services) } }))
+    })

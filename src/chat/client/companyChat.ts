@@ -4,7 +4,7 @@ import { onForeground, onOnline } from '@/platform/network'
 import type { Recording } from '@/platform/recorder'
 import { ConversationList, readConversation } from './conversationList'
 import { Line, standardTiming, type Timing } from './line'
-import { completeAddress, newMessage, readMessage } from './messages'
+import { completeAddress, newMessage, readMessage, wirePayload } from './messages'
 import type { Missed, WireConversation, WireEvent, WireMessage } from './protocol'
 import {
   CODE,
@@ -434,7 +434,7 @@ export class CompanyChat implements ChatClient {
       const { ID, from, to, conversationType, type, random, priority, needReadReceipt, cloudCustomData } =
         message
       if (from && from !== this.me) throw closed
-      const payload = JSON.parse(JSON.stringify(message.payload))
+      const payload = wirePayload(message)
       await this.request<Accepted>(
         'send',
         { ID, to, conversationType, type, payload, random, priority, needReadReceipt, cloudCustomData },

@@ -6,9 +6,10 @@ import type { ChatService } from './types'
 export * from './types'
 export { groupTipText } from './messages'
 
+/** In the background: the message itself shows that it is on its way. */
 async function uploadRecording({ file }: Recording) {
-  const { uploadFile } = await import('@/app/files')
-  return completeAddress(await uploadFile(file))
+  const { storeFile } = await import('@/app/upload')
+  return completeAddress(await storeFile(file, { flag: 1019 }))
 }
 
 const company = companyChat()

@@ -18,12 +18,28 @@ export const completeAddress = (path: string) =>
 export const conversationOf = (type: ConversationType, peer: string) =>
   type === TYPES.SYSTEM ? type : type + peer
 
+/** A voice travels as its stored path: each phone may know the server under another address. */
+function withSound<Element extends MessageElement>(element: Element, address: (path: string) => string) {
+  if (element.type !== TYPES.SOUND) return element
+  const { url, remoteAudioUrl } = element.payload
+  const payload = { ...element.payload, url: address(url), remoteAudioUrl: address(remoteAudioUrl) }
+  return { ...element, payload }
+}
+
+const ownServer = `${serverConfig.webViewUrl}/`
+const storedPath = (address: string) =>
+  address.startsWith(ownServer) ? address.slice(ownServer.length - 1) : address
+
+/** What the service gets of a message's content. */
+export const wirePayload = (message: MessageElement) =>
+  JSON.parse(JSON.stringify(withSound(message, storedPath).payload)) as MessageElement['payload']
+
 /** A message as this user sees it. */
 export function readMessage(wire: WireMessage, me: string): ChatMessage {
   const isOwn = wire.from === me
   const peer = wire.conversationType === TYPES.C2C && !isOwn ? wire.from : wire.to
   return {
-    ...wire,
+    ...withSound(wire, completeAddress),
     avatar: completeAddress(wire.avatar),
     conversationID: conversationOf(wire.conversationType, peer),
     flow: isOwn ? 'out' : 'in',

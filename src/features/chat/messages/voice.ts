@@ -28,7 +28,7 @@ export async function handleTextAudio({ ID, payload }: ChatMessage<'TIMSoundElem
 
 function spokenText(data = '') {
   try {
-    return (JSON.parse(data) as { text?: string } | null)?.text
+    return (JSON.parse(data) as { data?: { text?: string } } | null)?.data?.text
   } catch {
     return undefined
   }
