@@ -16,20 +16,28 @@ type ItemOf<Data, Row> = unknown extends Row
 
 interface Options {
   pageSize?: number
-  /** "total": all records have come. "short": a page was not full. */
+  /** "total": all records have come. "short": a page was not full. An answer's own `isLastPage` goes first. */
   end?: 'total' | 'short'
   /** Starts anew each time the page comes back to the top. */
   reloadOnShow?: boolean
 }
 
-function contentOf<Item>({ data, rows, total }: ServerResponse): { list: Item[]; total?: number } {
-  const holder = data as
-    { list?: Item[]; total?: number; data?: { list: Item[]; total?: number } } | Item[] | null
+interface Content<Item> {
+  list: Item[]
+  total?: number
+  isLastPage?: boolean
+}
+
+function contentOf<Item>({ data, rows, total }: ServerResponse): Content<Item> {
+  const holder = data as (Partial<Content<Item>> & { data?: Content<Item> }) | Item[] | null
   if (rows) return { list: rows as Item[], total }
   if (Array.isArray(holder)) return { list: holder, total: holder.length }
-  if (holder?.list) return { list: holder.list, total: holder.total }
+  if (holder?.list) return { ...holder, list: holder.list }
   return holder?.data ?? { list: [], total: 0 }
 }
+
+/** Records asked for at once when a long list starts anew. */
+const mostAtOnce = 200
 
 /**
  * A list that loads page by page, for `PagedList`. A failed page is asked for again, not skipped, and
@@ -46,6 +54,8 @@ export function usePagedList<Data, Row>(
   const finished = ref(false)
   const failed = ref(false)
   let pageNum = 1
+  /** How many pages are asked for at once. */
+  let pages = 1
   let run = 0
 
   async function loadMore() {
@@ -53,7 +63,8 @@ export function usePagedList<Data, Row>(
     loading.value = true
     failed.value = false
     const mine = run
-    const answer = await load({ pageNum, pageSize })
+    const size = pages * pageSize
+    const answer = await load({ pageNum, pageSize: size }).catch(error => void console.error(error))
     if (mine !== run) return
     loading.value = false
     if (!answer) {
@@ -61,20 +72,32 @@ export function usePagedList<Data, Row>(
       return
     }
     const page = contentOf<Item>(answer)
-    items.value = pageNum === 1 ? page.list : [...items.value, ...page.list]
+    items.value = pageNum === 1 ? page.list : [...items.value, ...newOf(page.list)]
     total.value = page.total ?? items.value.length
     finished.value =
-      !page.list.length ||
-      (end === 'total' && page.total !== undefined
-        ? items.value.length >= page.total
-        : page.list.length < pageSize)
-    pageNum++
+      page.isLastPage ??
+      (!page.list.length ||
+        (end === 'total' && page.total !== undefined
+          ? items.value.length >= page.total
+          : page.list.length < size))
+    pageNum += pages
+    pages = 1
   }
 
-  /** Starts at the first page; what shows stays until it comes, unless the search has changed. */
+  /** A record that has come in meanwhile moves the last ones of a page to the next. */
+  function newOf(list: Item[]) {
+    const shown = new Set(items.value.map(item => JSON.stringify(item)))
+    return list.filter(item => !shown.has(JSON.stringify(item)))
+  }
+
+  /**
+   * Starts anew. What shows stays until the new records come, and the reader keeps the place in them, unless
+   * the search has changed.
+   */
   function reload({ clear = false } = {}) {
     run++
     pageNum = 1
+    pages = clear ? 1 : Math.max(1, Math.ceil(Math.min(items.value.length, mostAtOnce) / pageSize))
     loading.value = finished.value = failed.value = false
     if (clear) items.value = []
     return loadMore()

@@ -1,0 +1,7 @@
+/** What scrolls around an element. */
+export function scrollAreaOf(element: HTMLElement) {
+  let parent = element.parentElement!
+  while (parent !== document.body && !/auto|scroll/.test(getComputedStyle(parent).overflowY))
+    parent = parent.parentElement!
+  return parent
+}
