@@ -5,9 +5,9 @@ import { openCompany } from '../testing'
 
 const day = 24 * 3600_000
 
-/** A company on Monday, the 3rd of March 2025, at nine; `wait` moves its clock. */
-async function openOnMonday() {
-  let now = new Date(2025, 2, 3, 9).getTime()
+/** A company at nine on that day, by default a Monday; `wait` moves its clock. */
+async function openAtNine(date = '2025-03-03') {
+  let now = new Date(`${date}T09:00`).getTime()
   const { as, services } = await openCompany({ now: () => now })
   const idOf = (userName: string) => services.people.accounts.find({ where: { userName } })!.id
   const wait = (duration: number) => (now += duration)
@@ -49,7 +49,7 @@ async function openOnMonday() {
 const period = { startTime: '2025-03-03 09:00:00', endTime: '2025-04-03 18:00:00' }
 
 it('brings a month of occurrences, whether or not someone looks', async () => {
-  const { user, idOf, wait } = await openOnMonday()
+  const { user, idOf, wait } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
   expect((await chen.list()).map(({ startTime }) => startTime)).toEqual(['2025-03-03 08:00:00'])
@@ -65,8 +65,35 @@ it('brings a month of occurrences, whether or not someone looks', async () => {
   expect(await user('chenyn').list()).toHaveLength(24)
 })
 
+const nightly = { repetitionStartTime: '22:00', repetitionEndTime: '06:00', skipDayOfWeek: [] }
+const weekly = { timeType: 2, repetitionStartWeekday: 5, repetitionEndWeekday: 7 } as const
+const monthly = (start: number, end: number) =>
+  ({ timeType: 3, repetitionStartDate: start, repetitionEndDate: end }) as const
+
+it.each<[what: string, rule: Partial<AddForm>, from: string, to: string, days: string]>([
+  ['weekdays', {}, '2025-12-30', '2026-01-06', '12-30, 12-31, 01-01, 01-02, 01-05, 01-06'],
+  ['nights', nightly, '2025-02-27', '2025-03-01', '02-27 to 02-28, 02-28 to 03-01, 03-01 to 03-02'],
+  ['Friday to Sunday', weekly, '2025-01-27', '2025-02-10', '01-31 to 02-02, 02-07 to 02-09'],
+  ['the 31st', monthly(31, 31), '2025-12-30', '2026-04-30', '12-31, 01-31, 02-28, 03-31, 04-30'],
+  ['from the 30th on', monthly(30, 32), '2025-01-01', '2025-04-01', '01-30 to 01-31, 02-28, 03-30 to 03-31'],
+])('brings on its first day what repeats: %s', async (_, rule, from, to, days) => {
+  const { user, idOf, wait } = await openAtNine(from)
+  const period = { startTime: `${from} 09:00:00`, endTime: `${to} 23:00:00` }
+  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule })
+
+  const seen: string[] = []
+  for (let today = Date.parse(from); today < Date.parse(to) + 31 * day; today += day, wait(day)) {
+    const list = await user('chenyn').list()
+    if (list.length === seen.length) continue
+    const [first, last] = [list[0].startTime, list[0].endTime].map(time => time.slice(5, 10))
+    expect(first).toBe(new Date(today).toISOString().slice(5, 10))
+    seen.push(first === last ? first : `${first} to ${last}`)
+  }
+  expect(seen.join(', ')).toBe(days)
+})
+
 it('shows work as it proceeds to everyone concerned', async () => {
-  const { user, idOf, wait } = await openOnMonday()
+  const { user, idOf, wait } = await openAtNine()
   const [lin, chen, zhao, sun] = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(user)
   const counts = async (who: typeof lin, showType: number) =>
     (await who.get(`/workOrder/getWorkOrderStatisticsForStatus?title=巡检&showType=${showType}&status=3`))
@@ -115,7 +142,7 @@ it('shows work as it proceeds to everyone concerned', async () => {
 })
 
 it('changes a series for what nobody has begun', async () => {
-  const { user, idOf, wait } = await openOnMonday()
+  const { user, idOf, wait } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
   wait(day)
@@ -156,7 +183,7 @@ it('changes a series for what nobody has begun', async () => {
 })
 
 it('makes a work order of a flash note', async () => {
-  const { user, idOf } = await openOnMonday()
+  const { user, idOf } = await openAtNine()
   const lin = user('linxm')
   await lin.add({ principal: [idOf('linxm')], type: 1, hasLimit: 2, ...period })
   const [note] = await lin.list('type=1')

@@ -455,7 +455,7 @@ export class WorkOrders {
     )
     this.save(occurrence.id, {})
     // Whoever has just written a work order knows of it.
-    const writer = order.isRepetition === 1 ? order.createId : undefined
+    const writer = day === formatDate(order.createdAt, 'YYYY-MM-DD') ? order.createId : undefined
     this.tell(occurrence.id, 'created', [...order.principal, ...order.carbon], writer)
   }
 
