@@ -60,6 +60,22 @@ export const rules = {
   hasLimit: [requiredNumber('请选择期限')],
 }
 
+/** The choices of the form. */
+export const choices = {
+  isRepetition: [
+    { label: '不重复', value: 1 },
+    { label: '重复', value: 2 },
+  ],
+  hasLimit: [
+    { label: '有期限', value: 1 },
+    { label: '无期限', value: 2 },
+  ],
+  isNeedVoucher: [
+    { label: '无需', value: 1 },
+    { label: '需要', value: 2 },
+  ],
+}
+
 type Rule = Repetition & { isRepetition: number }
 
 /** What is still missing in the rule of repetition. */
@@ -78,21 +94,10 @@ export function periodProblem({ startTime, endTime }: { startTime: string; endTi
   return endTime > startTime ? '' : '开始时间大于结束时间'
 }
 
-/** Changes with what the rule of repetition needs: its field is checked then, not when its kind changes. */
-export const repetitionText = (form: Repetition) =>
-  [
-    ...[form.repetitionStartTime, form.repetitionEndTime],
-    ...[form.repetitionStartWeekday, form.repetitionEndWeekday],
-    ...[form.repetitionStartDate, form.repetitionEndDate],
-  ].join()
-
-const trigger: FieldRule['trigger'] = ['onBlur', 'onChange']
-
-/** The checks that need the whole form. */
-export const formRules = (form: AddForm): Record<'repetition' | 'period', FieldRule[]> => ({
-  repetition: [{ trigger, validator: () => repetitionProblem(form) || true }],
-  period: [{ trigger, validator: () => periodProblem(form) || true }],
-})
+/** For a line of the form whose value is what is wrong with it: the message shows once there is something. */
+export const noProblem: FieldRule[] = [
+  { trigger: 'onChange', validator: (problem: string) => problem || true },
+]
 
 const filesText = (files: AttachmentItem[]) => (files.length ? JSON.stringify(files) : null)
 
