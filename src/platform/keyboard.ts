@@ -1,22 +1,50 @@
-import { isAndroid, isIOS } from './system'
+import { reactive } from 'vue'
+import { localGet, localSave } from './storage'
 
-/** Reports the height that the keyboard covers, in px; 0 when it is down. Gives the function that ends it. */
-export function onKeyboardHeight(handler: (height: number) => void) {
-  if (isAndroid || isIOS) {
-    const listeners = import('@capacitor/keyboard').then(({ Keyboard }) =>
-      Promise.all([
-        Keyboard.addListener('keyboardWillShow', ({ keyboardHeight }) => handler(keyboardHeight)),
-        Keyboard.addListener('keyboardWillHide', () => handler(0)),
-      ]),
-    )
-    return () => void listeners.then(all => all.forEach(listener => listener.remove()))
-  }
+/** How much of the window the on-screen keyboard takes, in px. */
+export const keyboard = reactive({
+  /** Now; 0 while it is down. */
+  taken: 0,
+  /** When it was last up; 0 as long as this device has shown none. */
+  height: localGet<number>('keyboardHeight') ?? 0,
+})
+
+/** Less than this is a bar of the browser's own. */
+const smallest = 120
+/** The keyboard may come and go in steps. */
+const settling = 200
+
+const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')
+
+/**
+ * Follows the keyboard. Phones and most browsers shrink the page for it; where it lies over the page
+ * instead (Safari), the page is shrunk here.
+ */
+export function followKeyboard() {
   const view = window.visualViewport
-  let last = 0
-  const tell = () => {
-    const covered = Math.max(0, Math.round(window.innerHeight - view!.height - view!.offsetTop))
-    if (covered !== last) handler((last = covered))
+  if (!view || !matchMedia('(pointer: coarse)').matches) return
+  const visible = () => Math.round(view.height * view.scale)
+  let whole = visible()
+  let width = window.innerWidth
+  let settled = 0
+
+  view.addEventListener('resize', () => {
+    const height = visible()
+    const turned = window.innerWidth !== width
+    width = window.innerWidth
+    whole = turned || (!keyboard.taken && !isWriting()) ? height : Math.max(whole, height)
+    keyboard.taken = whole - height > smallest ? whole - height : 0
+
+    clearTimeout(settled)
+    if (keyboard.taken) settled = window.setTimeout(remember, settling)
+
+    const isCovered = document.documentElement.clientHeight - height > smallest
+    document.body.style.height = isCovered ? `${height}px` : ''
+    if (isCovered) window.scrollTo(0, 0)
+  })
+
+  function remember() {
+    keyboard.height = keyboard.taken
+    localSave('keyboardHeight', keyboard.height)
   }
-  view?.addEventListener('resize', tell)
-  return () => view?.removeEventListener('resize', tell)
 }

@@ -2,6 +2,7 @@ import { computed, inject, markRaw, provide, reactive, type InjectionKey } from 
 import { tellRefusal } from '@/chat/sending'
 import { chatClient, imSendMessage, onChat } from '@/chat/session'
 import type { ChatClient, ChatMessage } from '@/chat/client/types'
+import type { Recording } from '@/platform/recorder'
 import { useRootStore } from '@/stores/root'
 import { textForms } from '../extensions'
 import type { OpenChat } from '../openChat'
@@ -36,24 +37,40 @@ export function openInput(chat: OpenChat) {
     return client.createTextMessage({ to, conversationType: type, payload: { text: written } })
   }
 
-  async function deliver(entry: Entry) {
+  /** The user is told of a refusal, and `takeBack` called: unless someone else has signed in meanwhile. */
+  async function deliver(make: (client: ChatClient) => ChatMessage, takeBack?: () => void) {
     const user = useRootStore().user?.userCode
     try {
-      entry.message ??= messageOf(await chatClient(), entry.text)
-      await imSendMessage(entry.message)
+      await imSendMessage(make(await chatClient()))
     } catch (failure) {
       if (useRootStore().user?.userCode !== user) return
       tellRefusal(failure)
-      drafts.keep(id, withRefused(drafts.of(id), entry))
+      takeBack?.()
     }
   }
+
+  const deliverText = (entry: Entry) =>
+    deliver(
+      client => (entry.message ??= messageOf(client, entry.text)),
+      () => drafts.keep(id, withRefused(drafts.of(id), entry)),
+    )
 
   /** Sends what was written. What was refused before and stands unchanged goes again as the message it was. */
   function send() {
     const { unchanged, typed } = partsOf(drafts.of(id))
     drafts.keep(id, { text: '', refused: [] })
-    for (const entry of unchanged) void deliver(entry)
-    if (typed) void deliver(markRaw({ text: typed }))
+    for (const entry of unchanged) void deliverText(entry)
+    if (typed) void deliverText(markRaw({ text: typed }))
+  }
+
+  /** A refused one waits in the list for another try. */
+  const sendVoice = (file: Recording) =>
+    deliver(client => client.createAudioMessage({ to, conversationType: type, payload: { file } }))
+
+  /** Takes the last character away, as the keyboard would. */
+  function erase() {
+    const last = [...new Intl.Segmenter().segment(text.value)].at(-1)
+    text.value = text.value.slice(0, last?.index)
   }
 
   function accepted({ data }: { data: ChatMessage[] }) {
@@ -63,7 +80,7 @@ export function openInput(chat: OpenChat) {
   onChat('messageReceived', accepted)
   onChat('messageSent', accepted)
 
-  const input = reactive({ chat, text, send })
+  const input = reactive({ chat, text, send, sendVoice, erase })
   provide(key, input)
   return input
 }

@@ -1,0 +1,105 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { serve } from '../server/serve'
+import { startApp, top } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => {
+  app = await startApp()
+})
+afterAll(() => app.close())
+
+const code = (userName: string) => {
+  const { id } = app.services.people.accounts.find({ where: { userName } })!
+  return app.services.people.user(id)!.userCode
+}
+
+/** Someone's phone with the chat with another open. Its sounds can be listened to. */
+async function chatOf(userName: string, other: string, url = app.url) {
+  const phone = await app.phoneOf(userName, url)
+  await phone.addInitScript(() => {
+    const sounds: HTMLAudioElement[] = []
+    const Kept = class extends Audio {
+      constructor() {
+        super()
+        sounds.push(this)
+      }
+    }
+    Object.assign(window, { sounds, Audio: Kept })
+  })
+  await phone.goto(`${url}/subPackages/TUI-Chat/chat?conversationID=C2C${code(other)}`)
+  return phone
+}
+
+/** What the phone plays, and how long it is. */
+const heard = (phone: Page) =>
+  phone.evaluate(() => {
+    const { sounds } = window as unknown as { sounds: HTMLAudioElement[] }
+    const sound = sounds.find(({ currentTime }) => currentTime > 0)
+    return sound && { from: new URL(sound.src).origin, duration: sound.duration }
+  })
+
+const voices = (phone: Page) => top(phone).getByRole('button', { name: /(播放|暂停)语音/ })
+
+const talkButton = (phone: Page) => top(phone).getByRole('button', { name: '按住说话' })
+
+/** Holds the button until the phone shows a length, then slides the finger up and lifts it. */
+async function speak(phone: Page, length: string, { up = 0 } = {}) {
+  const { x, y } = (await talkButton(phone).boundingBox())!
+  await phone.mouse.move(x + 50, y + 20)
+  await phone.mouse.down()
+  await phone.getByText(length).waitFor()
+  if (up) await phone.mouse.move(x + 50, y + 20 - up, { steps: 5 })
+  return { lift: () => phone.mouse.up() }
+}
+
+it('carries a voice to the other side, who hears it, also after a restart', async () => {
+  const [lin, chen] = [await chatOf('linxm', 'chenyn'), await chatOf('chenyn', 'linxm')]
+  await top(lin).getByRole('button', { name: '语音' }).click()
+
+  const dropped = await speak(lin, '1″', { up: 150 })
+  await lin.getByText('松开手指，取消发送').waitFor()
+  await dropped.lift()
+  await talkButton(lin).click()
+  await lin.getByText('录音时间太短').waitFor()
+  const kept = await speak(lin, '2″', { up: 50 })
+  await lin.getByText('上划可取消').waitFor()
+  await kept.lift()
+
+  await voices(chen).click()
+  await expect.poll(() => heard(chen)).toMatchObject({ from: app.url })
+  expect((await heard(chen))!.duration).toBeGreaterThan(1.5)
+  for (const phone of [lin, chen]) expect(await voices(phone).count()).toBe(1)
+
+  // The company's server has got another address.
+  const moved = await serve(app.services)
+  const later = await chatOf('chenyn', 'linxm', moved.url)
+  await voices(later).click()
+  await expect.poll(() => heard(later)).toMatchObject({ from: moved.url })
+  await moved.close()
+  expect(app.errors).toEqual([])
+}, 60_000)
+
+it('puts a refused text back into the input, from where it goes again', async () => {
+  const [lin, zhao] = [code('linxm'), code('wujj')]
+  const phone = await chatOf('linxm', 'wujj')
+  const field = top(phone).getByPlaceholder('请多发工单')
+  const send = top(phone).getByRole('button', { name: '发送', exact: true })
+  const texts = () =>
+    app.services.chat.threads
+      .history(zhao, `C2C${lin}`, '')
+      .messageList.flatMap(({ payload }) => ('text' in payload ? payload.text : []))
+  const before = texts()
+
+  app.services.chat.friends.block(zhao, [lin])
+  await field.fill('明天见')
+  await send.click()
+  await phone.getByText('消息发送失败').waitFor()
+  await expect.poll(() => field.inputValue()).toBe('明天见')
+  await field.fill('明天见\n九点')
+
+  app.services.chat.friends.unblock(zhao, [lin])
+  await send.click()
+  await expect.poll(texts).toEqual([...before, '明天见', '九点'])
+  expect(await field.inputValue()).toBe('')
+})
