@@ -21,16 +21,21 @@ export const ok = (c: Context, data: unknown = null) => c.json({ code: 1000, msg
 export const rows = (c: Context, { list, total }: Page<unknown>) =>
   c.json({ code: 1000, msg: '查询成功', rows: list, total })
 
+/** What someone outside has written as JSON; nothing when it is none. */
+export function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
 /** The request's JSON body, checked. Fields that the schema does not name are dropped. */
 export async function body<Schema extends z.ZodType>(c: Context, schema: Schema): Promise<z.output<Schema>> {
   if (c.req.header('Content-Type')?.startsWith('multipart/')) throw new Refused('参数格式错误')
   const text = await c.req.text()
-  let value: unknown
-  try {
-    value = text ? JSON.parse(text) : {}
-  } catch {
-    throw new Refused('参数格式错误')
-  }
+  const value = text ? readJson(text) : {}
+  if (value === undefined) throw new Refused('参数格式错误')
   const result = schema.safeParse(value)
   if (!result.success) {
     const [issue] = result.error.issues

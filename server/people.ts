@@ -119,6 +119,12 @@ export class People {
     return user?.userCode === userCode ? user : undefined
   }
 
+  /** Whether someone still has this chat account. */
+  isHere(userCode: string) {
+    const user = this.byCode(userCode)
+    return !!user && !this.accounts.get(user.userId)!.gone
+  }
+
   /** The colleagues. */
   inCompany(company: string) {
     return this.members({ company, match: account => !account.visitor }).map(account =>

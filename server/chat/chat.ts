@@ -33,6 +33,7 @@ export class Chat {
   readonly groups
   readonly history
   readonly signatures
+  readonly now
 
   constructor({
     db,
@@ -45,6 +46,7 @@ export class Chat {
     now: () => number
     secret: string
   }) {
+    this.now = now
     this.db = new ChatDatabase(db)
     this.profiles = new Profiles(people, now)
     this.phones = new Phones(() => this.db.version)
@@ -57,6 +59,12 @@ export class Chat {
 
   /** The chat account that a session record carries. */
   account = (userCode: string) => ({ sdkAppid: 'company', userSig: this.signatures.signUser(userCode) })
+
+  /** Someone's account ends: their groups and friends go on without them. */
+  leave(userCode: string) {
+    for (const { groupID } of this.groups.list(userCode)) this.groups.quit(userCode, groupID)
+    this.friends.leave(userCode)
+  }
 
   /** Puts a business notice into a conversation. */
   notify({

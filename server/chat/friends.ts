@@ -8,7 +8,7 @@ import {
 import type { ChatDatabase } from './database'
 import { ChatRefusal, notFound } from './failure'
 import type { Phones } from './phones'
-import { administrator, type Profiles } from './profiles'
+import type { Profiles } from './profiles'
 import type { Threads } from './threads'
 
 interface ApplicationRow {
@@ -51,7 +51,8 @@ export class Friends {
   areFriends = (user: string, other: string) =>
     !!this.db.get('select 1 from chat_friend where user = ? and friend = ?', user, other)
 
-  private isBlocked = (user: string, other: string) =>
+  /** Whether the user has blocked the other. */
+  isBlocked = (user: string, other: string) =>
     !!this.db.get('select 1 from chat_block where user = ? and blocked = ?', user, other)
 
   /** Both ways. A block on either side stands. */
@@ -59,8 +60,7 @@ export class Friends {
     const made = others.filter(
       other =>
         other !== user &&
-        other !== administrator &&
-        this.profiles.find(other) &&
+        this.profiles.isHere(other) &&
         !this.isBlocked(user, other) &&
         !this.isBlocked(other, user) &&
         !this.areFriends(user, other),
@@ -88,6 +88,13 @@ export class Friends {
     this.changed([user, ...others])
   }
 
+  /** Nobody is left with a friend or an application that can't be answered. */
+  leave(user: string) {
+    const applicants = this.applications(user).friendApplicationList.map(({ userID }) => userID)
+    this.db.run('delete from chat_application where applicant = ? or receiver = ?', user, user)
+    this.end(user, [...this.list(user).map(({ userID }) => userID), ...applicants])
+  }
+
   private changed(users: string[]) {
     for (const user of users) {
       this.phones.tell(user, { event: 'friends' })
@@ -113,8 +120,7 @@ export class Friends {
   ) {
     const { to, wording, source, remark, groupName } = application
     if (to === user) throw new ChatRefusal(CODE.WRONG_REQUEST, '不能添加自己为好友')
-    if (to === administrator || !this.profiles.find(to))
-      throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
+    if (!this.profiles.isHere(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
     if (this.areFriends(user, to)) throw new ChatRefusal(CODE.WRONG_REQUEST, '对方已是你的好友')
     if (this.isBlocked(to, user)) throw new ChatRefusal(CODE.BLOCKED, '对方拒绝了你的好友申请')
     if (this.isBlocked(user, to)) throw new ChatRefusal(CODE.BLOCKED, '请先将对方移出黑名单')
@@ -262,9 +268,7 @@ export class Friends {
   }
 
   block(user: string, others: string[]) {
-    const known = others.filter(
-      other => other !== user && other !== administrator && this.profiles.find(other),
-    )
+    const known = others.filter(other => other !== user && this.profiles.isHere(other))
     this.db.atomic(() => {
       for (const other of known) {
         this.db.run('insert or ignore into chat_block values (?, ?)', user, other)

@@ -86,8 +86,7 @@ export class Groups {
     return this.get(user, groupID)
   }
 
-  private existing = (userIDs: string[]) =>
-    [...new Set(userIDs)].filter(id => id !== administrator && this.profiles.find(id))
+  private existing = (userIDs: string[]) => [...new Set(userIDs)].filter(this.profiles.isHere)
 
   /** New members see the group from now on. */
   private join(thread: string, users: string[], at: number) {

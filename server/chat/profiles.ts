@@ -25,6 +25,9 @@ export class Profiles {
     return profile
   }
 
+  /** Who has left still has a profile, for what they wrote, but can neither write nor be written to. */
+  isHere = (userID: string) => this.people.isHere(userID)
+
   /** Also for someone who has left since. */
   of(userID: string): UserProfile {
     return this.find(userID) ?? { userID, nick: '', avatar: '' }

@@ -1,7 +1,7 @@
 import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, ok, Refused } from '../answers'
+import { body, ok, readJson, Refused } from '../answers'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
 import { newId } from '../records'
@@ -55,7 +55,7 @@ export function routes({ chat, people }: Services) {
       .post('/imCallback/v1/syncIMInfo', async c => {
         const { userCode } = c.get('user')
         const { request } = await body(c, copy)
-        const message = sentMessage.safeParse(parse(request)).data
+        const message = sentMessage.safeParse(readJson(request)).data
         if (message?.From_Account !== userCode) throw new Refused('只能同步自己的消息')
         const { MsgKey, GroupId, MsgSeq } = message
         chat.history.keep(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq })
@@ -68,14 +68,6 @@ export function routes({ chat, people }: Services) {
         ok(c, chat.history.pagesTo(c.get('user').userCode, c.req.query('id') ?? '', 20)),
       )
   )
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 export const attach = ({ chat }: Services, server: Server) => attachChat(chat, server)

@@ -1,20 +1,19 @@
 import { randomUUID } from 'node:crypto'
 import type { Server } from 'node:http'
 import { Hono } from 'hono'
-import { WebSocketServer, type WebSocket } from 'ws'
+import type { WebSocket } from 'ws'
 import { z } from 'zod'
 import { pushAlias, type NoticeExtras, type PushNotice } from '../../src/api/records/push'
 import type { WireAnswer } from '../../src/chat/client/protocol'
 import { TYPES } from '../../src/chat/client/types'
-import { body, ok, Refused } from '../answers'
+import { body, ok, readJson, Refused } from '../answers'
 import { groupThread } from '../chat/threads'
+import { takeConnections } from '../connections'
 import type { CompanyEnv, Services } from '../services'
 
 const address = '/api/jPush/connection'
 /** A phone that lost its line gets what it missed for this long. */
 const keptFor = 10 * 60_000
-/** A phone that says nothing for this long is gone. */
-const patience = 60_000
 
 /** The words of the chat's connections. */
 const tell = (phone: WebSocket, item: PushNotice | WireAnswer) =>
@@ -55,26 +54,18 @@ function pushOf(company: Services) {
   return push
 }
 
-/** Whose phones may announce the message: the receiver's, or those of the members who want to hear of it. */
+/** Whose phones may announce the message: the receiver's, unless the sender is blocked, or those of the members who want to hear of it. */
 function hearers({ chat }: Services, { conversationType, from, to }: NoticeExtras) {
-  if (conversationType !== TYPES.GROUP) return [to]
+  if (conversationType !== TYPES.GROUP) return chat.friends.isBlocked(to, from) ? [] : [to]
   const members = chat.threads.members(groupThread(to))
   if (!members.some(({ user }) => user === from)) return []
   return members.filter(({ remind }) => remind === TYPES.REMIND).map(({ user }) => user)
 }
 
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
 const conversation = z.object({ conversationType: z.string(), to: z.string(), from: z.string() })
 const noticeForm = z.object({
   alias: z.array(z.string()).max(100),
-  extras: z.string().transform(parsed).pipe(conversation),
+  extras: z.string().transform(readJson).pipe(conversation),
   msgTitle: z.string(),
   notificationTitle: z.string(),
 })
@@ -107,16 +98,10 @@ const word = z.object({
 /** The connection over which a phone gets its notices. It says first who is signed in there. */
 export function attach(company: Services, server: Server) {
   const push = pushOf(company)
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 4096 })
-
-  function welcome(phone: WebSocket) {
+  takeConnections(server, { address, largestFrame: 4096 }, (phone, letIn) => {
     let token = ''
-    const gone = setTimeout(() => phone.terminate(), patience)
-    phone.on('close', () => clearTimeout(gone))
-    phone.on('error', () => phone.terminate())
     phone.on('message', text => {
-      gone.refresh()
-      const said = word.safeParse(parsed(String(text))).data
+      const said = word.safeParse(readJson(String(text))).data
       if (!said) return phone.close()
       const { id, name, data } = said
       if (name === 'login') token = data?.token ?? ''
@@ -125,12 +110,11 @@ export function attach(company: Services, server: Server) {
       tell(phone, { id, code: user ? 0 : 1 })
       if (!user) return phone.close()
       const alias = pushAlias(user.userCode)
-      if (name === 'login') push.join(alias, phone)
+      if (name === 'login') {
+        letIn()
+        push.join(alias, phone)
+      }
       if (name === 'received') push.confirm(alias, data?.messageID ?? '')
     })
-  }
-
-  server.on('upgrade', (request, socket, head) => {
-    if (request.url === address) sockets.handleUpgrade(request, socket, head, welcome)
   })
 }

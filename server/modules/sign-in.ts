@@ -133,7 +133,8 @@ export function routes({ people, sessions, chat }: Services) {
       return ok(c, sessions.start(account.id))
     })
     .delete('/sys/monitor/v1/online/logoutAndDel', c => {
-      const { userId } = c.get('user')
+      const { userId, userCode } = c.get('user')
+      chat.leave(userCode)
       people.leave(userId)
       sessions.endAllOf(userId)
       return ok(c)

@@ -2,6 +2,9 @@ import type { Conversation, FriendApplications, MessageElement, MessageFields } 
 
 /** What travels on the socket between our client and our service. */
 
+/** Bytes. The service closes a connection that brings more at once. */
+export const largestFrame = 4 * 1024 * 1024
+
 /** A message as every member sees it. Each client adds whose side it stands on. */
 export type WireMessage = Pick<
   MessageFields,
@@ -25,7 +28,7 @@ export type WireMessage = Pick<
 
 export type WireConversation = Omit<Conversation, 'lastMessage'> & {
   lastMessage?: WireMessage
-  /** Rises with every message of the service: the newest conversation has the highest. */
+  /** The service's clock at the newest message: it orders the conversations, and says how far one was read. */
   order: number
 }
 

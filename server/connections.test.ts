@@ -1,0 +1,30 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { serve } from './serve'
+import { openServices } from './services'
+
+let server: Awaited<ReturnType<typeof serve>>
+beforeAll(async () => {
+  server = await serve(openServices({ memory: true }))
+})
+afterAll(() => server.close())
+
+it.each(['/api/chat', '/api/jPush/connection'])('closes connections to %s that make no sense', async path => {
+  for (const words of ['null', '{', '[]', '{"id":1}', '{"id":1,"name":"toString"}', 'x'.repeat(5_000_000)]) {
+    const phone = new WebSocket(server.url.replace('http', 'ws') + path)
+    await once(phone, 'open')
+    phone.send(words)
+    await once(phone, 'close')
+  }
+})
+
+it('stands connections to addresses that make no sense', async () => {
+  const headers = { Connection: 'Upgrade', Upgrade: 'websocket' }
+  const phone = request(server.url, { path: '//', headers }).on('error', () => {})
+  phone.end()
+  await once(phone, 'finish')
+  expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
+  phone.destroy()
+})
