@@ -105,8 +105,8 @@ export function operationsOf({ threads, groups, friends, profiles }: Chat) {
       threads.pin(user, conversationID, isPinned),
     ),
     hide: operation(conversation, ({ conversationID }, { user }) => threads.hide(user, conversationID)),
-    markRead: operation(conversation, ({ conversationID }, { user }) =>
-      threads.markRead(user, conversationID),
+    markRead: operation(conversation.extend({ upTo: z.number().optional() }), (given, { user }) =>
+      threads.markRead(user, given.conversationID, given.upTo),
     ),
 
     send: operation(draft, (given, phone) => threads.send({ ...given, from: phone.user } as Draft, phone)),
@@ -139,12 +139,10 @@ export function operationsOf({ threads, groups, friends, profiles }: Chat) {
     ),
     deleteFriends: operation(users, ({ userIDList }, { user }) => friends.end(user, userIDList)),
     checkFriend: operation(users, ({ userIDList }, { user }) => ({
-      successUserIDList: userIDList
-        .filter(id => profiles.find(id))
-        .map(userID => ({
-          userID,
-          relation: friends.areFriends(user, userID) ? TYPES.SNS_TYPE_BOTH_WAY : TYPES.NOT_FRIENDS,
-        })),
+      successUserIDList: userIDList.filter(profiles.isHere).map(userID => ({
+        userID,
+        relation: friends.areFriends(user, userID) ? TYPES.SNS_TYPE_BOTH_WAY : TYPES.NOT_FRIENDS,
+      })),
     })),
     applications: operation(nothing, (_, { user }) => friends.applications(user)),
     markApplicationsRead: operation(nothing, (_, { user }) => friends.markApplicationsRead(user)),

@@ -9,7 +9,7 @@ import {
 import type { ChatDatabase } from './database'
 import { ChatRefusal, notAllowed, notFound } from './failure'
 import type { Phone, Phones } from './phones'
-import { administrator, type Profiles } from './profiles'
+import type { Profiles } from './profiles'
 
 export interface GroupRow {
   id: string
@@ -85,12 +85,12 @@ const readReports = 300
 const fields = `m.*, coalesce(s.name_card, '') as name_card`
 const bySender = `left join chat_view s on s.user = m.sender and s.thread = m.thread`
 const messages = `select ${fields} from chat_message m ${bySender}`
+const notDeletedBy = (user: '?' | 'v.user') => `not exists
+  (select 1 from chat_deleted d where d.user = ${user} and d.thread = m.thread and d.seq = m.seq)`
 /** Reads from the user's conversations to their messages: few of many thousands are wanted. */
 const messagesOfMember = `select ${fields} from chat_view v
   cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread ${bySender}
-  where v.user = ? and v.member = 1 and m.seq > v.from_seq`
-const notDeleted = `not exists
-  (select 1 from chat_deleted d where d.user = ? and d.thread = m.thread and d.seq = m.seq)`
+  where v.user = ? and v.member = 1 and m.seq > v.from_seq and ${notDeletedBy('v.user')}`
 
 export const groupThread = (groupID: string) => TYPES.GROUP + groupID
 
@@ -132,25 +132,25 @@ export class Threads {
     const known = this.byId(draft.ID)
     if (known) {
       if (known.sender !== draft.from) throw notAllowed('消息编号已被使用')
-      return this.accepted(known)
+      return this.accepted(known, true)
     }
     const { from, to, conversationType } = draft
     if (conversationType === TYPES.GROUP) this.memberView(from, groupThread(to))
     else {
-      if (to === administrator || !this.profiles.find(to))
-        throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
+      if (!this.profiles.isHere(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
       if (this.db.get('select 1 from chat_block where user = ? and blocked = ?', to, from))
         throw new ChatRefusal(CODE.BLOCKED, '消息已发出，但被对方拒收了')
     }
     return this.accepted(this.append(draft, phone))
   }
 
-  private accepted(row: MessageRow) {
+  /** What came a second time may no longer be the newest of its conversation. */
+  private accepted(row: MessageRow, again = false) {
     const { sender, thread, receiver } = row
     const isMember = this.view(sender, thread)?.member
     return {
       message: this.wire(row, sender),
-      conversation: isMember ? this.conversation(sender, kindOf(thread) + receiver, false) : undefined,
+      conversation: isMember ? this.conversation(sender, kindOf(thread) + receiver, again) : undefined,
     }
   }
 
@@ -187,8 +187,8 @@ export class Threads {
           where thread = ? and member = 1`,
         ...[Number(counts), from, thread],
       )
-      if (type === TYPES.TEXT && kind === TYPES.GROUP)
-        this.mention(thread, seq, from, draft.payload.atUserList ?? [])
+      if (type === TYPES.TEXT && kind === TYPES.GROUP && draft.payload.atUserList?.length)
+        this.mention(thread, seq, from, draft.payload.atUserList)
       return this.byId(ID)!
     })
     this.announce(row, except)
@@ -224,10 +224,11 @@ export class Threads {
 
   private announce(row: MessageRow, except?: Phone) {
     const message = JSON.stringify(this.wire(row))
-    for (const { user, conversation } of this.members(row.thread)) {
-      if (!this.phones.isConnected(user)) continue
-      const side = JSON.stringify(this.conversation(user, conversation, false))
-      this.phones.tell(user, `{"event":"message","message":${message},"conversation":${side}}`, except)
+    const common = this.common(row.thread)
+    for (const view of this.members(row.thread)) {
+      if (!this.phones.isConnected(view.user)) continue
+      const side = JSON.stringify(this.side(view, common))
+      this.phones.tell(view.user, `{"event":"message","message":${message},"conversation":${side}}`, except)
     }
   }
 
@@ -298,19 +299,31 @@ export class Threads {
 
   // ---- One's own side of a conversation
 
-  markRead(user: string, conversationID: string) {
+  /** `upTo` is the conversation's `order` as the reader saw it: what came later is still unread. */
+  markRead(user: string, conversationID: string, upTo = this.db.version) {
     const thread = threadOf(user, conversationID)
     const view = this.view(user, thread)
-    const last = this.db.get<ThreadRow>('select * from chat_thread where id = ?', thread)?.last_seq ?? 0
-    if (!view?.member || (view.read_seq === last && !view.unread)) return
+    const last =
+      this.db.get<{ seq: number }>(
+        'select seq from chat_message where thread = ? and created <= ? order by created desc limit 1',
+        thread,
+        upTo,
+      )?.seq ?? 0
+    if (!view?.member || last < view.read_seq || (last === view.read_seq && !view.unread)) return
     const read = this.db.atomic(() => {
-      this.changeView(user, thread, 'unread = 0, read_seq = ?', last)
-      this.db.run('delete from chat_mention where user = ? and thread = ?', user, thread)
+      const { unread } = this.db.get<{ unread: number }>(
+        `select count(*) as unread from chat_message m
+          where m.thread = ? and m.seq > ? and m.sender <> ? and m.type <> ? and m.revoked = 0`,
+        ...[thread, last, user, TYPES.GROUP_TIP],
+      )!
+      this.changeView(user, thread, 'unread = min(unread, ?), read_seq = ?', unread, last)
+      this.db.run('delete from chat_mention where user = ? and thread = ? and seq <= ?', user, thread, last)
       if (!conversationID.startsWith(TYPES.C2C)) return []
       const { version } = this.db
       this.db.run(
-        'update chat_message set peer_read = ? where thread = ? and seq > ? and sender <> ? and peer_read = 0',
-        ...[version, thread, view.read_seq, user],
+        `update chat_message set peer_read = ?
+          where thread = ? and seq > ? and seq <= ? and sender <> ? and peer_read = 0`,
+        ...[version, thread, view.read_seq, last, user],
       )
       this.db.run('update chat_thread set changed = ? where id = ?', version, thread)
       return this.db.all<MessageRow>(
@@ -364,10 +377,32 @@ export class Threads {
   conversation(user: string, conversationID: string, withLast = true): WireConversation {
     const thread = threadOf(user, conversationID)
     const view = this.view(user, thread)
-    const kind = kindOf(thread)
-    if (kind === TYPES.GROUP && !view?.member) throw notAllowed('你不在该群聊中')
-    const peer = kind === TYPES.C2C ? conversationID.slice(3) : ''
-    const group = kind === TYPES.GROUP && this.group(thread)
+    if (thread.startsWith(TYPES.GROUP) && !view?.member) throw notAllowed('你不在该群聊中')
+    const last = withLast && view ? this.lastMessage(user, view) : undefined
+    return {
+      ...this.side(view ?? { user, thread, conversation: conversationID }, this.common(thread)),
+      lastMessage: last && this.wire(last, user),
+    }
+  }
+
+  /** What a conversation is for everyone in it. */
+  private common(thread: string) {
+    const group = this.group(thread)
+    const row = this.db.get<ThreadRow>('select last_created from chat_thread where id = ?', thread)
+    return {
+      type: kindOf(thread),
+      groupProfile: group && groupProfile(group),
+      order: row?.last_created ?? 0,
+    }
+  }
+
+  /** What it is for one of them. */
+  private side(
+    view: Pick<ViewRow, 'user' | 'thread' | 'conversation'> & Partial<ViewRow>,
+    common: ReturnType<Threads['common']>,
+  ): WireConversation {
+    const { user, thread, conversation, unread = 0, pinned = 0 } = view
+    const peer = common.type === TYPES.C2C ? conversation.slice(TYPES.C2C.length) : ''
     const friend =
       peer &&
       this.db.get<{ remark: string }>(
@@ -375,33 +410,27 @@ export class Threads {
         user,
         peer,
       )
-    const mentions = view?.unread
+    const mentions = unread
       ? this.db.all<{ seq: number; kind: number }>(
           'select seq, kind from chat_mention where user = ? and thread = ?',
           user,
           thread,
         )
       : []
-    const last = withLast && view ? this.lastMessage(user, view) : undefined
     return {
-      conversationID,
-      type: kind,
+      ...common,
+      conversationID: conversation,
       remark: friend ? friend.remark : '',
       userProfile: peer ? this.profiles.of(peer) : undefined,
-      groupProfile: group ? groupProfile(group) : undefined,
-      unreadCount: view?.unread ?? 0,
-      isPinned: !!view?.pinned,
+      unreadCount: unread,
+      isPinned: !!pinned,
       groupAtInfoList: mentions.map(({ seq, kind }) => ({ atTypeArray: [kind], messageSequence: seq })),
-      lastMessage: last && this.wire(last, user),
-      order:
-        this.db.get<ThreadRow>('select last_created from chat_thread where id = ?', thread)?.last_created ??
-        0,
     }
   }
 
   private lastMessage(user: string, { thread, from_seq }: ViewRow) {
     return this.db.get<MessageRow>(
-      `${messages} where m.thread = ? and m.seq > ? and ${notDeleted} order by m.seq desc limit 1`,
+      `${messages} where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
       ...[thread, from_seq, user],
     )
   }
@@ -415,7 +444,7 @@ export class Threads {
     if (end && end.thread !== thread) throw notFound('消息不存在')
     const limit = Math.min(Math.max(count, 1), pageSize)
     const rows = this.db.all<MessageRow>(
-      `${messages} where m.thread = ? and m.seq > ? and m.seq < ? and ${notDeleted}
+      `${messages} where m.thread = ? and m.seq > ? and m.seq < ? and ${notDeletedBy('?')}
         order by m.seq desc limit ?`,
       ...[thread, view?.from_seq ?? 0, end?.seq ?? Number.MAX_SAFE_INTEGER, user, limit + 1],
     )

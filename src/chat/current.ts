@@ -8,6 +8,9 @@ let loggedIn = false
 
 export const currentClient = () => client
 
+/** The time (milliseconds) to compare with that of messages, also on a phone whose clock is wrong. */
+export const chatNow = () => client?.now() ?? Date.now()
+
 /** Who waits for a login gets the client of the same user, or nothing. */
 interface Waiting {
   userCode?: string

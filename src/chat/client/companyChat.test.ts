@@ -7,7 +7,7 @@ import { actAsBrowser, shakyLine } from '../../../tests/shakyLine'
 import { companyChat } from './companyChat'
 import { CODE, EVENT, TYPES, type ChatClient, type ChatMessage, type EventName } from './types'
 
-const timing = { beat: 60, quickBeat: 60, firstRetry: 5, longestRetry: 20, patience: 150 }
+const timing = { beat: 200, quickBeat: 200, firstRetry: 5, longestRetry: 20, patience: 150 }
 
 let services: Services
 let end: (() => void)[] = []
@@ -116,15 +116,22 @@ it('fetches all that was missed, in order and once', async () => {
   const { data: first } = await inGroup('0')
   await vi.waitFor(() => expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0']))
   lin.line.out()
+  await say(chen.client, lin.userID, '开会了')
   const texts = Array.from({ length: 700 }, (_, index) => String(index + 1))
   await Promise.all(texts.map(inGroup))
   await chen.client.recallMessage(first.message)
+  // The line breaks again after the first of several pages.
+  lin.client.on(EVENT.MESSAGE_RECEIVED, () => lin.received.length < 400 && lin.line.cut())
   lin.line.back()
-  await vi.waitFor(() => expect(lin.received).toHaveLength(702), 5000)
-  expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0', ...texts])
+  await vi.waitFor(() => expect(lin.received).toHaveLength(703), 5000)
+  expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0', '开会了', ...texts])
   expect(lin.told.filter(name => name === EVENT.MESSAGE_RECALLED)).toHaveLength(1)
-  const { conversationList } = (await lin.client.getConversationList()).data
-  expect(conversationList[0]).toMatchObject({ unreadCount: 700, lastMessage: { messageForShow: '700' } })
+  await vi.waitFor(async () =>
+    expect((await lin.client.getConversationList()).data.conversationList).toMatchObject([
+      { unreadCount: 700, lastMessage: { messageForShow: '700' } },
+      { unreadCount: 1, lastMessage: { messageForShow: '开会了' } },
+    ]),
+  )
 })
 
 it('learns after a break that its messages were read and changed', async () => {
@@ -144,6 +151,42 @@ it('learns after a break that its messages were read and changed', async () => {
   await chen.client.modifyMessage({ ...data.message, payload: { text: '看到了' } })
   lin.line.back()
   await vi.waitFor(() => expect(changes).toContainEqual([false, EVENT.MESSAGE_MODIFIED, ['看到了']]))
+})
+
+it('tells the service what was read without a line, and nothing that came since', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const isRead = vi.fn()
+  chen.client.on(EVENT.MESSAGE_READ, ({ data }) => isRead(data.map(textOf)))
+  await say(chen.client, lin.userID, '一')
+  await vi.waitFor(() => expect(lin.texts()).toEqual(['一']))
+  lin.line.out()
+  const marked = lin.client.markRead(TYPES.C2C + chen.userID)
+  await say(chen.client, lin.userID, '二')
+  lin.line.back()
+  await marked
+  await vi.waitFor(() => expect(isRead.mock.calls).toEqual([[['一']]]))
+  const tablet = await phoneOf('linxm')
+  expect((await tablet.client.getConversationList()).data.conversationList[0].unreadCount).toBe(1)
+})
+
+it('refuses what no connection can carry, and goes on', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  await expect(say(chen.client, lin.userID, '长'.repeat(5_000_000))).rejects.toMatchObject({
+    code: CODE.WRONG_REQUEST,
+  })
+  await say(chen.client, lin.userID, '短')
+  expect(lin.texts()).toEqual(['短'])
+})
+
+it('has no place for someone whose account was deleted', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const { data } = await lin.client.createGroup({ name: '周会', memberList: [{ userID: chen.userID }] })
+  services.chat.leave(lin.userID)
+  services.people.leave(lin.userID.split('-')[1])
+  await expect(say(lin.client, chen.userID, '还在')).rejects.toMatchObject({ code: CODE.SIGNATURE_WRONG })
+  await expect(say(chen.client, lin.userID, '在吗')).rejects.toMatchObject({ code: CODE.UNKNOWN_RECEIVER })
+  const { group } = (await chen.client.getGroup(data.group.groupID)).data
+  expect(group).toMatchObject({ ownerID: chen.userID, memberCount: 1 })
 })
 
 it('shows own messages of another device, and none of its own twice', async () => {

@@ -5,7 +5,13 @@ import type { Recording } from '@/platform/recorder'
 import { ConversationList, readConversation } from './conversationList'
 import { Line, standardTiming, type Timing } from './line'
 import { completeAddress, newMessage, readMessage, wirePayload } from './messages'
-import type { Missed, WireConversation, WireEvent, WireMessage } from './protocol'
+import {
+  largestFrame,
+  type Missed,
+  type WireConversation,
+  type WireEvent,
+  type WireMessage,
+} from './protocol'
 import {
   CODE,
   EVENT,
@@ -46,6 +52,9 @@ interface Accepted {
 
 const noLine: ChatFailure = { code: CODE.NO_LINE, message: '网络异常，请检查网络后重试' }
 const closed: ChatFailure = { code: CODE.CLOSED, message: '聊天已退出登录' }
+const tooLong: ChatFailure = { code: CODE.WRONG_REQUEST, message: '内容过长，无法发送' }
+/** Characters, each of up to three bytes, with room for the rest of the frame. */
+const longestContent = Math.floor((largestFrame - 64 * 1024) / 3)
 const ok = <Data>(data: Data): Answer<Data> => ({ code: 0, data })
 
 /** Between two reports of a changed conversation list, however fast messages come. */
@@ -70,8 +79,12 @@ export class CompanyChat implements ChatClient {
   private readonly conversations = new ConversationList()
   private plugins: ChatPlugins = {}
 
-  /** How far this phone knows everything. */
+  /** How far this phone knows everything that was said, */
   private version = 0
+  /** and how far its list of conversations follows: that is renewed at the end of a catch-up. */
+  private listVersion = 0
+  /** Milliseconds by which the service's clock is ahead of the phone's. */
+  private ahead = 0
   private listTimer?: ReturnType<typeof setTimeout>
   private listChangedAgain = false
 
@@ -101,7 +114,7 @@ export class CompanyChat implements ChatClient {
       this.line = new Line(this.address, this.timing, {
         onOpen: () => this.enter(),
         onEvent: event => this.receive(event),
-        onVersion: version => (this.version = version),
+        onVersion: version => (this.version = this.listVersion = version),
         onState: state => {
           if (state !== 'connected') this.isOpen = false
           this.emit(EVENT.NET_STATE_CHANGE, { state })
@@ -114,37 +127,46 @@ export class CompanyChat implements ChatClient {
     })
   }
 
+  now = () => Date.now() + this.ahead
+
   private enter() {
     const line = this.line!
-    line.ask('login', { userID: this.me, userSig: this.userSig }, ({ code, message = '' }) => {
+    line.ask('login', { userID: this.me, userSig: this.userSig }, ({ code, message = '', data }) => {
       if (code) return this.refused({ code, message })
+      this.ahead = (data as { now: number }).now - Date.now()
       this.settleLogin?.resolve(ok(null))
       this.settleLogin = undefined
-      this.catchUp(this.version)
+      this.catchUp()
     })
   }
 
   /** The account is no good: no further tries until `login` brings another signature. */
   private refused(failure: ChatFailure) {
     this.line?.close()
+    const isExpired = failure.code === CODE.SIGNATURE_EXPIRED
+    if (!isExpired) for (const request of [...this.requests]) request.refuse(failure)
     if (this.settleLogin) this.settleLogin.reject(failure)
-    else if (failure.code === CODE.SIGNATURE_EXPIRED) this.emit(EVENT.SIGNATURE_EXPIRED, undefined)
+    else if (isExpired) this.emit(EVENT.SIGNATURE_EXPIRED, undefined)
     else this.emit(EVENT.KICKED_OUT, { message: failure.message })
     this.settleLogin = undefined
   }
 
   /** Fetches what happened since this phone last knew everything, page by page. */
-  private catchUp(listSince: number) {
+  private catchUp() {
     const line = this.line!
-    line.ask('catchUp', { since: this.version, listSince }, ({ code, message = '', data }) => {
-      if (code) return this.emit(EVENT.ERROR, { code, message })
+    const question = { since: this.version, listSince: this.listVersion }
+    line.ask('catchUp', question, ({ code, message = '', data }) => {
+      if (code) {
+        this.emit(EVENT.ERROR, { code, message })
+        return line.retry()
+      }
       const missed = data as Missed
       if (missed.reset) this.startAnew()
       this.version = missed.version
       this.receiveMessages(missed.messages)
       this.receiveChanges(missed.changed)
       this.receiveRead(missed.read)
-      if (missed.more) return this.catchUp(listSince)
+      if (missed.more) return this.catchUp()
       missed.removed.forEach(this.conversations.remove)
       this.isOpen = true
       line.connected()
@@ -183,7 +205,7 @@ export class CompanyChat implements ChatClient {
     this.listTimer = undefined
     this.isOpen = this.isReady = false
     this.me = this.userSig = ''
-    this.version = 0
+    this.version = this.listVersion = 0
     this.conversations.clear()
     this.settleLogin?.reject(closed)
     this.settleLogin = undefined
@@ -242,7 +264,7 @@ export class CompanyChat implements ChatClient {
 
   /** The echo of an own message answers its send, if that is still under way, and is no new message. */
   private receiveMessages(messages: WireMessage[]) {
-    const isOwn = ({ ID }: WireMessage) => ID.startsWith(this.origin)
+    const isOwn = ({ ID }: WireMessage) => ID.startsWith(this.origin) || this.sending.has(ID)
     for (const message of messages.filter(isOwn))
       for (const request of this.requests) if (request.ID === message.ID) request.accept({ message } as never)
     const others = messages.filter(message => !isOwn(message))
@@ -283,19 +305,23 @@ export class CompanyChat implements ChatClient {
 
   /**
    * Asks the service, now or when there is a line again; after a broken connection once more, which changes
-   * nothing that the first time had done already. A message that has left the phone is never given up.
+   * nothing that the first time had done already. A message that has left the phone is never given up, and
+   * what is `lasting` neither.
    */
   private request<Data>(
     name: string,
     data?: unknown,
-    { ID, receive }: { ID?: string; receive?: (data: Data) => void } = {},
+    { ID, lasting, receive }: { ID?: string; lasting?: boolean; receive?: (data: Data) => void } = {},
   ): Promise<Answer<Data>> {
     if (!this.me) return Promise.reject(closed)
+    // A copy: what the caller changes while there is no line is not what was asked.
+    const content = JSON.stringify(data ?? null)
+    if (content.length > longestContent) return Promise.reject(tooLong)
     return new Promise((resolve, reject) => {
       const request: Request = {
         ID,
         name,
-        data,
+        data: JSON.parse(content),
         left: false,
         accept: (answer: Data) => {
           if (!forget()) return
@@ -311,7 +337,7 @@ export class CompanyChat implements ChatClient {
         return this.requests.delete(request)
       }
       const patience = setTimeout(() => {
-        if (!ID || !request.left) request.refuse(noLine)
+        if (!lasting && !(ID && request.left)) request.refuse(noLine)
       }, this.timing.patience)
       this.requests.add(request)
       if (this.isOpen) this.put(request)
@@ -346,12 +372,14 @@ export class CompanyChat implements ChatClient {
 
   deleteConversation = (conversationID: string) => this.done('hide', { conversationID })
 
+  /** Without a line the service learns of it later, and takes no message for read that has come since. */
   async markRead(conversationID: string) {
     const held = this.conversations.get(conversationID)
     if (held && !held.unreadCount && !held.groupAtInfoList.length) return ok(null)
     this.conversations.markRead(conversationID)
     this.reportList()
-    return this.done('markRead', { conversationID })
+    await this.request('markRead', { conversationID, upTo: held?.order }, { lasting: true })
+    return ok(null)
   }
 
   // ---- Messages
@@ -369,7 +397,11 @@ export class CompanyChat implements ChatClient {
     return ok({ ...data, messageList: data.messageList.map(this.read) })
   }
 
-  private sender = () => ({ ID: `${this.origin}-${++this.made}`, from: this.me })
+  private sender = () => ({
+    ID: `${this.origin}-${++this.made}`,
+    from: this.me,
+    time: Math.floor(this.now() / 1000),
+  })
 
   createTextMessage: ChatClient['createTextMessage'] = message =>
     newMessage(this.sender(), message, { type: TYPES.TEXT, payload: { ...message.payload } })
@@ -451,7 +483,8 @@ export class CompanyChat implements ChatClient {
   private sent(message: ChatMessage, accepted: Accepted) {
     this.recordings.delete(message.ID)
     Object.assign(message, this.read(accepted.message))
-    if (accepted.conversation) this.conversations.put(accepted.conversation, accepted.message)
+    const { conversation } = accepted
+    if (conversation) this.conversations.put(conversation, conversation.lastMessage ?? accepted.message)
     this.emit(EVENT.MESSAGE_SENT, [{ ...message }])
     this.reportList()
   }

@@ -72,17 +72,22 @@ export class Line<Event extends { event: string } = WireEvent> {
     if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(request))
   }
 
-  /** The phone is back online or in use: no waiting for the next try, and no trust in an old connection. */
+  /** The phone is back online or in use: no waiting for the next try, and no trust in an old one. */
   wake() {
     if (this.closed) return
     if (!this.socket) return this.open()
-    if (this.socket.readyState !== 1 || this.timers.quickBeat) return
+    if (this.timers.quickBeat) return
     this.heard = false
     this.ask('ping', undefined)
     this.timers.quickBeat = setTimeout(() => {
       this.timers.quickBeat = undefined
       if (!this.heard) this.drop(true)
     }, this.timing.quickBeat)
+  }
+
+  /** This connection is of no use: after a wait comes the next. */
+  retry() {
+    this.drop()
   }
 
   close() {

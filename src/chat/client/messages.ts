@@ -31,8 +31,7 @@ const storedPath = (address: string) =>
   address.startsWith(ownServer) ? address.slice(ownServer.length - 1) : address
 
 /** What the service gets of a message's content. */
-export const wirePayload = (message: MessageElement) =>
-  JSON.parse(JSON.stringify(withSound(message, storedPath).payload)) as MessageElement['payload']
+export const wirePayload = (message: MessageElement) => withSound(message, storedPath).payload
 
 /** A message as this user sees it. */
 export function readMessage(wire: WireMessage, me: string): ChatMessage {
@@ -48,11 +47,11 @@ export function readMessage(wire: WireMessage, me: string): ChatMessage {
   }
 }
 
-type Sender = Pick<ChatMessage, 'ID' | 'from'>
+type Sender = Pick<ChatMessage, 'ID' | 'from' | 'time'>
 
 /** A message that has not left yet. */
 export function newMessage<Element extends MessageElement>(
-  { ID, from }: Sender,
+  { ID, from, time }: Sender,
   receiver: Omit<NewMessage<unknown>, 'payload'>,
   element: Element,
 ) {
@@ -67,7 +66,7 @@ export function newMessage<Element extends MessageElement>(
     nick: '',
     nameCard: '',
     avatar: '',
-    time: Math.floor(Date.now() / 1000),
+    time,
     sequence: 0,
     random: Math.floor(Math.random() * 2 ** 32),
     priority: priority ?? TYPES.PRIORITY_NORMAL,
@@ -113,8 +112,11 @@ export function groupTipText(tip: GroupTipPayload) {
 
 const systemTexts: Record<number, string> = { 4: '你已被移出群聊', 5: '群聊已解散' }
 
+/** More does not fit into a line of the list. */
+const longestPreview = 200
+
 const previews: { [Type in MessageElement['type']]: (payload: never) => string } = {
-  TIMTextElem: ({ text }: { text: string }) => text,
+  TIMTextElem: ({ text }: { text: string }) => text.slice(0, longestPreview),
   TIMCustomElem: () => '[消息]',
   TIMSoundElem: () => '[语音]',
   TIMImageElem: () => '[图片]',

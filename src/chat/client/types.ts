@@ -406,6 +406,8 @@ export interface ChatClient {
   logout(): Promise<Answer>
   /** Releases handlers and connection. What is still under way is refused. Safe to call twice. */
   destroy(): void
+  /** Milliseconds since the epoch by the clock that stamps the messages. The phone's own may be wrong. */
+  now(): number
   on<Name extends EventName>(name: Name, handler: EventHandler<Name>): void
   off<Name extends EventName>(name: Name, handler: EventHandler<Name>): void
 
