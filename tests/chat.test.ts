@@ -4,8 +4,9 @@ import { startApp, top } from './app'
 import { shakyLine } from './shakyLine'
 
 let app: Awaited<ReturnType<typeof startApp>>
+let ahead = 0
 beforeAll(async () => {
-  app = await startApp()
+  app = await startApp({ now: () => Date.now() + ahead })
 })
 afterAll(() => app.close())
 
@@ -45,6 +46,27 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
   for (const phone of [lin, chen])
     await expect.poll(() => numbers(phone), { timeout: 5000 }).toBe('第一条第二条第三条第四条第五条')
 
+  expect(app.errors).toEqual([])
+  line.close()
+}, 60_000)
+
+it('goes on where it was when the phone has slept for more than a week', async () => {
+  const line = await shakyLine(Number(new URL(app.url).port))
+  const zhao = await app.phoneOf('zhaozx')
+  const wu = await app.phoneOf('wujj', `http://127.0.0.1:${line.port}`)
+  await openChat(zhao, 'wujj')
+  await openChat(wu, 'zhaozx')
+  await say(zhao, '第一条')
+  await expect.poll(() => numbers(wu)).toBe('第一条')
+
+  line.out()
+  for (const text of ['第二条', '第三条']) await say(zhao, text)
+  await expect.poll(() => numbers(zhao)).toBe('第一条第二条第三条')
+  ahead += 8 * 24 * 3600_000
+  line.back()
+  await say(wu, '第四条')
+  for (const phone of [zhao, wu])
+    await expect.poll(() => numbers(phone), { timeout: 20_000 }).toBe('第一条第二条第三条第四条')
   expect(app.errors).toEqual([])
   line.close()
 }, 60_000)

@@ -10,20 +10,22 @@ import { useRootStore } from '@/stores/root'
 import { TYPES } from './client/types'
 import { openChat } from './openChat'
 
-/** The conversation that a notice tells of: the group, or the one who wrote. */
+/** The conversation that a notice tells of: the group, or the one who wrote. Nothing when it can't be read. */
 export function noticeConversation(extras: string) {
-  const { conversationType, to, from } = JSON.parse(extras) as NoticeExtras
-  return conversationType + (conversationType === TYPES.GROUP ? to : from)
+  try {
+    const { conversationType, to, from } = JSON.parse(extras) as NoticeExtras
+    const other = conversationType === TYPES.GROUP ? to : from
+    return conversationType && other && conversationType + other
+  } catch {
+    return undefined
+  }
 }
 
-/** Opens the conversation of a notice. One that can't be read leads to the tab page. */
-export async function openNotice(extras: string) {
-  let conversationID: string
-  try {
-    conversationID = noticeConversation(extras)
-  } catch {
-    return replacePage(entryPage)
-  }
+/** Opens the conversation of a notice after a while. One that can't be read leads to the tab page at once. */
+export async function openNotice(extras: string, wait = 0) {
+  const conversationID = noticeConversation(extras)
+  if (!conversationID) return replacePage(entryPage)
+  await new Promise(resolve => setTimeout(resolve, wait))
   if (useChatStore().shownID !== conversationID) await openChat(conversationID)
 }
 
@@ -45,7 +47,7 @@ let listening = false
 /** Takes the notices of whoever is signed in now. */
 export async function JPushInit() {
   startPush(useRootStore().token, announce)
-  if (!listening) onNoticeTap(extras => setTimeout(() => openNotice(String(extras)), wayToFront))
+  if (!listening) onNoticeTap(extras => void openNotice(String(extras), wayToFront))
   listening = true
   if (!(await allowNotices()) && isIOS) void sysToast('您还没有打开通知权限', 'none', 3000)
 }

@@ -1,6 +1,7 @@
 import { imMsgCallback } from '@/api/chat'
 import { toAddFriend } from '@/api/people'
 import { sysToast } from '@/app/notices'
+import { useRootStore } from '@/stores/root'
 import {
   CODE,
   TYPES,
@@ -10,7 +11,7 @@ import {
   type ConversationType,
   type CustomMessagePayload,
 } from './client/types'
-import { chatClient } from './current'
+import { chatClient, currentClient } from './current'
 import { sendPushNotice } from './pushNotice'
 import { imCallbackPayload, type CopiedEvent, type CopiedEvents } from './serverCopy'
 
@@ -21,12 +22,28 @@ export const syncIMInfo = <Kind extends CopiedEvent = 'messageCallback'>(
 ) => void imMsgCallback(imCallbackPayload(source, kind))
 
 /**
+ * A new session record brings a new client, also while a message is on its way. The service stores it once,
+ * however many clients send it.
+ */
+async function deliver<Message extends ChatMessage>(message: Message) {
+  const user = useRootStore().user?.userCode
+  for (;;) {
+    const client = await chatClient()
+    try {
+      return { client, answer: await client.sendMessage(message) }
+    } catch (failure) {
+      const isReplaced = (failure as ChatFailure).code === CODE.CLOSED && currentClient() !== client
+      if (!isReplaced || useRootStore().user?.userCode !== user) throw failure
+    }
+  }
+}
+
+/**
  * Sends a message as features do: the company server keeps a copy, and the receivers' phones get a notice.
  * Before the login it waits.
  */
 export async function imSendMessage<Message extends ChatMessage>(message: Message) {
-  const client = await chatClient()
-  const answer = await client.sendMessage(message)
+  const { client, answer } = await deliver(message)
   syncIMInfo(answer.data.message)
   void sendPushNotice(client, answer.data.message)
   return answer
@@ -43,13 +60,14 @@ type Sent = (message: ChatMessage) => void
 type Failed = (failure: ChatFailure) => void
 
 async function send(make: (client: ChatClient) => ChatMessage, onSuccess?: Sent, onFailure?: Failed) {
+  let sent: ChatMessage
   try {
-    const { data } = await imSendMessage(make(await chatClient()))
-    onSuccess?.(data.message)
+    sent = (await imSendMessage(make(await chatClient()))).data.message
   } catch (error) {
     tellRefusal(error)
-    onFailure?.(error as ChatFailure)
+    return onFailure?.(error as ChatFailure)
   }
+  onSuccess?.(sent)
 }
 
 /** Sends a text and tells the user when that failed. */

@@ -63,12 +63,15 @@ vi.mock('./client', () => ({
 
 /** What the company server was asked. */
 let requests: [path: string, body: unknown][] = []
-vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
-  requests.push([new URL(url).pathname.replace('/api', ''), JSON.parse(String(body ?? 'null'))])
-  return new Response(
-    '{"code":1000,"data":{"user":{"userCode":"CG-1"},"imConfig":{"sdkAppid":"a","userSig":"new"}}}',
-  )
-})
+vi.stubGlobal(
+  'fetch',
+  vi.fn(async (url: string, { body }: RequestInit) => {
+    requests.push([new URL(url).pathname.replace('/api', ''), JSON.parse(String(body ?? 'null'))])
+    return new Response(
+      '{"code":1000,"data":{"user":{"userCode":"CG-1"},"imConfig":{"sdkAppid":"a","userSig":"new"}}}',
+    )
+  }),
+)
 
 createApp({}).use(pinia)
 const root = useRootStore()
@@ -177,6 +180,21 @@ it('sends once the login is through, with a copy and a notice', async () => {
   expect(requests.map(([path]) => path)).toEqual(['/imCallback/v1/syncIMInfo', '/jPush/sendToAliasList'])
 })
 
+it('sends a message with the next client when a new session record comes in between', async () => {
+  await signIn()
+  let isReplaced: (failure: object) => void = () => {}
+  clients[0].sendMessage.mockReturnValue(new Promise((_, reject) => (isReplaced = reject)))
+  const message = { ID: 'm1', type: TYPES.TEXT, payload: { text: '你好' }, to: 'CG-2' }
+  const sent = imSendMessage(message as never)
+  await vi.advanceTimersByTimeAsync(0)
+  const [former] = clients
+  const next = signIn()
+  expect(former.destroyed).toBe(true)
+  isReplaced({ code: CODE.CLOSED })
+  await next
+  expect(await sent).toMatchObject({ data: { message: { ID: 'm1', sequence: 1 } } })
+})
+
 it('gives up a message without a login, and never sends it as someone else', async () => {
   const failed = [imSendMessage({} as never), imSendMessage({} as never)].map(sent =>
     sent.catch(error => error.code),
@@ -215,11 +233,33 @@ it('has the missing friendships recorded', async () => {
   expect(requests).toEqual([['/config/v1/addUserFriend', ['CG-3']]])
 })
 
+it('does not take what a feature does with a sent message for a refusal', async () => {
+  await signIn()
+  const onFailure = vi.fn()
+  const failed = new Promise(resolve => process.once('unhandledRejection', resolve))
+  const onSuccess = () => {
+    throw new Error('the feature')
+  }
+  timSendCustom('CG-2', 'C2C', { data: '{}', description: 'approval', extension: '' }, onSuccess, onFailure)
+  await failed
+  expect(onFailure).not.toHaveBeenCalled()
+})
+
 it('fetches one new session record when the signature has run out', async () => {
   await signIn()
   clients[0].emit(EVENT.SIGNATURE_EXPIRED)
   clients[0].emit(EVENT.SIGNATURE_EXPIRED)
   await vi.advanceTimersByTimeAsync(0)
   expect(requests.map(([path]) => path)).toEqual(['/getInfo'])
+  expect(root.imConfig.userSig).toBe('new')
+})
+
+it('asks again when the new session record could not be fetched', async () => {
+  root.setBase({ user: { userCode: 'CG-1' }, imConfig: { ...account, userSig: 'older' } } as never)
+  await signIn()
+  vi.mocked(fetch).mockRejectedValueOnce(new TypeError('no line'))
+  clients[0].login.mockRejectedValue({ code: CODE.SIGNATURE_EXPIRED })
+  clients[0].emit(EVENT.SIGNATURE_EXPIRED)
+  await vi.advanceTimersByTimeAsync(60_000)
   expect(root.imConfig.userSig).toBe('new')
 })

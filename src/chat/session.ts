@@ -39,7 +39,10 @@ export async function reSign({ userSig }: ImConfig, userID: string) {
   } catch (error) {
     if (client !== currentClient()) return
     console.error('聊天登录失败', error)
-    if ((error as ChatFailure).code === CODE.SIGNATURE_EXPIRED) await renewSession()
+    const { code } = error as ChatFailure
+    // A server that was moved without its secret knows no older signature.
+    const isUnknown = code === CODE.SIGNATURE_WRONG && !renewed
+    if (code === CODE.SIGNATURE_EXPIRED || isUnknown) await renewSession()
     return
   }
   if (!client || client !== currentClient()) return
@@ -48,6 +51,7 @@ export async function reSign({ userSig }: ImConfig, userID: string) {
 }
 
 let renewed = ''
+const nextTry = 10_000
 /** The chat's signature has run out. The next session record brings a new one, and with it a new client. */
 async function renewSession() {
   const store = useRootStore()
@@ -55,7 +59,14 @@ async function renewSession() {
   if (renewed === userSig) return
   renewed = userSig
   const answer = await getInfo(store.cid)
-  if (answer && store.imConfig.userSig === userSig) store.setBase(answer.data)
+  const stands = () => store.imConfig.userSig === userSig
+  if (answer && stands()) return store.setBase(answer.data)
+  if (answer) return
+  // Logging in waits for a line, and then leads here again.
+  await new Promise(resolve => setTimeout(resolve, nextTry))
+  if (!stands()) return
+  renewed = ''
+  await reSign(store.imConfig, store.user?.userCode ?? '')
 }
 
 /** Settles when the chat service has let the user go, or could not be reached. */

@@ -60,6 +60,9 @@ const ok = <Data>(data: Data): Answer<Data> => ({ code: 0, data })
 /** Between two reports of a changed conversation list, however fast messages come. */
 const listPause = 100
 
+/** Not sent yet, by the `ID` of their messages, whichever client sends those in the end. */
+const recordings = new Map<string, Recording>()
+
 /** Talks to the company's own chat service. */
 export class CompanyChat implements ChatClient {
   private me = ''
@@ -75,7 +78,6 @@ export class CompanyChat implements ChatClient {
   private readonly requests = new Set<Request>()
   /** Messages on their way, by their `ID`. */
   private readonly sending = new Map<string, Promise<ChatMessage>>()
-  private readonly recordings = new Map<string, Recording>()
   private readonly conversations = new ConversationList()
   private plugins: ChatPlugins = {}
 
@@ -415,7 +417,7 @@ export class CompanyChat implements ChatClient {
   createAudioMessage: ChatClient['createAudioMessage'] = message => {
     const recording = message.payload.file
     const sender = this.sender()
-    this.recordings.set(sender.ID, recording)
+    recordings.set(sender.ID, recording)
     return newMessage(sender, message, {
       type: TYPES.SOUND,
       payload: {
@@ -481,7 +483,7 @@ export class CompanyChat implements ChatClient {
   }
 
   private sent(message: ChatMessage, accepted: Accepted) {
-    this.recordings.delete(message.ID)
+    recordings.delete(message.ID)
     Object.assign(message, this.read(accepted.message))
     const { conversation } = accepted
     if (conversation) this.conversations.put(conversation, conversation.lastMessage ?? accepted.message)
@@ -490,7 +492,7 @@ export class CompanyChat implements ChatClient {
   }
 
   private async uploadRecording(message: ChatMessage) {
-    const recording = this.recordings.get(message.ID)
+    const recording = recordings.get(message.ID)
     if (!recording || message.type !== TYPES.SOUND || message.payload.url) return
     const { uploadRecording } = this.plugins
     if (!uploadRecording) throw { code: CODE.WRONG_REQUEST, message: '语音发送失败' } satisfies ChatFailure

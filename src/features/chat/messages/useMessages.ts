@@ -78,10 +78,17 @@ export function useMessages(conversationID: string) {
   onChat(EVENT.MESSAGE_READ, ({ data }) => change(data))
   onChat(EVENT.MESSAGE_RECALLED, ({ data }) => change(data))
   onChat(EVENT.MESSAGE_MODIFIED, ({ data }) => change(data))
-  onChat(EVENT.SDK_RELOAD, () => {
-    held.value = []
-    void load()
-  })
+  /** What was said while no client listened: the newest page takes the place of a list that it does not join. */
+  async function renew() {
+    if (state.value === 'loading') return
+    const page = await getPage().catch(error => console.error('chat', conversationID, error))
+    if (!page) return
+    const joins = page.some(message => held.value.some(({ ID }) => ID === message.ID))
+    held.value = withMessages(joins ? withChanges(held.value, page) : [], page)
+    state.value = 'ready'
+  }
+  onChat(EVENT.SDK_READY, renew)
+  onChat(EVENT.SDK_RELOAD, renew)
   void load()
 
   /** Sets the list's own marks of some messages. */
