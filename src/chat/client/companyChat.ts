@@ -496,6 +496,8 @@ export class CompanyChat implements ChatClient {
     if (!recording || message.type !== TYPES.SOUND || message.payload.url) return
     const { uploadRecording } = this.plugins
     if (!uploadRecording) throw { code: CODE.WRONG_REQUEST, message: '语音发送失败' } satisfies ChatFailure
+    // Waits for a line, as every request does.
+    await this.request('ping')
     const address = await uploadRecording(recording).catch(error => {
       console.error('voice', error)
       throw { code: CODE.NO_LINE, message: '语音上传失败' } satisfies ChatFailure

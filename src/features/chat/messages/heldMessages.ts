@@ -52,6 +52,10 @@ export function withMessages(held: HeldMessage[], added: ChatMessage[]) {
   return fresh.length ? mark([...held, ...fresh].sort(inOrder)) : held
 }
 
+/** Own messages on their way stand below all others, and already look as they will once they are accepted. */
+export const withOutgoing = (held: HeldMessage[], outgoing: ChatMessage[]) =>
+  mark([...held, ...outgoing]).slice(held.length)
+
 /** Puts newer states of held messages in their place: read, recalled, changed. The list's own marks stay. */
 export function withChanges(held: HeldMessage[], changed: ChatMessage[]) {
   const byID = new Map(changed.map(message => [message.ID, message]))

@@ -1,15 +1,24 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
-import { chatClient, imSendMessage, onChat } from '@/chat/session'
+import { chatClient, imSendMessage, onChat, tellRefusal } from '@/chat/session'
+import { useRootStore } from '@/stores/root'
 import { blackForward } from './businessNotices'
-import { withChanges, withMessages, type HeldMessage, type ListMarks } from './heldMessages'
+import { withChanges, withMessages, withOutgoing, type HeldMessage, type ListMarks } from './heldMessages'
+import { useOutgoing } from './outgoing'
 
 /** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
 export function useMessages(conversationID: string) {
   /** Accepted by the service, oldest first. */
   const held = shallowRef<HeldMessage[]>([])
+  const allOutgoing = useOutgoing()
   /** The user's own that are on their way, and voices that were refused. */
-  const outgoing = shallowRef<ChatMessage[]>([])
+  const outgoing = computed(() => {
+    const { userCode, nickName = '', avatar = '' } = useRootStore().user ?? {}
+    const mine = here(allOutgoing.value)
+      .filter(({ from }) => from === userCode)
+      .map(message => ({ ...message, nick: nickName, avatar }))
+    return mine.length ? withOutgoing(held.value, mine) : mine
+  })
   /** Rises with each message that the user sends. */
   const sent = ref(0)
   const state = ref<'loading' | 'ready' | 'failed'>('loading')
@@ -54,27 +63,14 @@ export function useMessages(conversationID: string) {
   }
 
   const here = (list: ChatMessage[]) => list.filter(message => message.conversationID === conversationID)
-  const without = (list: ChatMessage[]) =>
-    outgoing.value.filter(({ ID }) => !list.some(message => message.ID === ID))
   const add = (list: ChatMessage[]) => (held.value = withMessages(held.value, here(list)))
   const change = (list: ChatMessage[]) => (held.value = withChanges(held.value, here(list)))
 
   onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => add(data))
   onChat(EVENT.MESSAGE_SENDING, ({ data }) => {
-    const mine = here(data)
-    if (!mine.length) return
-    outgoing.value = [...without(mine), ...mine]
-    sent.value++
+    if (here(data).length) sent.value++
   })
-  onChat(EVENT.MESSAGE_SENT, ({ data }) => {
-    outgoing.value = without(data)
-    add(data)
-  })
-  onChat(EVENT.MESSAGE_FAILED, ({ data }) => {
-    // A refused text goes back into the input; a voice can't, so it waits here for another try.
-    const voices = here(data).filter(({ type }) => type === TYPES.SOUND)
-    outgoing.value = [...without(data), ...voices]
-  })
+  onChat(EVENT.MESSAGE_SENT, ({ data }) => add(data))
   onChat(EVENT.MESSAGE_READ, ({ data }) => change(data))
   onChat(EVENT.MESSAGE_RECALLED, ({ data }) => change(data))
   onChat(EVENT.MESSAGE_MODIFIED, ({ data }) => change(data))
@@ -108,7 +104,7 @@ export function useMessages(conversationID: string) {
     load,
     loadOlder,
     setMarks,
-    retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(() => {}),
+    retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(tellRefusal),
   })
 }
 
