@@ -10,41 +10,43 @@ interface Press {
 }
 const presses = new WeakMap<HTMLElement, Press>()
 
+const quiet = (event: Event) => event.preventDefault()
+/** The finger that lifts after a long press has not tapped. */
+function noTap(event: Event) {
+  event.stopImmediatePropagation()
+  event.currentTarget!.removeEventListener('click', noTap, true)
+}
+
 /** `v-long-press="action"`: a finger held still for half a second, or `v-long-press:2000` for two. Lifting it then is no tap. */
 export const vLongPress: Directive<HTMLElement, () => void> = {
   mounted(element, { value, arg }) {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    let from = { x: 0, y: 0 }
-    let held = false
-    const press: Press = { action: value, stop: () => clearTimeout(timer) }
+    const press: Press = { action: value, stop() {} }
     presses.set(element, press)
 
+    // Long lists have many rows and few presses: the rest is listened for once a finger is down.
     element.addEventListener('pointerdown', ({ clientX: x, clientY: y }) => {
-      from = { x, y }
-      held = false
-      clearTimeout(timer)
-      timer = setTimeout(
+      press.stop()
+      element.removeEventListener('click', noTap, true)
+      const timer = setTimeout(
         () => {
-          held = true
+          element.addEventListener('click', noTap, true)
           press.action()
         },
         Number(arg ?? holdTime),
       )
+      const move = ({ clientX, clientY }: PointerEvent) => {
+        if (Math.hypot(clientX - x, clientY - y) > slack) press.stop()
+      }
+      const ends = ['pointerup', 'pointercancel', 'pointerleave']
+      press.stop = () => {
+        clearTimeout(timer)
+        element.removeEventListener('pointermove', move)
+        for (const end of ends) element.removeEventListener(end, press.stop)
+      }
+      element.addEventListener('pointermove', move)
+      for (const end of ends) element.addEventListener(end, press.stop)
+      element.addEventListener('contextmenu', quiet)
     })
-    element.addEventListener('pointermove', ({ clientX, clientY }) => {
-      if (Math.hypot(clientX - from.x, clientY - from.y) > slack) press.stop()
-    })
-    for (const end of ['pointerup', 'pointercancel', 'pointerleave'])
-      element.addEventListener(end, press.stop)
-    element.addEventListener('contextmenu', event => event.preventDefault())
-    element.addEventListener(
-      'click',
-      event => {
-        if (held) event.stopImmediatePropagation()
-        held = false
-      },
-      true,
-    )
   },
   updated(element, { value }) {
     presses.get(element)!.action = value
