@@ -182,6 +182,32 @@ it('changes a series for what nobody has begun', async () => {
   expect(await lin.list()).toEqual([])
 })
 
+it.each<[isPerpetual: 1 | 2, principals: string[]]>([
+  [1, ['陈一诺', '赵子轩', '陈一诺', '陈一诺']],
+  [2, ['赵子轩', '赵子轩', '赵子轩', '陈一诺']],
+])('hands over one day of a series or what is to come: %d', async (isPerpetual, principals) => {
+  const { user, idOf, wait } = await openAtNine()
+  const [lin, chen] = [user('linxm'), user('chenyn')]
+  await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
+  const begun = await chen.part()
+  await chen.put('/workOrder/addPrincipalSchedule', { ...begun, schedule: 10 })
+  wait(day)
+  await lin.list()
+  wait(day)
+
+  const before = await lin.list()
+  const { workOrderDetailPrincipalId } = await chen.part()
+  const transfer = { workOrderDetailPrincipalId, newPrincipal: idOf('zhaozx'), isPerpetual }
+  await chen.put('/workOrder/workOrderDetailPrincipalTransfer', transfer)
+  wait(day)
+  const [tomorrow, ...after] = await lin.list()
+  const partsOf = (orders: WorkOrderDetail[]) => orders.map(order => order.workOrderDetailPrincipalVos[0])
+  expect(partsOf([tomorrow, ...after]).map(part => part.principalNickName)).toEqual(principals)
+  expect(partsOf(after).map(part => part.workOrderDetailPrincipalId)).toEqual(
+    partsOf(before).map(part => part.workOrderDetailPrincipalId),
+  )
+})
+
 it('makes a work order of a flash note', async () => {
   const { user, idOf } = await openAtNine()
   const lin = user('linxm')

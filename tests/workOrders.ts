@@ -1,0 +1,76 @@
+import { startApp, top } from './app'
+
+/** How the chat tells people of a work order. */
+const notices = {
+  workOrder_remind: { 1: 'new', 2: 'added', 3: 'due soon', 4: 'overdue' },
+  workOrder: { 1: 'cancelled', 2: 'transferred', 3: 'completed', 4: 'scored' },
+} as Record<string, Record<number, string>>
+
+/** A company on Monday, the 3rd of March 2025, at nine. `wait` moves its clock for phones opened later. */
+export async function openOnMonday() {
+  let now = new Date(2025, 2, 3, 9).getTime()
+  const app = await startApp({ now: () => now })
+  const idOf = (userName: string) => app.services.people.accounts.find({ where: { userName } })!.id
+
+  /** A phone that shows the list of work orders. */
+  async function phoneOf(userName: string) {
+    const phone = await app.phoneOf(userName)
+    await phone.clock.setFixedTime(now)
+    await phone.goto(`${app.url}/work_order_packages/list/newIndex`)
+    const page = () => top(phone)
+    const card = page().locator('article')
+    const popup = page().locator('.van-popup').filter({ visible: true })
+    const confirm = () => popup.getByRole('button', { name: '确定' }).click()
+
+    const save = () => page().locator('footer [type="submit"]').click()
+
+    /** Ticks people, or takes the tick away. */
+    async function tickPeople(...names: string[]) {
+      for (const name of names) {
+        await popup.getByPlaceholder('搜索姓名').fill(name)
+        await popup.getByText(name, { exact: true }).click()
+      }
+      await confirm()
+    }
+
+    return {
+      ...{ phone, page, card, popup, confirm, save, tickPeople },
+      /** A person's line on the card. */
+      person: (name: string) => card.locator('.person', { hasText: name }).last(),
+      tab: (name: string | RegExp) => page().getByRole('tab', { name }),
+      /** Fills the form for two weeks of working days, and saves it. */
+      async write(title: string, ...principals: string[]) {
+        await page().getByRole('button', { name: '请选择' }).first().click()
+        await tickPeople(...principals)
+        await page().getByPlaceholder('请输入标题').fill(title)
+        await page().getByText('重复', { exact: true }).click()
+        await page().getByLabel('周', { exact: true }).last().fill('2')
+        await save()
+        await phone.waitForURL('**/list/newIndex')
+      },
+      /** Leaves one card in the list. */
+      async find(role: string, title: string) {
+        await page().getByRole('tab', { name: role }).click()
+        await page().getByPlaceholder('请输入标题').fill(title)
+        await page().getByPlaceholder('请输入标题').press('Enter')
+        await card.filter({ hasText: title }).waitFor()
+      },
+    }
+  }
+
+  /** What the chat has told someone of the work order: the company's reminders, then what people did. */
+  const noticesOf = (userName: string, title: string) =>
+    (
+      app.services.db
+        .prepare('select payload from chat_message where receiver = ? order by sender desc, seq')
+        .all(`CG-${idOf(userName)}`) as { payload: string }[]
+    )
+      .map(({ payload }) => JSON.parse(payload) as { description: string; data: string })
+      .filter(({ description }) => description in notices)
+      .map(({ description, data }) => ({ description, ...JSON.parse(data) }))
+      .filter(notice => (notice.title ?? notice.detailVo.title) === title)
+      .map(({ description, sendType, reminderType }) => notices[description][sendType ?? reminderType])
+
+  const wait = (duration: number) => (now += duration)
+  return { app, phoneOf, noticesOf, wait }
+}
