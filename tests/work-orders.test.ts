@@ -70,3 +70,53 @@ it('leads a repeating work order from its initiator through reports and a transf
   ])
   expect(company.app.errors).toEqual([])
 }, 60_000)
+
+it('makes a work order of a flash note and changes who does it', async () => {
+  const note = '周三下午启明医疗演示，带转接头'
+  const { phone, page, card, popup, person, tab, confirm, tickPeople } = await company.phoneOf('linxm')
+  const filter = async (type: string) => {
+    await page().getByText('筛选').click()
+    await popup.getByText(type, { exact: true }).click()
+    await confirm()
+  }
+  const done = (text: string) => phone.getByText(text).waitFor()
+
+  await filter('闪记')
+  await tab('未开始(1)').click()
+  await person('林小满').getByRole('button', { name: '转工单' }).click()
+  const wheels = page().locator('.van-picker').filter({ visible: true })
+  await popup.getByText('开始时间').click()
+  await wheels.getByText('确认').click()
+  await popup.getByText('结束时间').click()
+  await wheels.getByText('确认').click()
+  await popup.getByText('开始时间大于结束时间').waitFor()
+  await popup.getByText('2025-03-03 09:00:00').last().click()
+  await wheels.getByText('4日', { exact: true }).click()
+  await wheels.getByText('确认').click()
+  await confirm()
+  await done('转工单成功')
+  await card.waitFor({ state: 'detached' })
+
+  await filter('工单')
+  await page().getByPlaceholder('请输入标题').fill(note)
+  await page().getByPlaceholder('请输入标题').press('Enter')
+  await card.getByText('2025-03-03 09:00:00 至 2025-03-04 09:00:00').waitFor()
+  await card.getByRole('button', { name: '添加负责人' }).click()
+  await tickPeople('陈一诺', '赵子轩')
+  await person('陈一诺').getByRole('button', { name: '取消' }).click()
+  await popup.getByRole('button', { name: '确认' }).click()
+  await person('陈一诺').getByText('已取消').waitFor()
+  await person('赵子轩').getByRole('button', { name: '移除负责人' }).click()
+  await popup.getByRole('button', { name: '确认' }).click()
+  await person('赵子轩').waitFor({ state: 'detached' })
+  await card.getByRole('button', { name: '删除工单' }).click()
+  await popup.getByRole('button', { name: '确认' }).click()
+  await done('删除成功')
+  await card.waitFor({ state: 'detached' })
+
+  expect(['chenyn', 'zhaozx'].map(name => company.noticesOf(name, note))).toEqual([
+    ['added', 'cancelled'],
+    ['added'],
+  ])
+  expect(company.app.errors).toEqual([])
+}, 60_000)
