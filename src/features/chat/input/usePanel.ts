@@ -33,7 +33,7 @@ export function usePanel() {
   }
   watch(
     () => keyboard.taken,
-    taken => taken && leaving && close(),
+    taken => leaving && taken >= keyboard.height && close(),
   )
 
   const element = usePage()?.element
