@@ -176,6 +176,8 @@ export class Groups {
     if (isOwnersMatter) this.owned(user, groupID)
     const group = this.threads.group(thread)!
     const next = { ...group, ...JSON.parse(JSON.stringify(fields)) } as GroupRow
+    // Saved without a change: there is nothing to tell.
+    if (JSON.stringify(next) === JSON.stringify(group)) return this.get(user, groupID)
     this.db.run(
       'update chat_group set name = ?, avatar = ?, introduction = ?, notification = ? where id = ?',
       ...[next.name, next.avatar, next.introduction, next.notification, groupID],

@@ -35,7 +35,7 @@ const elements = z.discriminatedUnion('type', [
   z.object({
     type: z.literal(TYPES.MERGED),
     payload: z.object({
-      title: line,
+      title: paragraph,
       abstractList: z.array(z.string()),
       compatibleText: z.string(),
       messageList: z.array(

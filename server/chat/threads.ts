@@ -277,10 +277,12 @@ export class Threads {
 
   private announceChange(ID: string, caller: string) {
     const row = this.byId(ID)!
-    for (const { user, conversation } of this.members(row.thread)) {
+    const common = this.common(row.thread)
+    for (const view of this.members(row.thread)) {
+      const { user, shown } = view
       if (!this.phones.isConnected(user)) continue
       this.phones.tell(user, { event: 'changed', messages: [this.wire(row, user)] })
-      this.tellConversation(user, conversation)
+      if (shown) this.phones.tell(user, { event: 'conversations', list: [this.whole(view, common)] })
     }
     return { message: this.wire(row, caller) }
   }
@@ -378,11 +380,9 @@ export class Threads {
     const thread = threadOf(user, conversationID)
     const view = this.view(user, thread)
     if (thread.startsWith(TYPES.GROUP) && !view?.member) throw notAllowed('你不在该群聊中')
-    const last = withLast && view ? this.lastMessage(user, view) : undefined
-    return {
-      ...this.side(view ?? { user, thread, conversation: conversationID }, this.common(thread)),
-      lastMessage: last && this.wire(last, user),
-    }
+    const common = this.common(thread)
+    if (!view) return this.side({ user, thread, conversation: conversationID }, common)
+    return withLast ? this.whole(view, common) : this.side(view, common)
   }
 
   /** What a conversation is for everyone in it. */
@@ -428,11 +428,13 @@ export class Threads {
     }
   }
 
-  private lastMessage(user: string, { thread, from_seq }: ViewRow) {
-    return this.db.get<MessageRow>(
+  private whole(view: ViewRow, common: ReturnType<Threads['common']>): WireConversation {
+    const { user, thread, from_seq } = view
+    const last = this.db.get<MessageRow>(
       `${messages} where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
       ...[thread, from_seq, user],
     )
+    return { ...this.side(view, common), lastMessage: last && this.wire(last, user) }
   }
 
   /** A page of history, oldest first, before the message of the given id. */
@@ -515,16 +517,14 @@ export class Threads {
 
   private sendList(phone: Phone, since: number) {
     const views = this.db.all<ViewRow>(
-      `select v.conversation from chat_view v join chat_thread t on t.id = v.thread
+      `select v.* from chat_view v join chat_thread t on t.id = v.thread
         where v.user = ? and v.shown = 1 and (v.changed > ? or t.changed > ?)`,
       ...[phone.user, since, since],
     )
     for (let start = 0; start < views.length; start += listChunk)
       this.phones.tellAlone(phone, {
         event: 'conversations',
-        list: views
-          .slice(start, start + listChunk)
-          .map(view => this.conversation(phone.user, view.conversation)),
+        list: views.slice(start, start + listChunk).map(view => this.whole(view, this.common(view.thread))),
       })
   }
 

@@ -69,6 +69,8 @@ it('reaches the receiver alone, under the own name alone', async () => {
   const phones = await Promise.all([chen, zhao].map(one => phoneOf(one)))
   expect(await lin.announce('C2C', chen.userCode)).toBe(1000)
   expect(await lin.announce('C2C', zhao.userCode, chen.userCode)).toBe(1001)
+  services.chat.friends.block(chen.userCode, [sun.userCode])
+  await sun.announce('C2C', chen.userCode)
   expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['linxm'], []])
 })
 

@@ -11,8 +11,12 @@ export * from './conversations'
 export { chatClient, onChat } from './current'
 export * from './sending'
 
-/** Begins the chat of a session record. */
-export async function createTim(account: ImConfig, owner: { user?: Pick<SessionUser, 'userCode'> }) {
+/** Begins the chat of a session record, as its user unless `userCode` names another. */
+export async function createTim(
+  account: ImConfig,
+  owner: { user?: Pick<SessionUser, 'userCode'> },
+  { userCode }: { userCode?: string } = {},
+) {
   const client = chatService.create({ SDKAppID: account.sdkAppid })
   const store = useRootStore()
   client.on(EVENT.SDK_READY, () => store.setTimSDKReady(true))
@@ -23,7 +27,7 @@ export async function createTim(account: ImConfig, owner: { user?: Pick<SessionU
   replaceClient(client)
   store.setTimLogin(false)
   store.setTimSDKReady(false)
-  await reSign(account, owner.user?.userCode ?? '')
+  await reSign(account, userCode || owner.user?.userCode || '')
 }
 
 /** Whose conversations the store holds. */

@@ -207,6 +207,8 @@ it('tells that the signature has run out, once, and goes on with a new one', asy
   const { userID } = chen
   await chen.client.login({ userID, userSig: services.chat.account(userID).userSig })
   await say(chen.client, code('linxm'), '又在线了')
+  // The phone has the old date: it goes by the service's clock.
+  expect(chen.client.now() - now).toBeGreaterThan(-1000)
   await expect(chen.client.login({ userID, userSig: '1.x' })).rejects.toMatchObject({
     code: CODE.SIGNATURE_WRONG,
   })
