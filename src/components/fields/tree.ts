@@ -194,28 +194,31 @@ export class Tree<Source extends object> {
 
   private checkByKey(keys: readonly TreeKey[], flag: boolean) {
     const items = this.withKeys(keys).filter(item => !item.disabled || this.options.checkedDisabled)
-    if (this.options.showCheckbox)
-      for (const item of items) this.tick(item, flag ? isCheckedStatus : unCheckedStatus, true)
+    if (this.options.showCheckbox) this.tick(items, flag ? isCheckedStatus : unCheckedStatus, true)
     else if (items.length && (items[0].isLeaf || !this.options.onlyRadioLeaf)) this.choose(items[0], flag)
   }
 
-  private tick(item: TreeItem<Source>, status: CheckedStatus, byKey = false) {
-    item.checkedStatus = status
-    if (this.options.checkStrictly) return
-    for (const child of flatten(item.children))
-      if (!child.disabled || (byKey && this.options.checkedDisabled)) child.checkedStatus = status
-    this.updateParents(item)
+  private tick(items: TreeItem<Source>[], status: CheckedStatus, byKey = false) {
+    for (const item of items) {
+      item.checkedStatus = status
+      if (this.options.checkStrictly) continue
+      for (const child of flatten(item.children))
+        if (!child.disabled || (byKey && this.options.checkedDisabled)) child.checkedStatus = status
+    }
+    if (!this.options.checkStrictly) this.updateParents(items)
   }
 
   private choose(item: TreeItem<Source>, flag: boolean) {
     for (const other of this.datalist) other.checkedStatus = unCheckedStatus
     if (!flag) return
     item.checkedStatus = isCheckedStatus
-    this.updateParents(item)
+    this.updateParents([item])
   }
 
-  private updateParents(item: TreeItem<Source>) {
-    for (const parent of this.parentsOf(item))
+  /** Each parent once, the lowest first: a department may have hundreds of ticked people. */
+  private updateParents(items: TreeItem<Source>[]) {
+    const parents = [...new Set(items.flatMap(item => this.parentsOf(item)))]
+    for (const parent of parents.sort((one, other) => other.level - one.level))
       if (!parent.disabled || this.options.checkedDisabled)
         parent.checkedStatus = this.getParentCheckedStatus(parent)
   }
@@ -237,7 +240,7 @@ export class Tree<Source extends object> {
       this.checkedKeys = [item.key]
       return true
     }
-    this.tick(item, flag ? isCheckedStatus : unCheckedStatus)
+    this.tick([item], flag ? isCheckedStatus : unCheckedStatus)
     if (this.options.expandChecked && !this.options.checkStrictly)
       for (const one of [item, ...flatten(item.children)])
         one.expand = one.children.length > 0 && one.showArrow
