@@ -36,6 +36,8 @@ const organizationStore = defineStore('organization', {
       // The answer to a session that has ended meanwhile shows nobody's colleagues.
       if (!answer || useRootStore().token !== session) return
       const list = answer.data ?? []
+      // The pages of a large company would be drawn anew for nothing.
+      if (JSON.stringify(list) === JSON.stringify(this.organizationList)) return
       this.setOrganizationListList(list)
       localSave('organizationList', list)
     },
