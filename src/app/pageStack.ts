@@ -269,12 +269,25 @@ export const pageKey: InjectionKey<OpenPage> = Symbol('page')
 /** The page that the calling component stands on. */
 export const usePage = () => inject(pageKey, undefined)
 
+/**
+ * Goes back from the page that the calling component stands on, after a pause to read a notice. A page that
+ * the user has left meanwhile takes no other with it.
+ */
+export function useLeave() {
+  const page = usePage()
+  return async (pause = 0) => {
+    if (pause) await new Promise(resolve => setTimeout(resolve, pause))
+    if (page === topPage() && !arrived) await goBack()
+  }
+}
+
 /** Gives the answer of a page opened with `openForAnswer` and leaves the page. */
 export function useAnswer<T>() {
   const page = usePage()
+  const leave = useLeave()
   return (answer: T) => {
     if (page) page.answer = answer
-    return goBack()
+    return leave()
   }
 }
 
