@@ -38,6 +38,6 @@ it.each([
 it('counts all members of a group and lists those who are friends', () => {
   const groups = [{ name: '同学', userIDList: ['CG-李娜', 'CG-gone', 'CG-张伟'] }]
   const [panel] = groupPanels(groups, [friend('张伟'), friend('王芳'), friend('李娜')])
-  expect(panel).toMatchObject({ name: '同学', key: '同学(3)' })
+  expect(panel).toMatchObject({ name: '同学', size: 3 })
   expect(panel.child.map(friendName)).toEqual(['张伟', '李娜'])
 })

@@ -22,13 +22,13 @@ export function indexFriends(friends: readonly Friend[], getWordsCode: (text: st
   return [...groups].filter(([, list]) => list.length).map(([letter, list]) => ({ letter, list }))
 }
 
-/** A friend group as its panel shows it. The title counts members that are friends no more, too. */
+/** A friend group as its panel shows it. `size` counts members that are friends no more, too. */
 export function groupPanels(groups: readonly FriendGroup[], friends: readonly Friend[]) {
   return groups.map(({ name, userIDList }) => {
     const members = new Set(userIDList)
     return {
       name,
-      key: `${name}(${userIDList.length})`,
+      size: userIDList.length,
       child: friends.filter(({ userID }) => members.has(userID)),
     }
   })
