@@ -269,6 +269,7 @@ export class Friends {
 
   block(user: string, others: string[]) {
     const known = others.filter(other => other !== user && this.profiles.isHere(other))
+    if (!known.length) throw new ChatRefusal(CODE.WRONG_REQUEST, '不能将该用户加入黑名单')
     this.db.atomic(() => {
       for (const other of known) {
         this.db.run('insert or ignore into chat_block values (?, ?)', user, other)
