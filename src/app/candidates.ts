@@ -8,6 +8,7 @@ export interface Candidate {
   name: string
   avatar?: string
   phonenumber?: string
+  postName?: string
   pinyin?: string
 }
 

@@ -20,8 +20,8 @@ it('sends every record to everyone, and after a refusal only what is missing', a
   })
   const records = [text('one'), text('two'), picture]
 
-  expect(await forward(records, targets)).toEqual({ refused: 1, leftOut: 2 })
+  expect(await forward(records, targets)).toEqual({ sent: 3, refused: 1, leftOut: 2 })
   broken = false
-  expect(await forward(records, targets)).toEqual({ refused: 0, leftOut: 2 })
+  expect(await forward(records, targets)).toEqual({ sent: 4, refused: 0, leftOut: 2 })
   expect(sent).toEqual(['ann one', 'ann two', 'team one', 'team two'])
 })

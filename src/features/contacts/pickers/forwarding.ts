@@ -38,22 +38,26 @@ export function rebuild(
  */
 export function forwarder(client: Maker, send: (message: ChatMessage) => Promise<unknown>) {
   const accepted = new Set<string>()
+  const arrives = (message: ChatMessage) =>
+    send(message).then(
+      () => true,
+      () => false,
+    )
 
   return async function forward(records: readonly KeptRecord[], targets: readonly ConversationTarget[]) {
+    let sent = 0
     let refused = 0
     let leftOut = 0
     for (const target of targets)
       for (const [index, record] of records.entries()) {
         const key = `${target.conversationType}${target.to}/${index}`
-        if (accepted.has(key)) continue
         const message = rebuild(client, record, target)
         if (!message) leftOut++
-        else
-          await send(message).then(
-            () => accepted.add(key),
-            () => refused++,
-          )
+        else if (accepted.has(key) || (await arrives(message))) {
+          accepted.add(key)
+          sent++
+        } else refused++
       }
-    return { refused, leftOut }
+    return { sent, refused, leftOut }
   }
 }

@@ -1,19 +1,23 @@
 import { computed, shallowRef } from 'vue'
-import { getOrganizing } from '@/api'
-import type { Organization } from '@/app/organization'
+import { candidatesOf } from '@/app/candidates'
 import type { Friend } from '@/chat/client/types'
 import { chatClient } from '@/chat/session'
-import { candidatesOf } from '@/app/candidates'
+import { useOrganizationStore } from '@/stores/organization'
 
-/** Colleagues and friends, each list shown as soon as it has come. */
+/** Colleagues and friends: whom the phone knows already at once, the others as soon as they have come. */
 export function useCandidates() {
-  const tree = shallowRef<Organization>([])
+  const organization = useOrganizationStore()
   const friends = shallowRef<readonly Friend[]>([])
-  const loading = shallowRef(true)
+  const candidates = computed(() => candidatesOf(organization.organizationList, friends.value))
+  const settled = shallowRef(false)
 
-  const loadTree = async () => (tree.value = (await getOrganizing())?.data ?? [])
   const loadFriends = async () => (friends.value = (await (await chatClient()).getFriendList()).data)
-  void Promise.allSettled([loadTree(), loadFriends()]).then(() => (loading.value = false))
+  async function load() {
+    settled.value = false
+    await Promise.allSettled([organization.fetchOrganizationList(), loadFriends()])
+    settled.value = true
+  }
+  void load()
 
-  return { candidates: computed(() => candidatesOf(tree.value, friends.value)), loading }
+  return { candidates, loading: computed(() => !settled.value), load }
 }
