@@ -421,7 +421,8 @@ export class CompanyChat implements ChatClient {
     return newMessage(sender, message, {
       type: TYPES.SOUND,
       payload: {
-        url: '',
+        // Can be heard before it is sent.
+        url: URL.createObjectURL(recording.file),
         remoteAudioUrl: '',
         uuid: randomId(),
         size: recording.file.size,
@@ -493,7 +494,7 @@ export class CompanyChat implements ChatClient {
 
   private async uploadRecording(message: ChatMessage) {
     const recording = recordings.get(message.ID)
-    if (!recording || message.type !== TYPES.SOUND || message.payload.url) return
+    if (!recording || message.type !== TYPES.SOUND || message.payload.remoteAudioUrl) return
     const { uploadRecording } = this.plugins
     if (!uploadRecording) throw { code: CODE.WRONG_REQUEST, message: '语音发送失败' } satisfies ChatFailure
     // Waits for a line, as every request does.
@@ -502,6 +503,7 @@ export class CompanyChat implements ChatClient {
       console.error('voice', error)
       throw { code: CODE.NO_LINE, message: '语音上传失败' } satisfies ChatFailure
     })
+    URL.revokeObjectURL(message.payload.url)
     Object.assign(message.payload, { url: address, remoteAudioUrl: address })
   }
 
