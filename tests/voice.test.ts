@@ -80,26 +80,33 @@ it('carries a voice to the other side, who hears it, also after a restart', asyn
   expect(app.errors).toEqual([])
 }, 60_000)
 
-it('puts a refused text back into the input, from where it goes again', async () => {
-  const [lin, zhao] = [code('linxm'), code('wujj')]
+it('puts a refused text back into the input; it goes again, and so does a refused voice', async () => {
+  const [lin, wu] = [code('linxm'), code('wujj')]
   const phone = await chatOf('linxm', 'wujj')
   const field = top(phone).getByPlaceholder('请多发工单')
   const send = top(phone).getByRole('button', { name: '发送', exact: true })
-  const texts = () =>
+  const arrived = () =>
     app.services.chat.threads
-      .history(zhao, `C2C${lin}`, '')
-      .messageList.flatMap(({ payload }) => ('text' in payload ? payload.text : []))
-  const before = texts()
+      .history(wu, `C2C${lin}`, '')
+      .messageList.map(({ type, payload }) => ('text' in payload ? payload.text : type))
+  const before = arrived()
 
-  app.services.chat.friends.block(zhao, [lin])
+  app.services.chat.friends.block(wu, [lin])
   await field.fill('明天见')
   await send.click()
   await phone.getByText('消息发送失败').waitFor()
   await expect.poll(() => field.inputValue()).toBe('明天见')
   await field.fill('明天见\n九点')
+  await top(phone).getByRole('button', { name: '语音' }).click()
+  const voice = await speak(phone, '1″')
+  await voice.lift()
+  await top(phone).getByText('发送失败，点击重发').waitFor()
 
-  app.services.chat.friends.unblock(zhao, [lin])
+  app.services.chat.friends.unblock(wu, [lin])
+  await top(phone).getByText('发送失败，点击重发').click()
+  await expect.poll(arrived).toEqual([...before, 'TIMSoundElem'])
+  await top(phone).getByRole('button', { name: '键盘' }).click()
   await send.click()
-  await expect.poll(texts).toEqual([...before, '明天见', '九点'])
+  await expect.poll(arrived).toEqual([...before, 'TIMSoundElem', '明天见', '九点'])
   expect(await field.inputValue()).toBe('')
 })

@@ -105,6 +105,9 @@ export function useMessages(conversationID: string) {
     loadOlder,
     setMarks,
     retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(tellRefusal),
+    /** A refused voice is not wanted any more. */
+    giveUp: ({ ID }: ChatMessage) =>
+      (allOutgoing.value = allOutgoing.value.filter(message => message.ID !== ID)),
   })
 }
 
