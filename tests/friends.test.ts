@@ -56,7 +56,20 @@ it('makes friends of people from two companies, and parts them again', async () 
   await tap(chen, '发消息')
   await top(chen).getByRole('heading', { name: '海川小唐' }).waitFor()
   await say(chen, '报价单收到了吗')
+  await top(chen).getByText('报价单收到了吗').waitFor()
 
+  await chen.goto(`${app.url}/tui_group_packages/group/new-create-group`)
+  for (const name of ['唐一鸣', '赵子轩', '林小满']) {
+    await top(chen).getByPlaceholder('输入好友名称').fill(name)
+    await top(chen).getByRole('button', { name, pressed: false }).click()
+  }
+  await tap(chen, '确定（3人）')
+  await top(chen).getByPlaceholder('请输入群名称').fill('海川报价')
+  await tap(chen, '确定')
+  await top(chen).getByRole('heading', { name: '海川小唐' }).waitFor()
+
+  await tang.goto(`${app.url}/friend_packages/friend-list/group-list`)
+  await top(tang).getByText('海川报价').waitFor()
   await tang.goto(`${app.url}/friend_packages/friend-list/frequent-friends`)
   await top(tang).getByText('陈一诺').click()
   await top(tang).getByText('报价单收到了吗').waitFor()

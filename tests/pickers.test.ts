@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startApp, top } from './app'
+import { hire, staff } from './largeCompany'
 
 let app: Awaited<ReturnType<typeof startApp>>
 beforeAll(async () => {
@@ -29,5 +30,30 @@ it('makes a group of four that everyone in it finds', async () => {
   await top(gao).getByRole('button', { name: /^群聊/ }).click()
   await top(gao).getByText('晨光科技全员').waitFor()
   expect(await top(gao).getByText('年会筹备').count()).toBe(0)
+  expect(app.errors).toEqual([])
+})
+
+it('picks among thousands of colleagues, by department and by name', async () => {
+  hire(app.services)
+  const lin = await app.phoneOf('linxm')
+  await lin.goto(`${app.url}/common_packages/Organization-user/index`)
+  const person = (name: string, pressed: boolean) => top(lin).getByRole('button', { name, pressed })
+  const search = top(lin).getByPlaceholder('搜索')
+  await top(lin)
+    .getByRole('button', { name: `市场部 (${staff + 3})` })
+    .click()
+  await person('刘思远', false).click()
+  expect(await top(lin).getByText('新同事').count()).toBeLessThan(60)
+
+  await search.fill('新同事1999')
+  await person('新同事1999', false).click()
+  await search.fill('思远')
+  await person('刘思远', true).waitFor()
+  await search.fill('')
+  await top(lin).getByRole('button', { name: '已选择: 2人' }).click()
+  await top(lin).getByRole('button', { name: '移除刘思远' }).click()
+  await top(lin).getByRole('heading', { name: '已选择: 1人' }).waitFor()
+  await lin.mouse.click(180, 60)
+  await person('刘思远', false).waitFor()
   expect(app.errors).toEqual([])
 })

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startApp, top } from './app'
+import { hire, staff } from './largeCompany'
 
 let app: Awaited<ReturnType<typeof startApp>>
 beforeAll(async () => {
@@ -7,33 +8,8 @@ beforeAll(async () => {
 })
 afterAll(() => app.close())
 
-const staff = 2000
-
-/** Gives the sales department of the sample company many more people. */
-function hire() {
-  const { people, db } = app.services
-  const chief = people.accounts.find({ where: { userName: 'huangyt' } })!
-  db.transaction(() => {
-    for (let number = 1; number <= staff; number++) {
-      const name = `新同事${number}`
-      const phonenumber = `139${String(number).padStart(8, '0')}`
-      const { id } = people.persons.insert({ name, phonenumber, avatar: '', password: '' }, { company: '' })
-      people.accounts.insert(
-        {
-          personId: id,
-          userName: `new${number}`,
-          nickName: name,
-          deptId: chief.deptId,
-          postName: '客户经理',
-        },
-        { company: chief.companyId },
-      )
-    }
-  })()
-}
-
 it('leads through a large company to the card of a colleague', async () => {
-  hire()
+  hire(app.services)
   const phone = await app.phoneOf('linxm')
   await phone.getByRole('tab', { name: '通讯录' }).click()
   const contacts = top(phone).locator('.tab').nth(1)

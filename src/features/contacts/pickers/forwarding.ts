@@ -1,11 +1,5 @@
-import type { ChatClient, ChatMessage, ConversationType } from '@/chat/client/types'
-
-/** Whom a message goes to: what the conversation picker answers. */
-export interface ConversationTarget {
-  to: string
-  conversationType: ConversationType
-  GroupName?: string
-}
+import type { ConversationTarget } from '@/chat/checkConversation'
+import type { ChatClient, ChatMessage } from '@/chat/client/types'
 
 /** A message as the company server keeps it. Only its first element is sent on. */
 export interface KeptRecord {

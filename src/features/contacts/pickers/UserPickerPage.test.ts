@@ -1,0 +1,68 @@
+// @vitest-environment jsdom
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import type { OrganizationNode } from '@/api/records/people'
+import { useOrganizationStore, type ActiveUserConf } from '@/stores/organization'
+import UserPickerPage from './UserPickerPage.vue'
+
+const person = (id: string): OrganizationNode => ({ id, name: id, code: `CG-${id}`, type: 3 })
+const [ann, ben, eve] = ['ann', 'ben', 'eve'].map(person)
+const tree: OrganizationNode[] = [
+  {
+    id: 'c',
+    name: 'c',
+    code: 'c',
+    type: 1,
+    sysDeptInfo: [{ ...person('d'), type: 2, sysDeptInfo: [ann, ben, eve] }],
+  },
+]
+const answers = vi.hoisted((): OrganizationNode[][] => [])
+vi.mock('@/api/people', () => ({ getOrganizing: async () => ({ data: tree }) }))
+vi.mock('@/app/pageStack', () => ({
+  onBack() {},
+  usePage() {},
+  leftClick() {},
+  useAnswer: () => (answer: OrganizationNode[]) => answers.push(answer),
+}))
+// Without a screen, every row is drawn.
+vi.mock('@/components/lists/LongList.vue', async () => {
+  const { defineComponent, h } = await import('vue')
+  const LongList = defineComponent({
+    props: { data: { type: Array, required: true } },
+    setup:
+      (props, { slots }) =>
+      () =>
+        h(
+          'ul',
+          props.data.map(item => slots.default?.({ item })),
+        ),
+  })
+  return { default: LongList }
+})
+
+it.each<[string, ActiveUserConf, tapped: string[], count: number, answer: string[]]>([
+  ['nobody', { list: [] }, [], 0, []],
+  ['who is tapped, the newest first', { list: [] }, ['ann', 'eve'], 2, ['eve', 'ann']],
+  ['people who were chosen before', { list: [ann, ben] }, [], 2, ['ben', 'ann']],
+  ['not who is taken out again', { list: [ann, ben] }, ['ann'], 1, ['ben']],
+  [
+    'only those added to people who stay',
+    { list: ['ann', 'ben'], nonCancel: true },
+    ['ann', 'eve'],
+    3,
+    ['eve'],
+  ],
+  ['nobody given by id, also taken out', { list: ['ann', 'ben'] }, ['ann'], 1, []],
+])('answers %s', async (_, conf, tapped, count, answer) => {
+  const store = useOrganizationStore()
+  store.SET_ACTIVEUSERCONF(conf)
+  const page = mount(UserPickerPage)
+  await flushPromises()
+  const button = (text: string) => page.findAll('button').find(one => one.text().includes(text))!
+  for (const name of tapped) await button(name).trigger('click')
+  expect(button('已选择').text()).toBe(`已选择: ${count}人`)
+  await button('确定').trigger('click')
+  expect(answers.pop()!.map(({ id }) => id)).toEqual(answer)
+  expect(store.activeUserConf.list).toEqual([])
+  page.unmount()
+})

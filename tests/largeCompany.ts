@@ -1,0 +1,25 @@
+import type { Services } from '../server/services'
+
+export const staff = 2000
+
+/** Gives the sales department of the sample company 2,000 more people: 新同事1 and so on. */
+export function hire({ people, db }: Services) {
+  const chief = people.accounts.find({ where: { userName: 'huangyt' } })!
+  db.transaction(() => {
+    for (let number = 1; number <= staff; number++) {
+      const name = `新同事${number}`
+      const phonenumber = `139${String(number).padStart(8, '0')}`
+      const { id } = people.persons.insert({ name, phonenumber, avatar: '', password: '' }, { company: '' })
+      people.accounts.insert(
+        {
+          personId: id,
+          userName: `new${number}`,
+          nickName: name,
+          deptId: chief.deptId,
+          postName: '客户经理',
+        },
+        { company: chief.companyId },
+      )
+    }
+  })()
+}
