@@ -110,3 +110,31 @@ it('puts a refused text back into the input; it goes again, and so does a refuse
   await expect.poll(arrived).toEqual([...before, 'TIMSoundElem', '明天见', '九点'])
   expect(await field.inputValue()).toBe('')
 })
+
+it('has the emoji take the place of the keyboard, and back, while all else stays where it is', async () => {
+  const phone = await chatOf('linxm', 'chenyn')
+  const field = top(phone).getByPlaceholder('请多发工单')
+  const button = (name: string) => top(phone).getByRole('button', { name, exact: true })
+  /** The browser shrinks the window for the keyboard. */
+  const keyboard = (height: number) => phone.setViewportSize({ width: 375, height: 812 - height })
+  const bottom = async () => {
+    const { y, height } = (await field.boundingBox())!
+    return Math.round(y + height)
+  }
+
+  await field.tap()
+  await keyboard(300)
+  await expect.poll(bottom).toBeLessThan(512)
+  const place = await bottom()
+  const stays = () => expect.poll(bottom).toBe(place)
+  await button('表情').tap()
+  await stays()
+  await keyboard(0)
+  await stays()
+  await button('🎉').tap()
+  await button('键盘').tap()
+  await keyboard(300)
+  await button('表情').waitFor()
+  await stays()
+  expect(await field.inputValue()).toBe('🎉')
+})

@@ -34,6 +34,7 @@ export function followKeyboard() {
     width = window.innerWidth
     whole = turned || (!keyboard.taken && !isWriting()) ? height : Math.max(whole, height)
     keyboard.taken = whole - height > smallest ? whole - height : 0
+    keyboard.height ||= keyboard.taken
 
     clearTimeout(settled)
     if (keyboard.taken) settled = window.setTimeout(remember, settling)
