@@ -17,8 +17,8 @@ const settling = 200
 const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')
 
 /**
- * Follows the keyboard. Phones and most browsers shrink the page for it; where it lies over the page
- * instead (Safari), the page is shrunk here.
+ * Follows the keyboard. Most browsers shrink the page for it, and so does the package @capacitor/keyboard in
+ * the phones' shells; where it lies over the page instead (Safari), the page is shrunk here.
  */
 export function followKeyboard() {
   const view = window.visualViewport
