@@ -33,12 +33,12 @@ export function useRecorder({ longest = 60_000, onStop }: RecorderOptions) {
   async function start() {
     const mine = ++starts
     end()
-    const microphone = await navigator.mediaDevices.getUserMedia({ audio: true })
+    const microphone = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
     const release = () => microphone.getTracks().forEach(track => track.stop())
     if (mine !== starts) return release()
 
     const [type, ending] = formats.find(([format]) => MediaRecorder.isTypeSupported(format)) ?? ['', 'webm']
-    const recorder = new MediaRecorder(microphone, { mimeType: type, audioBitsPerSecond: 64_000 })
+    const recorder = new MediaRecorder(microphone, { mimeType: type, audioBitsPerSecond: 192_000 })
     const pieces: Blob[] = []
     const started = performance.now()
     const sound = listenTo(microphone)
