@@ -79,7 +79,8 @@ export class ChatDatabase {
 
   constructor(private readonly db: Database.Database) {
     db.exec(schema)
-    if (!this.get('select version from chat_clock')) this.run('insert into chat_clock values (0)')
+    // Phones that know nothing yet are at 0.
+    if (!this.get('select version from chat_clock')) this.run('insert into chat_clock values (1)')
     this.version = this.get<{ version: number }>('select version from chat_clock')!.version
   }
 
