@@ -1,6 +1,7 @@
 import type { KeptMessage } from '../../src/api/records/chat'
 import { formatDate } from '../../src/app/dates'
 import { TYPES, type CustomMessagePayload } from '../../src/chat/client/types'
+import { recordedContent } from '../../src/chat/serverCopy'
 import type { ChatDatabase } from './database'
 import { notFound } from './failure'
 import { groupThread, threadOf, type MessageRow, type Threads } from './threads'
@@ -25,18 +26,6 @@ function kindOf({ type, payload }: MessageRow) {
   const { description, data } = JSON.parse(payload) as CustomMessagePayload
   if (description === 'yunPan') return media.test(data) ? kinds.media : kinds.file
   return kindOfCard[description] ?? kinds.other
-}
-
-/** Fields as the chat's records name them: "text" becomes "Text". */
-const capitalised = (payload: object) =>
-  Object.fromEntries(
-    Object.entries(payload).map(([key, value]) => [key[0].toUpperCase() + key.slice(1), value]),
-  )
-
-function content(type: string, payload: CustomMessagePayload) {
-  if (type !== TYPES.CUSTOM) return capitalised(payload)
-  const { description, extension, ...rest } = payload
-  return { ...capitalised(rest), Desc: description, Ext: extension, Sound: '' }
 }
 
 export interface HistoryQuery {
@@ -109,16 +98,14 @@ export class History {
   }
 
   private describe(row: MessageRow): KeptMessage {
-    const { nick, avatar } = this.threads.wire(row)
+    const { nick, avatar, type, payload } = this.threads.wire(row)
     return {
       id: row.id,
       nickName: nick,
       avatar,
       fromAccount: row.sender,
       createTime: formatDate(row.time * 1000),
-      msgBody: JSON.stringify([
-        { MsgType: row.type, MsgContent: content(row.type, JSON.parse(row.payload)) },
-      ]),
+      msgBody: JSON.stringify([{ MsgType: type, MsgContent: recordedContent({ type, payload }) }]),
     }
   }
 }

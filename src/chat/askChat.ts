@@ -1,11 +1,11 @@
 import { timErrorForamt } from '@/app/notices'
 import type { Answer, ChatClient } from './client/types'
-import { chatClient } from './current'
+import { askClient } from './current'
 
 /** Asks the chat service something. Yields the answer, or nothing after a refusal that the user was told of. */
 export async function askChat<Data>(question: (client: ChatClient) => Promise<Answer<Data>>) {
   try {
-    return await question(await chatClient())
+    return await askClient(question)
   } catch (error) {
     timErrorForamt(error)
   }

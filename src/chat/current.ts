@@ -30,6 +30,23 @@ export const chatClient = () =>
     setTimeout(() => waiting.delete(entry) && reject(noLine), patience)
   })
 
+/**
+ * Asks the session's client. A new session record brings a new one, also while the answer is under way:
+ * then that one is asked. A message counts once, whichever clients send it.
+ */
+export async function askClient<Result>(question: (client: ChatClient) => Promise<Result>) {
+  const user = useRootStore().user?.userCode
+  for (;;) {
+    const asked = await chatClient()
+    try {
+      return await question(asked)
+    } catch (failure) {
+      const isReplaced = (failure as ChatFailure).code === CODE.CLOSED && client !== asked
+      if (!isReplaced || useRootStore().user?.userCode !== user) throw failure
+    }
+  }
+}
+
 export function announceLogin(userCode: string) {
   loggedIn = true
   for (const entry of waiting) {

@@ -1,7 +1,6 @@
 import { imMsgCallback } from '@/api/chat'
 import { toAddFriend } from '@/api/people'
 import { sysToast } from '@/app/notices'
-import { useRootStore } from '@/stores/root'
 import {
   CODE,
   TYPES,
@@ -11,7 +10,7 @@ import {
   type ConversationType,
   type CustomMessagePayload,
 } from './client/types'
-import { chatClient, currentClient } from './current'
+import { askClient, chatClient } from './current'
 import { sendPushNotice } from './pushNotice'
 import { imCallbackPayload, type CopiedEvent, type CopiedEvents } from './serverCopy'
 
@@ -22,28 +21,14 @@ export const syncIMInfo = <Kind extends CopiedEvent = 'messageCallback'>(
 ) => void imMsgCallback(imCallbackPayload(source, kind))
 
 /**
- * A new session record brings a new client, also while a message is on its way. The service stores it once,
- * however many clients send it.
- */
-async function deliver<Message extends ChatMessage>(message: Message) {
-  const user = useRootStore().user?.userCode
-  for (;;) {
-    const client = await chatClient()
-    try {
-      return { client, answer: await client.sendMessage(message) }
-    } catch (failure) {
-      const isReplaced = (failure as ChatFailure).code === CODE.CLOSED && currentClient() !== client
-      if (!isReplaced || useRootStore().user?.userCode !== user) throw failure
-    }
-  }
-}
-
-/**
  * Sends a message as features do: the company server keeps a copy, and the receivers' phones get a notice.
  * Before the login it waits.
  */
 export async function imSendMessage<Message extends ChatMessage>(message: Message) {
-  const { client, answer } = await deliver(message)
+  const { client, answer } = await askClient(async client => ({
+    client,
+    answer: await client.sendMessage(message),
+  }))
   syncIMInfo(answer.data.message)
   void sendPushNotice(client, answer.data.message)
   return answer

@@ -23,7 +23,8 @@ function capitalised(payload: unknown) {
   )
 }
 
-function content({ type, payload }: ChatMessage) {
+/** What a message says, as the company server's records write it. */
+export function recordedContent({ type, payload }: { type: string; payload: unknown }) {
   if (type !== 'TIMCustomElem') return capitalised(payload)
   const { Description, Extension, ...rest } = capitalised(payload) as Record<string, unknown>
   return { ...rest, Desc: Description, Ext: Extension, Sound: '' }
@@ -33,7 +34,7 @@ const events: { [Kind in keyof CopiedEvents]: (source: CopiedEvents[Kind]) => Ev
   messageCallback(message) {
     const { from, to, time, sequence, random } = message
     const common = {
-      MsgBody: [{ MsgType: message.type, MsgContent: content(message) }],
+      MsgBody: [{ MsgType: message.type, MsgContent: recordedContent(message) }],
       From_Account: from,
       MsgTime: time,
       OnlineOnlyFlag: message.isOnlineOnly ? 1 : 0,
