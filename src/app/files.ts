@@ -1,11 +1,9 @@
 import { isAuth } from '@/api/cloud'
 import type { Id } from '@/api/records/common'
 import { download, openDocument } from '@/platform/files'
-import { $t, hideLoading, showLoading } from './notices'
+import { $t } from './notices'
+import { whileTransferring } from './transfer'
 import { storeFile, tellUploadFailure, whileUploading } from './upload'
-
-const textOf = (error: unknown) =>
-  (error instanceof Error && !(error instanceof SyntaxError) && error.message) || '网络异常'
 
 /** The file's name at the end of its address. */
 function nameOf(address: string) {
@@ -18,23 +16,22 @@ function nameOf(address: string) {
   }
 }
 
-/** Downloads a file and opens it in the phone's document viewer. */
-export async function showFileUtl(address: string, name = nameOf(address)) {
-  void showLoading()
+/** Downloads a file, which the user can stop, and opens it in the phone's document viewer. */
+export async function showFileUtl(address: string, name = nameOf(address), failure = '读取失败') {
   try {
-    await openDocument((await download(address, name)).path)
+    const { path } = await whileTransferring(run => download(address, name, run), '读取文件中...')
+    await openDocument(path).catch(({ message }: Error) => $t(message || failure))
   } catch (error) {
+    if ((error as Error).name === 'AbortError') return
     console.error(address, error)
-    $t(textOf(error))
-  } finally {
-    void hideLoading()
+    $t(failure)
   }
 }
 
 /** Uploads a file for the business area `flag` and yields its stored path. */
 export async function uploadFile(file: File, fields: Record<string, unknown> = { flag: 1019 }) {
   try {
-    return await whileUploading(onProgress => storeFile(file, { fields, onProgress }), '资源上送中')
+    return await whileUploading(run => storeFile(file, { fields, ...run }), '资源上送中')
   } catch (error) {
     tellUploadFailure(error)
     throw error

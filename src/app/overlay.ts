@@ -14,7 +14,10 @@ export function catchBack(close: () => void) {
   }
 }
 
-/** Puts a component over the page. It goes when it emits `close`, with the back action or with the page. */
+/**
+ * Puts a component over the page. It goes when it emits `close`, with the back action or with the page, or
+ * with the function that this yields.
+ */
 export function showOver(component: Component, props: Record<string, unknown>) {
   const host = document.createElement('div')
   function close() {
@@ -25,4 +28,5 @@ export function showOver(component: Component, props: Record<string, unknown>) {
   const release = catchBack(close)
   ;(topPage()?.element.value ?? document.body).append(host)
   render(h(component, { ...props, onClose: close }), host)
+  return close
 }

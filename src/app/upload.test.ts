@@ -1,15 +1,22 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { extensionOf, storeFile, storeInTurn } from './upload'
+import type { TransferState } from './TransferNotice.vue'
+
+interface Notice {
+  state: TransferState
+  /** Runs when the notice goes, also because the user closes it. */
+  onVnodeUnmounted: () => void
+}
 
 const phone = vi.hoisted(() => ({
   answers: [] as (string | Error)[],
   sent: [] as string[],
-  shown: [] as string[],
+  told: [] as string[],
+  notice: undefined as Notice | undefined,
 }))
 vi.mock('@/platform/files', () => ({
-  async upload(_: string, file: File, { onProgress }: { onProgress?: (part: number) => void }) {
+  async upload(_: string, file: File) {
     phone.sent.push(file.name)
-    onProgress?.(0.5)
     const answer = phone.answers.shift()
     if (answer instanceof Error) throw answer
     return answer
@@ -17,15 +24,17 @@ vi.mock('@/platform/files', () => ({
 }))
 vi.mock('@/stores/root', () => ({ useRootStore: () => ({ token: 'token' }) }))
 vi.mock('@/api/request', () => ({ sessionExpired() {} }))
-vi.mock('./notices', () => ({
-  showLoading: (text: string) => phone.shown.push(text),
-  hideLoading: () => phone.shown.push('hidden'),
-  sysToast: (text: string) => phone.shown.push(text),
+vi.mock('./notices', () => ({ sysToast: (text: string) => phone.told.push(text) }))
+vi.mock('./overlay', () => ({
+  showOver(_: unknown, notice: Notice) {
+    phone.notice = notice
+    return () => {
+      phone.notice = undefined
+      notice.onVnodeUnmounted()
+    }
+  },
 }))
-beforeEach(() => {
-  phone.sent = []
-  phone.shown = []
-})
+beforeEach(() => Object.assign(phone, { sent: [], told: [], notice: undefined }))
 
 const stored = (data: string) => JSON.stringify({ code: 1000, data })
 const file = (name: string, size = 1) => Object.defineProperty(new File([], name), 'size', { value: size })
@@ -43,14 +52,28 @@ it.each([
   expect(phone.sent).toHaveLength(sent)
 })
 
-it('keeps what was stored before a failure, and sends nothing after it', async () => {
+const storeAll = (...names: string[]) =>
+  storeInTurn(
+    names.map(name => file(name)),
+    storeFile,
+  )
+
+it('keeps what was stored before a refusal, and sends nothing after it', async () => {
   phone.answers = [stored('/files/1'), '{"code":1001,"msg":"空间不足"}', stored('/files/3')]
-  const files = ['1', '2', '3'].map(name => file(name))
-  expect(await storeInTurn(files, (file, onProgress) => storeFile(file, { onProgress }))).toEqual([
-    '/files/1',
-  ])
-  expect(phone.sent).toEqual(['1', '2'])
-  expect(phone.shown).toEqual(['上传中...', '上传中... 16%', '上传中... 50%', 'hidden', '空间不足'])
+  expect(await storeAll('1', '2', '3')).toEqual(['/files/1'])
+  expect(phone).toMatchObject({ sent: ['1', '2'], told: ['空间不足'], notice: undefined })
+})
+
+it.each([
+  ['goes on where the line broke', (notice: Notice) => notice.state.retry!(), ['1', '2', '2'], 2],
+  ['stops in silence', (notice: Notice) => notice.onVnodeUnmounted(), ['1', '2'], 1],
+])('%s when the user says so', async (_, answer, sent, count) => {
+  phone.answers = [stored('/files/1'), new Error('网络异常'), stored('/files/2')]
+  const run = storeAll('1', '2')
+  await vi.waitFor(() => expect(phone.notice?.state.retry).toBeDefined())
+  answer(phone.notice!)
+  expect(await run).toHaveLength(count)
+  expect(phone).toMatchObject({ sent, told: [], notice: undefined })
 })
 
 it.each([

@@ -3,29 +3,26 @@ import { sessionExpired, type ServerResponse } from '@/api/request'
 import { upload } from '@/platform/files'
 import { useRootStore } from '@/stores/root'
 import { isFilesSize } from './fileNames'
-import { hideLoading, showLoading, sysToast, type NoticeIcon } from './notices'
+import { sysToast, type NoticeIcon } from './notices'
 import { serverConfig } from './settings'
+import { whileTransferring, type TransferRun } from './transfer'
 
 /** The business area that a file belongs to, for the server. */
 export type UploadFlag = string | number
 
-/** From 0 to 1. */
-export type Progress = (part: number) => void
-
-export interface UploadOptions {
+export interface UploadOptions extends Partial<TransferRun> {
   flag?: UploadFlag
   /** Form fields in place of `flag`. */
   fields?: Record<string, unknown>
   /** A complete address in place of the file store's. */
   api?: string
-  onProgress?: Progress
 }
 
 /** Why a file was not stored, in words for the user. */
 export class UploadFailure extends Error {
   constructor(
     message: string,
-    readonly reason: 'size' | 'refused' | 'transfer',
+    readonly reason: 'size' | 'refused' | 'transfer' | 'stopped',
   ) {
     super(message)
   }
@@ -34,17 +31,27 @@ export class UploadFailure extends Error {
 /** Sends one file and yields what the server answers: normally the stored path. */
 export async function storeFile<Data = string>(
   file: File,
-  { flag = '1001', fields = { flag }, api, onProgress }: UploadOptions = {},
+  { flag = '1001', fields = { flag }, api, onProgress, signal, retry }: UploadOptions = {},
 ): Promise<Data> {
   if (!isFilesSize(file.size)) throw new UploadFailure('文件超过2048M', 'size')
   const { token } = useRootStore()
+  const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
+  const options = { fields, headers: { Authorization: token }, onProgress, signal }
+
+  async function send(): Promise<string> {
+    try {
+      return await upload(address, file, options)
+    } catch (error) {
+      if (signal?.aborted || !(await retry?.())) throw error
+      return send()
+    }
+  }
+
   let answer: ServerResponse<Data>
   try {
-    const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
-    answer = JSON.parse(
-      await upload(address, file, { fields, headers: { Authorization: token }, onProgress }),
-    )
+    answer = JSON.parse(await send())
   } catch (error) {
+    if (signal?.aborted) throw new UploadFailure('已取消上传', 'stopped')
     console.error(file.name, error)
     throw new UploadFailure('上传失败', 'transfer')
   }
@@ -53,26 +60,16 @@ export async function storeFile<Data = string>(
   return answer.data
 }
 
-/** Tells the user why an upload failed. Other failures are the program's own and go on. */
+/** Tells the user why an upload failed, unless they stopped it. Other failures are the program's own and go on. */
 export function tellUploadFailure(error: unknown) {
   if (!(error instanceof UploadFailure)) throw error
+  if (error.reason === 'stopped') return
   const icon: NoticeIcon = error.reason === 'size' ? 'error' : 'none'
   void sysToast(error.message, icon, 2000)
 }
 
-/** Covers the page while files go up, and shows how far they are. */
-export async function whileUploading<T>(work: (onProgress: Progress) => Promise<T>, text = '上传中...') {
-  let shown = text
-  void showLoading(text)
-  try {
-    return await work(part => {
-      const now = part < 1 ? `${text} ${Math.floor(part * 100)}%` : text
-      if (now !== shown) void showLoading((shown = now))
-    })
-  } finally {
-    void hideLoading()
-  }
-}
+export const whileUploading = <T>(work: (run: TransferRun) => Promise<T>, text = '上传中...') =>
+  whileTransferring(work, text)
 
 /**
  * Stores files one after the other, in the order chosen. A failure, which the user is told of, or a file
@@ -80,15 +77,16 @@ export async function whileUploading<T>(work: (onProgress: Progress) => Promise<
  */
 export async function storeInTurn<Stored>(
   files: File[],
-  store: (file: File, onProgress: Progress) => Promise<Stored | undefined>,
+  store: (file: File, run: TransferRun) => Promise<Stored | undefined>,
   text?: string,
 ) {
   const stored: Stored[] = []
   try {
-    await whileUploading(async report => {
+    await whileUploading(async run => {
       for (const [index, file] of files.entries()) {
-        const one = await store(file, part => report((index + part) / files.length))
-        if (one === undefined) break
+        const onProgress = (part: number) => run.onProgress((index + part) / files.length)
+        const one = await store(file, { ...run, onProgress })
+        if (one === undefined || run.signal.aborted) break
         stored.push(one)
       }
     }, text)

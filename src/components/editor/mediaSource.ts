@@ -1,4 +1,5 @@
-import { storeFile, storeInTurn, type Progress } from '@/app/upload'
+import type { TransferRun } from '@/app/transfer'
+import { storeFile, storeInTurn } from '@/app/upload'
 import { askText } from '@/components/dialogs/askText'
 import { chooseOption } from '@/components/dialogs/chooseOption'
 import { fileAddress } from '@/components/files/attachments'
@@ -19,7 +20,7 @@ export async function sourceOf(kind: MediaKind, current = '') {
   if (place === '远程链接') return askAddress(kind === 'image' ? '图片链接' : '视频链接', current)
   const film = kind === 'video' && (await chooseFilm())
   const files = kind === 'image' ? await choosePictures({ count: current ? 1 : 9 }) : film ? [film] : []
-  const store = async (file: File, onProgress: Progress) =>
-    fileAddress({ url: await storeFile(file, { flag: 1002, onProgress }) })
+  const store = async (file: File, run: TransferRun) =>
+    fileAddress({ url: await storeFile(file, { flag: 1002, ...run }) })
   return files.length ? storeInTurn(files, store, '上传中') : []
 }

@@ -2,9 +2,8 @@ import { onlineEditFile } from '@/api/cloud'
 import type { AttachmentItem } from '@/api/records/common'
 import { isMp4, onlineEdit } from '@/app/fileNames'
 import { getOptAuth, showFileUtl } from '@/app/files'
-import { $t, hideLoading, showLoading } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
-import { download, openDocument, saveAs } from '@/platform/files'
+import { saveAs } from '@/platform/files'
 import { platform } from '@/platform/system'
 import { fileAddress, fileInfo, isPicture } from './attachments'
 import { playMedia, showPictures } from './viewer'
@@ -48,17 +47,8 @@ export async function editOnline(file: AnyFile, fileAuth: 0 | 1) {
 }
 
 /** Keeps a file on the phone and opens it; a browser saves it. */
-export async function downloadFile(file: AnyFile) {
+export function downloadFile(file: AnyFile) {
   const address = fileAddress(file)
   const name = file.name || address.split(/[?#]/)[0].split('/').at(-1)!
-  if (platform === 'web') return saveAs(address, name)
-  void showLoading()
-  try {
-    await openDocument((await download(address, name)).path)
-  } catch (error) {
-    console.error(address, error)
-    $t('下载失败')
-  } finally {
-    void hideLoading()
-  }
+  return platform === 'web' ? saveAs(address, name) : showFileUtl(address, name, '下载失败')
 }
