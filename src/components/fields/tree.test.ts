@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { recordsNamed, Tree, type TreeOptions } from './tree'
+import { Tree, type TreeOptions } from './tree'
 
 interface Node {
   id: string
@@ -35,7 +35,7 @@ function open(options: TreeOptions<Node> = {}, data = company) {
     lines: () =>
       tree
         .shown()
-        .map(({ key }) => key)
+        .map(({ item }) => item.key)
         .join(' '),
   }
 }
@@ -154,10 +154,21 @@ it('orders those beside each other by their sort value, with what is below them'
   expect(tree.datalist.map(({ key }) => key).join(' ')).toBe('a b c c1')
 })
 
-it('finds names in a flat list, each with all that is below it', () => {
-  const records = [
-    { name: '总公司', list: [{ name: '市场部', list: [{ name: '王市' }] }, { name: '李市明' }, {}] },
-  ]
-  const found = recordsNamed(records, '市', { labelField: 'name', childrenField: 'list' })
-  expect(found).toEqual([records[0].list[0], records[0].list[1]])
+it('finds names at any depth, each with all that is below it, and leaves the other ticks', () => {
+  const { tree, tap } = open({ showCheckbox: true, defaultExpandAll: true }, [
+    {
+      id: 'head office',
+      name: '总公司',
+      list: [
+        { id: 'market', name: '市场部', list: [{ id: 'wang', name: '王市' }] },
+        { id: 'li', name: '李市明' },
+      ],
+    },
+    { id: 'shop', name: '门店' },
+  ])
+  tap('shop')
+  const found = tree.shown('市').map(({ item, level }) => `${level} ${item.key}`)
+  expect(found).toEqual(['0 market', '1 wang', '0 li'])
+  tap('wang')
+  expect(tree.checkedKeys).toEqual(['market', 'wang', 'shop'])
 })

@@ -29,6 +29,12 @@ export interface TreeItem<Source extends object = object> {
   originItem: Source
 }
 
+export interface TreeLine<Source extends object> {
+  item: TreeItem<Source>
+  /** How far it is indented. */
+  level: number
+}
+
 type Role = 'value' | 'label' | 'children' | 'disabled' | 'append' | 'leaf' | 'sort'
 
 export interface TreeOptions<Source extends object> {
@@ -154,9 +160,16 @@ export class Tree<Source extends object> {
       this.expandByKey([...this.expandedKeys, ...(this.options.expandChecked ? this.checkedKeys : [])], true)
   }
 
-  /** The lines to draw: items all of whose ancestors are open. */
-  shown() {
-    return flatten(this.roots, item => item.expand)
+  /**
+   * The lines to draw: items all of whose ancestors are open. A keyword leaves those whose names hold it, at
+   * the top level, with what is below them.
+   */
+  shown(keyword = ''): TreeLine<Source>[] {
+    const named = (items: TreeItem<Source>[]): TreeItem<Source>[] =>
+      items.flatMap(item => (item.label.includes(keyword) ? [item] : named(item.children)))
+    return (keyword ? named(this.roots) : this.roots).flatMap(root =>
+      flatten([root], item => item.expand).map(item => ({ item, level: item.level - root.level })),
+    )
   }
 
   private parentsOf(item: TreeItem<Source>) {
@@ -338,17 +351,4 @@ export function namesByValue<Source extends object>(
     namesByValue((record[fields.childrenField] as Fields[] | null) ?? [], fields, names)
   }
   return names
-}
-
-/** The records whose names hold the keyword, each with everything below it, in one flat list. */
-export function recordsNamed<Source extends object>(
-  records: readonly Source[],
-  keyword: string,
-  fields: { labelField: string; childrenField: string },
-): Source[] {
-  return records.flatMap(record => {
-    const { [fields.labelField]: name, [fields.childrenField]: children } = record as Fields
-    if (String(name ?? '').includes(keyword)) return [record]
-    return recordsNamed((children as Source[] | null) ?? [], keyword, fields)
-  })
 }

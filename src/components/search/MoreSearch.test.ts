@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { mount } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
 import type { MoreSearchField } from './moreSearch'
@@ -18,7 +18,7 @@ async function open(record: object, validate?: () => boolean) {
     attachTo: document.body,
   })
   popup.vm.showView()
-  await popup.vm.$nextTick()
+  await flushPromises()
   const tap = async (name: string) => {
     const buttons = popup.findAll('button')
     await buttons.find(one => one.text() === name || one.attributes('aria-label') === name)!.trigger('click')
