@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { writtenText } from './textEditor'
+import { pastedHtml, writtenText } from './textEditor'
 
 it.each([
   ['<p>一</p><p><br></p><p>三</p>', '<p>一</p><p>三</p>'],
@@ -11,3 +11,19 @@ it.each([
   ['<video src="a.mp4"></video>', undefined],
   ['', ''],
 ])('%s is kept as %s', (html, kept = html) => expect(writtenText(html)).toBe(kept))
+
+it.each([
+  [
+    '<p class="MsoNormal" style="font-size:16pt;color:white;text-align:center"><b>年度<o:p></o:p></b><span style="font-family:宋体">总结</span></p>',
+    '<p style="text-align: center;"><b>年度</b><span style="">总结</span></p>',
+  ],
+  [
+    '<img src="data:image/png;base64,AA"><img src="https://a.example/b.png">',
+    '<img src="https://a.example/b.png">',
+  ],
+  // From this editor.
+  [
+    '<p data-pm-slice="1 1 []"><span style="font-size: 20px;">大</span></p>',
+    '<p><span style="font-size: 20px;">大</span></p>',
+  ],
+])('%s is pasted as %s', (html, pasted) => expect(pastedHtml(html)).toBe(pasted))

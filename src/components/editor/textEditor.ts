@@ -84,7 +84,7 @@ export function useWriting({ onFocus = () => {} } = {}) {
     content: cleanHtml(useRootStore().editorContent),
     editorProps: {
       attributes: { class: 'rich-text', 'aria-label': '正文' },
-      transformPastedHTML: cleanHtml,
+      transformPastedHTML: pastedHtml,
     },
     extensions: [
       StarterKit.configure({ link: { openOnClick: false } }),
@@ -106,12 +106,28 @@ export function useWriting({ onFocus = () => {} } = {}) {
   return { editor, replaceText, save: useAnswer<string>() }
 }
 
+const parse = (html: string) => new DOMParser().parseFromString(html, 'text/html').body
+
+/**
+ * What was copied elsewhere takes on the looks of this text: no fonts, and no white letters of a dark page.
+ * Pictures come along by their address; inside the text they would make it too long to be stored.
+ */
+export function pastedHtml(html: string) {
+  const page = parse(cleanHtml(html))
+  if (html.includes('data-pm-slice')) return page.innerHTML
+  for (const { style } of page.querySelectorAll<HTMLElement>('[style]'))
+    for (const name of Array.from(style))
+      if (!/^(font-(weight|style)|text-(align|decoration.*))$/.test(name)) style.removeProperty(name)
+  for (const picture of page.querySelectorAll('img:not([src^=http])')) picture.remove()
+  return page.innerHTML
+}
+
 /**
  * The text as it is kept: without empty paragraphs, and the empty text when neither words nor media are
  * left.
  */
 export function writtenText(html: string) {
-  const page = new DOMParser().parseFromString(html, 'text/html').body
+  const page = parse(html)
   const media = 'img, video, audio'
   if (!page.textContent?.trim() && !page.querySelector(media)) return ''
   for (const paragraph of page.querySelectorAll(':scope > p, blockquote > p'))
