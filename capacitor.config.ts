@@ -3,4 +3,6 @@ export default {
   appId: 'com.morvanta.app',
   appName: 'Morvanta',
   webDir: 'dist',
+  // Where a page allows it: most keep their size.
+  zoomEnabled: true,
 }
