@@ -84,7 +84,7 @@ export const designs: { [Group in keyof Table]: Record<keyof Table[Group], Desig
     importDefault: 'line flag grey',
     ing_2x: 'disc progress blue',
     logo: 'logo',
-    moreFunction: 'line dots ink',
+    moreFunction: 'empty rocket blue',
     add: 'round plus blue',
     tips: 'line bulb orange',
     starPer_2x: 'line star-filled amber',
