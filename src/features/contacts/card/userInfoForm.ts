@@ -1,5 +1,6 @@
 import type { UserInfo } from '@/api/records/people'
-import { nodeOfCode, pathToId, type Organization } from '@/app/organization'
+import type { Candidate } from '@/app/candidates'
+import { codeToId, nodeOfCode, pathToId, type Organization } from '@/app/organization'
 
 /** What a card shows: the chat profile beside the company's directory. */
 export interface UserInfoForm extends UserInfo {
@@ -9,17 +10,17 @@ export interface UserInfoForm extends UserInfo {
   remark: string
 }
 
-/** What the phone knows of a colleague already: it shows before any answer, and without a line. */
-export function knownInfo(tree: Organization, code: string): UserInfoForm {
-  const { id = '', name = '', avatar = '', postName = '', phonenumber = '' } = nodeOfCode(tree, code) ?? {}
-  const units = pathToId(tree, id).slice(0, -1)
+/** What the phone knows of a colleague or a friend already: it shows before any answer, and without a line. */
+export function knownInfo(code: string, tree: Organization, users: readonly Candidate[]): UserInfoForm {
+  const known: Partial<Candidate> = nodeOfCode(tree, code) ?? users.find(user => user.code === code) ?? {}
+  const units = pathToId(tree, codeToId(tree, code)).slice(0, -1)
   return {
-    avatar,
-    nick: name,
+    avatar: known.avatar ?? '',
+    nick: known.name ?? '',
     companyName: units[0]?.name ?? '',
     deptName: units.at(-1)?.name ?? '',
-    postName,
-    phoneNumber: phonenumber,
+    postName: known.postName ?? '',
+    phoneNumber: known.phonenumber ?? '',
     remark: '',
   }
 }

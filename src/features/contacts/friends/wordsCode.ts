@@ -1,7 +1,15 @@
+const known = new Map<string, string>()
+
 /** Loads the table of readings and yields what writes the beginning of a name in Latin letters. */
 export async function loadWordsCode() {
   const { pinyin } = await import('pinyin-pro')
-  // A surname has two characters at most, and some read differently as one.
-  return (text: string) =>
-    pinyin(text.slice(0, 2), { pattern: 'first', toneType: 'none', surname: 'head', separator: '' })
+  return (text: string) => {
+    // A surname has two characters at most, and some read differently as one.
+    const start = text.slice(0, 2)
+    const code =
+      known.get(start) ??
+      pinyin(start, { pattern: 'first', toneType: 'none', surname: 'head', separator: '' })
+    known.set(start, code)
+    return code
+  }
 }
