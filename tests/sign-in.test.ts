@@ -12,6 +12,16 @@ afterAll(() => app.close())
 const submit = (phone: Page) => phone.getByRole('button', { name: '登录', exact: true }).click()
 const onTabPage = (phone: Page) => phone.waitForURL('**/pages/tabbar/tabbar')
 const stored = (phone: Page) => phone.evaluate(() => JSON.stringify(localStorage))
+/** All that the app holds and shows: storage, stores, pages and popups. */
+const everything = (phone: Page) =>
+  phone.evaluate(() => {
+    const { __vue_app__: app } = document.querySelector('#app') as unknown as {
+      __vue_app__: { config: { globalProperties: { $pinia: { state: { value: object } } } } }
+    }
+    const stores = app.config.globalProperties.$pinia.state.value
+    return JSON.stringify([localStorage, sessionStorage, history.state, stores]) + document.body.innerHTML
+  })
+const formerCompany = ['晨光科技', '赵子轩', '客户端小组', 'CG-']
 
 async function fillAccount(phone: Page, name: string, password = settings.password) {
   await phone.getByAltText('图片验证码').waitFor()
@@ -73,19 +83,48 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   await submit(phone)
   await phone.getByText('晨光科技').click()
   await onTabPage(phone)
-  await expect.poll(() => stored(phone)).toContain('赵子轩')
+  await top(phone).getByText('客户端小组').waitFor()
+  let held = await everything(phone)
+  for (const name of formerCompany) expect(held).toContain(name)
 
   await top(phone).getByRole('tab', { name: '我', exact: true }).click()
   await top(phone).getByText('切换公司').click()
   await expect.poll(() => stored(phone)).toContain('linxm.hc')
   await expect.poll(() => stored(phone)).toContain('唐一鸣')
-  const after = await stored(phone)
-  for (const former of ['晨光科技', '赵子轩']) expect(after).not.toContain(former)
+  await top(phone).getByText('暂无会话,尝试下拉刷新列表').waitFor()
+  held = await everything(phone)
+  for (const name of formerCompany) expect(held).not.toContain(name)
 
   await top(phone).getByRole('tab', { name: '我', exact: true }).click()
   await top(phone).getByText('退出登录').click()
   await top(phone).getByRole('button', { name: '确认' }).click()
   await phone.getByText('欢迎使用Morvanta').waitFor()
   expect(await stored(phone)).toBe('{"permission":"{}"}')
+  expect(await everything(phone)).not.toContain('海川商贸')
   expect(app.errors).toEqual([])
+})
+
+it('offers a choice of companies from three on, and leaves with all that is open', async () => {
+  const { people } = app.services
+  const { personId } = people.accounts.find({ where: { userName: 'chenyn' } })!
+  for (const companyCode of ['HC', 'MV']) {
+    const company = people.companies.find({ where: { companyCode } })!.id
+    const place = { deptId: '', postName: '顾问' }
+    people.accounts.insert(
+      { personId, userName: `chenyn.${companyCode}`, nickName: '一诺', ...place },
+      { company },
+    )
+  }
+  const phone = await app.phoneOf('chenyn')
+  await top(phone).getByText('客户端小组').waitFor()
+  await top(phone).getByRole('button', { name: '切换公司' }).first().click()
+  await phone.getByText('选择切换的公司').waitFor()
+  expect(await phone.locator('.company > :last-child').allInnerTexts()).toEqual([
+    '海川商贸',
+    'Morvanta 服务中心',
+  ])
+  await phone.getByText('海川商贸').click()
+  await top(phone).getByText('暂无会话,尝试下拉刷新列表').waitFor()
+  const held = await everything(phone)
+  for (const name of [...formerCompany, '选择切换的公司']) expect(held).not.toContain(name)
 })

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { TYPES } from '@/chat/client/types'
 import { startApp, top } from './app'
 import { hire, staff } from './largeCompany'
 
@@ -7,6 +8,60 @@ beforeAll(async () => {
   app = await startApp()
 })
 afterAll(() => app.close())
+
+const userOf = (userName: string) =>
+  app.services.people.user(app.services.people.accounts.find({ where: { userName } })!.id)!
+
+it('raises row, badge and total with a message, until it is read', async () => {
+  const phone = await app.phoneOf('linxm')
+  const row = top(phone).locator('li').filter({ hasText: '黄雅婷' })
+  const badge = row.locator('.unread')
+  const total = top(phone).getByRole('tab', { name: '消息' })
+  const counted = async () => Number(/\d+/.exec(await total.innerText())?.[0] ?? 0)
+  await expect.poll(counted).toBeGreaterThan(0)
+  await row.waitFor()
+  const before = await counted()
+  expect(await badge.count()).toBe(0)
+
+  const [from, to] = [userOf('huangyt').userCode, userOf('linxm').userCode]
+  for (const text of ['演示改到周四', '地点不变'])
+    app.services.chat.threads.append({
+      ...{ ID: text, from, to, conversationType: TYPES.C2C, type: TYPES.TEXT, payload: { text } },
+    })
+  await row.getByText('地点不变').waitFor()
+  expect(await badge.innerText()).toBe('2')
+  expect(await top(phone).locator('li').first().innerText()).toContain('黄雅婷')
+  expect(await counted()).toBe(before + 2)
+
+  await row.click()
+  await top(phone).getByText('演示改到周四').waitFor()
+  await phone.goBack()
+  await badge.waitFor({ state: 'detached' })
+  expect(await counted()).toBe(before)
+  expect(app.errors).toEqual([])
+})
+
+it('finds colleagues, friends and groups', async () => {
+  app.services.chat.friends.befriend(userOf('linxm').userCode, [userOf('tangym').userCode])
+  const phone = await app.phoneOf('linxm')
+  const title = (name: string) => top(phone).getByRole('heading', { name }).waitFor()
+  const search = top(phone).locator('header').getByPlaceholder('搜索')
+  await top(phone).getByText('客户端小组').waitFor()
+  for (const [text, name] of [
+    ['sunruo', '孙若溪'],
+    ['唐一', '唐一鸣'],
+  ]) {
+    await search.fill(text)
+    await top(phone).locator('.results').getByText(name).click()
+    await title(name)
+    await phone.goBack()
+  }
+  await search.fill('小组')
+  await search.press('Enter')
+  await top(phone).locator('.van-popup').getByText('客户端小组').click()
+  await title('客户端小组')
+  expect(app.errors).toEqual([])
+})
 
 it('leads through a large company to the card of a colleague', async () => {
   hire(app.services)

@@ -32,9 +32,12 @@ function formEncoded(data: unknown) {
   return new URLSearchParams(fields.map(([name, value]) => [name, String(value)])).toString()
 }
 
+const never = new Promise<never>(() => {})
+
 /**
  * Sends one request. Yields the whole answer, or nothing after a failure that the user was told of.
- * When the session is over it never settles: the sign-in page opens instead.
+ * When the session is over it never settles: the sign-in page opens instead, or another session has begun
+ * and must hear nothing of the former one.
  */
 export async function request<Data = unknown, Row = unknown>(
   description: RequestDescription = {},
@@ -59,13 +62,14 @@ export async function request<Data = unknown, Row = unknown>(
     const text = await response.text()
     body = dataType === 'json' ? readJson(text) : (text as never)
   } catch (error) {
-    $t('网络异常')
     console.error(url, error)
+    if (useRootStore().token === token) $t('网络异常')
   }
+  if (useRootStore().token !== token) return never
   if (String(body?.code) === '1000') return body
   if (body?.code === 1002 || body?.code === 1004) {
     sessionExpired(token, body.msg)
-    return new Promise(() => {})
+    return never
   }
   $t(body?.msg || '网络错误，请重试！')
 }

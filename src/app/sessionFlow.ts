@@ -21,7 +21,6 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   void import('@/stores/organization').then(stores => stores.useOrganizationStore().fetchOrganizationList())
 
   const answer = await getInfo(store.cid)
-  if (store.token !== token) return false
   if (!answer) {
     await hideLoading()
     store.clearBase()

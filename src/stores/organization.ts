@@ -3,7 +3,6 @@ import { markRaw } from 'vue'
 import { getOrganizing } from '@/api/people'
 import type { OrganizationNode } from '@/api/records/people'
 import { localGet, localSave } from '@/platform/storage'
-import { useRootStore } from './root'
 import { pinia } from './session'
 
 /** What the organisation's user picker starts with. */
@@ -31,10 +30,8 @@ const organizationStore = defineStore('organization', {
       this.organizationList = markRaw(list)
     },
     async fetchOrganizationList() {
-      const session = useRootStore().token
       const answer = await getOrganizing()
-      // The answer to a session that has ended meanwhile shows nobody's colleagues.
-      if (!answer || useRootStore().token !== session) return
+      if (!answer) return
       const list = answer.data ?? []
       // The pages of a large company would be drawn anew for nothing.
       if (JSON.stringify(list) === JSON.stringify(this.organizationList)) return

@@ -28,5 +28,11 @@ function follow() {
     () => refused(outgoing.value.filter(({ status }) => status === 'sending')),
     { flush: 'sync' },
   )
+  // The next user of the phone has sent none of them.
+  watch(
+    () => useRootStore().user?.userCode,
+    () => (outgoing.value = []),
+    { flush: 'sync' },
+  )
   return outgoing
 }
