@@ -25,7 +25,7 @@ const number = (most: number) =>
     .transform(value => value ?? '')
 const list = z
   .string()
-  .max(50_000)
+  .max(100_000)
   .nullish()
   .transform(value => value?.split(',').filter(Boolean) ?? [])
 
@@ -89,7 +89,7 @@ const edited = z.object({
 const people = z.object({
   workOrderDetailId: id,
   type: oneOrTwo,
-  principalIds: z.array(id).min(1).max(1000),
+  principalIds: z.array(id).min(1).max(5000),
 })
 const transfer = z.object({ workOrderDetailPrincipalId: id, newPrincipal: id, isPerpetual: oneOrTwo })
 const report = z.object({
