@@ -36,6 +36,10 @@ export const settings = {
 
 export type Settings = typeof settings
 
+/** The server's address for the one who sent the request. Only a setting tells of a proxy in front. */
+export const serverAddress = ({ publicUrl }: Settings, request: { url: string }) =>
+  new URL(publicUrl ?? request.url).origin
+
 export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)
 
 export function checkSettings(settings: Settings) {

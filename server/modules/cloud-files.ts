@@ -6,6 +6,7 @@ import { formatDate } from '../../src/app/dates'
 import { body, ok, Refused, rows } from '../answers'
 import { Records, type Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
+import { serverAddress } from '../settings'
 
 /** A file or folder of the drive. Its id is the `pkid`. */
 type CloudRecord = Omit<CloudFile, 'pkid' | 'createTime'>
@@ -37,7 +38,7 @@ const addressOf = ({ filePath }: Pick<CloudFile, 'filePath'>) => `/${filePath.re
 
 /** The files that people keep on the server. Every attachment is one of its sender's own files. */
 export function routes(services: Services) {
-  const { now, codes } = services
+  const { now, codes, settings } = services
   const files = cloudFiles(services)
 
   /** What the user may do: 1 edit, 0 view, null when there is no such file. */
@@ -62,7 +63,7 @@ export function routes(services: Services) {
     .post('/system/list/addFile', async c => {
       const file = await body(c, form)
       const { companyId, userId } = c.get('user')
-      const fileUrl = new URL(addressOf(file), c.req.url).href
+      const fileUrl = new URL(addressOf(file), serverAddress(settings, c.req)).href
       const record = { ...file, fileUrl, status: 1, sort: 1 }
       return ok(c, show(files.insert(record, { company: companyId, owner: userId, at: now() })))
     })
@@ -70,7 +71,7 @@ export function routes(services: Services) {
     .get('/system/list/editFile', c => {
       const { fileid = '' } = c.req.query()
       if (rightOn(fileid, c.get('user')) === null) throw new Refused('文件不存在')
-      return ok(c, `${new URL(c.req.url).origin}/webView/file?code=${codes.give(fileid)}`)
+      return ok(c, `${serverAddress(settings, c.req)}/webView/file?code=${codes.give(fileid)}`)
     })
 }
 

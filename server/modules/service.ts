@@ -3,6 +3,7 @@ import { ok } from '../answers'
 import { banners, drawBanner } from '../service/banners'
 import { privacyPolicy } from '../service/privacyPolicy'
 import type { CompanyEnv, Services } from '../services'
+import { serverAddress } from '../settings'
 
 /** Whether a version such as "2.10.0" is newer than another. */
 export function isNewer(version: string, than: string) {
@@ -12,18 +13,20 @@ export function isNewer(version: string, than: string) {
 }
 
 /** What the maker of the app tells its users. */
-export const routes = ({ settings: { newestApp } }: Services) =>
+export const routes = ({ settings }: Services) =>
   new Hono<CompanyEnv>()
     .get('/app/version/v1/checkUpdateVersion', c => {
       const { os = '', version = '' } = c.req.query()
       // A browser always has the newest one.
-      const offered = ['android', 'ios'].includes(os) && isNewer(newestApp.version, version)
-      return ok(c, offered ? newestApp : null)
+      const offered = ['android', 'ios'].includes(os) && isNewer(settings.newestApp.version, version)
+      return ok(c, offered ? settings.newestApp : null)
     })
     .get('/system/picture/list', c => {
       const list =
         c.req.query('picType') === 'app_banner'
-          ? banners.map((_, index) => ({ picUrl: `${new URL(c.req.url).origin}/oss/banner/${index}.svg` }))
+          ? banners.map((_, index) => ({
+              picUrl: `${serverAddress(settings, c.req)}/oss/banner/${index}.svg`,
+            }))
           : []
       return ok(c, { list, total: list.length })
     })

@@ -5,6 +5,7 @@ import { body, ok, Refused } from '../answers'
 import { hashPassword, passwordFits, type Account } from '../people'
 import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
+import { serverAddress } from '../settings'
 import { drawCaptcha } from '../sign-in/captcha'
 import { OneTimeCodes } from '../sign-in/oneTimeCodes'
 import { decryptPassword, publicKey } from '../sign-in/passwordKey'
@@ -102,6 +103,8 @@ export function openRoutes(services: Services) {
       if (!accounts.length) throw new Refused('该手机号尚未注册')
       const weChatId = codes.take('weChat', appOpenid)
       if (!weChatId) throw new Refused('微信登录已失效，请重试')
+      const former = people.persons.find({ where: { weChatId } })
+      if (former) people.persons.change(former.id, { weChatId: undefined })
       people.persons.change(accounts[0].personId, { weChatId })
       return ok(c, signInOrChoose(accounts))
     })
@@ -113,14 +116,14 @@ export function openRoutes(services: Services) {
     })
 }
 
-export function routes({ people, sessions, chat }: Services) {
+export function routes({ people, sessions, chat, settings }: Services) {
   return new Hono<CompanyEnv>()
     .get('/getInfo', c => {
       const user = c.get('user')
       return ok(c, {
         user,
         imConfig: chat.account(user.userCode),
-        urlPrefix: new URL(c.req.url).origin,
+        urlPrefix: serverAddress(settings, c.req),
         company: { industry: '', versionStr: '' },
         companyCodeStr: people.companyCodesOf(user.userId).join(','),
       })

@@ -25,10 +25,11 @@ export function timeLabel(seconds: number | undefined, now: Date) {
   return isBeforeDay(moment, 2, now) ? '前天' : getDataZ(moment, now)
 }
 
-function recallText({ type, remark, userProfile, lastMessage }: Conversation) {
+function recallText(conversation: Conversation) {
+  const { type, userProfile, lastMessage } = conversation
   if (type === TYPES.GROUP) return `${lastMessage?.nick}撤回了一条消息`
   const isPeer = userProfile?.userID === lastMessage?.fromAccount
-  return `${isPeer ? remark || userProfile?.nick : '你'}撤回了一条消息`
+  return `${isPeer ? nameOf(conversation) : '你'}撤回了一条消息`
 }
 
 export function previewOf(conversation: Conversation) {
