@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { ok, rows } from '../answers'
+import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
 import { pageOf } from '../records'
@@ -18,6 +19,8 @@ export const routes = ({ settings }: Services) =>
   new Hono<CompanyEnv>()
     .get('/system/dict/data/infoList', c => ok(c, entriesOf(c.req.query('dictType'))))
     .get('/system/dict/data/getAllRegion', c => ok(c, regions))
+    .get('/tCustomerSource/getTCustomerSource', c => ok(c, customerSources))
+    .get('/tCustomerType/getTCustomerType', c => ok(c, customerTypes))
     .get('/sys/params/v1/list', c => {
       const params = { QDXV: settings.serviceMarket }
       const list = Object.entries(params)

@@ -1,0 +1,26 @@
+import type { CustomerSource, CustomerType } from '../../src/api/records/crm'
+
+/** How a company hears of its customers. */
+export const customerSources: CustomerSource[] = [
+  '客户介绍',
+  '展会活动',
+  '电话营销',
+  '网络推广',
+  '公司官网',
+  '合作伙伴',
+  '主动来访',
+  '其他',
+].map((source, index) => ({ id: index + 1, source }))
+
+const kinds = {
+  终端客户: ['企业客户', '政府及事业单位', '学校', '个人客户'],
+  渠道客户: ['代理商', '经销商', '集成商'],
+  合作客户: ['供应商', '战略伙伴'],
+}
+
+/** The parts of a type carry its id before their own. */
+export const customerTypes: CustomerType[] = Object.entries(kinds).map(([name, parts], index) => ({
+  id: `${index + 1}`,
+  name,
+  childList: parts.map((part, place) => ({ id: `${index + 1}0${place + 1}`, name: part })),
+}))
