@@ -17,8 +17,14 @@ export interface KeptFile {
   size: number
 }
 
+let lastChoice = -Infinity
+
 /** Lets the user choose files of the phone. An empty list when the user cancels. */
-export function chooseFiles({ accept = '', count = 1, camera = false } = {}): Promise<File[]> {
+export async function chooseFiles({ accept = '', count = 1, camera = false } = {}): Promise<File[]> {
+  // The second half of a double tap would open a second chooser behind the first.
+  const now = performance.now()
+  if (now - lastChoice < 700) return []
+  lastChoice = now
   const input = document.createElement('input')
   input.type = 'file'
   input.accept = accept

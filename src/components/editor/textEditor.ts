@@ -1,14 +1,16 @@
-import { Extension, mergeAttributes, Node } from '@tiptap/core'
+import { Extension, mergeAttributes, Node, type Editor } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
 import { TableKit } from '@tiptap/extension-table'
 import TextAlign from '@tiptap/extension-text-align'
 import { TextStyleKit } from '@tiptap/extension-text-style'
-import { Placeholder, Selection } from '@tiptap/extensions'
+import { Placeholder, Selection as ShownSelection } from '@tiptap/extensions'
+import { Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
 import { useEditor } from '@tiptap/vue-3'
 import { goBack, onBack, useAnswer } from '@/app/pageStack'
 import { useRootStore } from '@/stores/root'
 import { cleanHtml } from './cleanHtml'
+import type { MediaKind } from './mediaSource'
 import './textEditor.css'
 
 declare module '@tiptap/core' {
@@ -64,6 +66,21 @@ const player = (tag: 'video' | 'audio') =>
     renderHTML: ({ HTMLAttributes }) => [tag, mergeAttributes(HTMLAttributes, { controls: '' })],
   })
 
+/**
+ * Puts media in place of what is selected, or behind it. The cursor then stands behind them: what is typed
+ * next must not replace them.
+ */
+export function insertMedia(editor: Editor, type: MediaKind, addresses: string[], { replace = false } = {}) {
+  const { from, to } = editor.state.selection
+  const media = addresses.map(src => ({ type, attrs: { src } }))
+  editor.commands.insertContentAt({ from: replace ? from : to, to }, media)
+  editor.commands.command(({ tr }) => {
+    const next = Selection.findFrom(tr.selection.$to, 1, true)
+    if (next) tr.setSelection(next)
+    return true
+  })
+}
+
 async function leave() {
   const { ask } = await import('@/app/ask')
   if (await ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' })) await goBack()
@@ -96,7 +113,7 @@ export function useWriting({ onFocus = () => {} } = {}) {
       player('video'),
       player('audio'),
       Placeholder.configure({ placeholder: '请输入...' }),
-      Selection,
+      ShownSelection,
     ],
     onUpdate: () => (changed = true),
     onFocus,
