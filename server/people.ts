@@ -74,6 +74,14 @@ function inLatin(name: string) {
   return latin
 }
 
+function remembering<Value>(read: (id: string) => Value) {
+  const known = new Map<string, Value>()
+  return (id: string) => {
+    if (!known.has(id)) known.set(id, read(id))
+    return known.get(id)!
+  }
+}
+
 /** The companies, their departments and who works there. */
 export class People {
   readonly companies
@@ -91,26 +99,30 @@ export class People {
   /** The user as the session record and other people's cards show them. */
   user(userId: string): SessionUser | undefined {
     const account = this.accounts.get(userId)
-    return account && this.describe(account)
+    return account && this.describe([account])[0]
   }
 
-  private describe(account: Stored<Account>): SessionUser {
-    const company = this.companies.get(account.companyId)!
-    const person = this.persons.get(account.personId)!
-    const department = this.departments.get(account.deptId)
-    return {
-      userId: account.id,
-      userCode: `${company.companyCode}-${account.id}`,
-      userName: account.userName,
-      nickName: account.nickName,
-      avatar: person.avatar,
-      phonenumber: person.phonenumber,
-      companyId: company.id,
-      companyCode: company.companyCode,
-      postName: account.postName,
-      dept: { deptId: account.deptId, deptName: department?.name ?? '' },
-      company: { companyId: company.id, companyName: company.companyName },
-    }
+  /** A company of thousands is read once, not with each of its people. */
+  private describe(accounts: Stored<Account>[]): SessionUser[] {
+    const companyOf = remembering(id => this.companies.get(id)!)
+    const departmentOf = remembering(id => this.departments.get(id))
+    return accounts.map(account => {
+      const company = companyOf(account.companyId)
+      const person = this.persons.get(account.personId)!
+      return {
+        userId: account.id,
+        userCode: `${company.companyCode}-${account.id}`,
+        userName: account.userName,
+        nickName: account.nickName,
+        avatar: person.avatar,
+        phonenumber: person.phonenumber,
+        companyId: company.id,
+        companyCode: company.companyCode,
+        postName: account.postName,
+        dept: { deptId: account.deptId, deptName: departmentOf(account.deptId)?.name ?? '' },
+        company: { companyId: company.id, companyName: company.companyName },
+      }
+    })
   }
 
   /** The user behind a chat account. */
@@ -127,18 +139,16 @@ export class People {
 
   /** The colleagues. */
   inCompany(company: string) {
-    return this.members({ company, match: account => !account.visitor }).map(account =>
-      this.describe(account),
-    )
+    return this.describe(this.members({ company, match: account => !account.visitor }))
   }
 
   visitorsOf(company: string) {
-    return this.members({ company, where: { visitor: true } }).map(account => this.describe(account))
+    return this.describe(this.members({ company, where: { visitor: true } }))
   }
 
   /** Who came with a user's share code. */
   customersOf(userId: string) {
-    return this.members({ where: { sharedBy: userId } }).map(account => this.describe(account))
+    return this.describe(this.members({ where: { sharedBy: userId } }))
   }
 
   private members({ match, ...filter }: Filter<Account>) {
@@ -177,7 +187,7 @@ export class People {
   }
 
   subordinatesOf(userId: string) {
-    return this.members({ where: { superiorId: userId } }).map(account => this.describe(account))
+    return this.describe(this.members({ where: { superiorId: userId } }))
   }
 
   /** Deletes an account. Who worked for its owner works for the next one up. */
