@@ -111,6 +111,7 @@ it('refuses unknown receivers and those who blocked the sender, whatever their f
   const { friends } = services.chat
   friends.befriend(code('chenyn'), [code('wujj')])
   expect(friendsOf('wujj')).toEqual(['陈一诺'])
+  expect(() => ask('wujj', 'block', { userIDList: [code('wujj')] })).toThrow('不能将该用户加入黑名单')
   ask('wujj', 'block', { userIDList: [code('chenyn')] })
   expect([friendsOf('wujj'), friendsOf('chenyn')]).toEqual([[], []])
   friends.befriend(code('chenyn'), [code('wujj')])

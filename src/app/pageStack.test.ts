@@ -18,6 +18,7 @@ import {
   router,
   stack,
   useAnswer,
+  useLeave,
 } from './pageStack'
 import { pages } from './pageTable'
 
@@ -32,6 +33,7 @@ vi.mock('@/chat/push', () => ({
 const seen: string[] = []
 let popupOpen = false
 let answer: (folder: string) => Promise<void>
+let leave: (pause?: number) => Promise<void>
 const folder = defineComponent({
   props: { name: { type: String, default: 'root' } },
   setup({ name }) {
@@ -44,6 +46,7 @@ const folder = defineComponent({
       return closes
     })
     answer = useAnswer<string>()
+    leave = useLeave()
     return () => h('input', { 'aria-label': name })
   },
 })
@@ -101,6 +104,15 @@ it('gives the answer of a page to its opener, or nothing when it was left', asyn
   await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
   await goBack()
   expect(await left).toBeUndefined()
+})
+
+it('closes a page after a pause, but no other when the user was faster', async () => {
+  await openPage('/folder', { name: 'a' })
+  await openPage('/folder', { name: 'b' })
+  const left = leave(50)
+  await leftClick()
+  await left
+  expect(names()).toEqual(['root', 'a'])
 })
 
 it('wakes no page on the way of a relaunch', async () => {
