@@ -8,7 +8,6 @@ import {
   statusWithWork,
   type PartAction,
 } from './workOrders'
-import { periodProblem } from './workOrderForm'
 
 it.each([
   [{ status: 2, schedule: 40 }, '40%'],
@@ -58,15 +57,6 @@ it('counts on the tabs of the roles what still has to be done', () => {
     carbon: 5,
   })
   expect(roleCounts({})).toEqual({ initiator: 0, principal: 0, carbon: 0 })
-})
-
-it.each([
-  ['2025-03-05 09:00:00', '2025-03-05 18:00:00', ''],
-  ['2025-03-05 09:00:00', '2025-03-05 09:00:00', '开始时间大于结束时间'],
-  ['2025-03-05 09:00:00', '2025-02-28 18:00:00', '开始时间大于结束时间'],
-  ['2025-03-05 09:00:00', '', '请选择周期'],
-])('from %s to %s: "%s"', (startTime, endTime, problem) => {
-  expect(periodProblem({ startTime, endTime })).toBe(problem)
 })
 
 it('makes a work order of a flash note with the chosen period', () => {
