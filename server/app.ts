@@ -88,7 +88,8 @@ export async function createCompany(services: Services) {
         fontSrc: ["'self'", 'data:'],
         connectSrc: ["'self'", 'ws:', 'wss:'],
         frameSrc: ["'self'", 'https:'],
-        objectSrc: ["'none'"],
+        // Documents of the drive.
+        objectSrc: ["'self'"],
         baseUri: ["'self'"],
         // The phone shells show pages of this server in their web view.
         frameAncestors: ["'self'", ...shells],

@@ -75,13 +75,16 @@ export function routes(services: Services) {
     })
 }
 
-/** What a phone's browser shows by itself. */
+const hint = html`<p class="hint">这种文件不能在这里显示，请下载后打开。</p>`
+
+/** What a phone's browser shows by itself. Some of them show no PDF. */
 function content(address: string, type: string) {
   if (/^(png|jpe?g|gif|webp|bmp)$/i.test(type)) return html`<img src="${address}" alt="" />`
   if (/^(mp4|webm|mov)$/i.test(type)) return html`<video src="${address}" controls playsinline></video>`
   if (/^(mp3|m4a|aac|wav|ogg)$/i.test(type)) return html`<audio src="${address}" controls></audio>`
-  if (/^(pdf|txt)$/i.test(type)) return html`<iframe src="${address}" title="内容"></iframe>`
-  return html`<p class="hint">这种文件不能在这里显示，请下载后打开。</p>`
+  if (/^txt$/i.test(type)) return html`<iframe src="${address}" title="内容"></iframe>`
+  if (/^pdf$/i.test(type)) return html`<object data="${address}" type="application/pdf">${hint}</object>`
+  return hint
 }
 
 const size = (bytes: number) =>
@@ -191,7 +194,8 @@ const style = raw(css`
     max-width: 100%;
     max-height: 100%;
   }
-  iframe {
+  iframe,
+  object {
     width: 100%;
     height: 100%;
     border: 0;
