@@ -130,18 +130,21 @@ describe('opening', () => {
     const loadApi = vi
       .fn()
       .mockRejectedValueOnce(new Error('offline'))
+      .mockResolvedValueOnce(undefined)
       .mockResolvedValueOnce([{ id: 'ann', list: [{ id: 'kid' }] }])
       .mockResolvedValue([])
     const { tree, item, lines } = open({ loadMode: true, loadApi }, [{ id: 'a' }, { id: 'b' }])
-    await expect(tree.handleExpandedChange(item('a'))).rejects.toThrow('offline')
-    expect(item('a')).toMatchObject({ expand: false, loading: false })
+    for (let failure = 0; failure < 2; failure++) {
+      await tree.handleExpandedChange(item('a'))
+      expect(item('a')).toMatchObject({ expand: false, loading: false, showArrow: true })
+    }
     await tree.handleExpandedChange(item('a'))
     expect(lines()).toBe('a ann b')
     await tree.handleExpandedChange(item('b'))
     expect(item('b')).toMatchObject({ isLeaf: true, showArrow: false })
     await tree.handleExpandedChange(item('a'))
     await tree.handleExpandedChange(item('a'))
-    expect(loadApi).toHaveBeenCalledTimes(3)
+    expect(loadApi).toHaveBeenCalledTimes(4)
   })
 })
 

@@ -62,6 +62,7 @@ export interface TreeOptions<Source extends object> {
   expandChecked?: boolean
   defaultExpandAll?: boolean
   loadMode?: boolean
+  /** Yields what is below the item; undefined after a failure. */
   loadApi?: (item: TreeItem<Source>) => Promise<Source[] | null | undefined>
   /** Loads even when there are children already. */
   alwaysFirstLoad?: boolean
@@ -306,24 +307,21 @@ export class Tree<Source extends object> {
     if (!loadMode || !loadApi || item.loaded || (item.children.length && !alwaysFirstLoad)) return
     if (!showCheckbox && onlyRadioLeaf) return
     item.loading = true
-    try {
-      const records = (await loadApi(item)) ?? []
-      const known = new Set(flatten(item.children).map(({ originalKey }) => originalKey))
-      const news = records.filter(record => !known.has((record as Fields)[this.fieldMap.value] as TreeKey))
-      item.children = [...item.children, ...this.createItems(news, item)].sort(
-        (one, other) => one.sort - other.sort,
-      )
-      item.loaded = true
-      item.isLeaf = !item.children.length
-      item.showArrow = item.expand = !item.isLeaf
-      this.settle()
-    } catch (error) {
-      // Closed again, so that the next tap asks once more.
-      this.setExpandedKeys([item.key], false)
-      throw error
-    } finally {
-      item.loading = false
-    }
+    const records = await loadApi(item).catch(error => void console.error(error))
+    item.loading = false
+    // Closed again, so that the next tap asks once more.
+    if (records === undefined) return this.setExpandedKeys([item.key], false)
+    const known = new Set(flatten(item.children).map(({ originalKey }) => originalKey))
+    const news = (records ?? []).filter(
+      record => !known.has((record as Fields)[this.fieldMap.value] as TreeKey),
+    )
+    item.children = [...item.children, ...this.createItems(news, item)].sort(
+      (one, other) => one.sort - other.sort,
+    )
+    item.loaded = true
+    item.isLeaf = !item.children.length
+    item.showArrow = item.expand = !item.isLeaf
+    this.settle()
   }
 }
 
