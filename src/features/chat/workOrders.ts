@@ -1,13 +1,11 @@
 import { getWorkOrderStatusNub } from '@/api/workOrder'
 import { codeToId } from '@/app/organization'
-import { TYPES } from '@/chat/client/types'
-import { chatClient, imSendMessage } from '@/chat/session'
 import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
 import type { OpenChat } from './openChat'
 
 /** What the work orders beside a chat are asked with. */
-export const searchForm = (status: number | '' = 1, hasCooperativeFile: number | '' = '') => ({
+export const SearchForm = (status: number | '' = 1, hasCooperativeFile: number | '' = '') => ({
   showType: 4,
   title: '',
   hasCooperativeFile,
@@ -23,7 +21,7 @@ export const searchForm = (status: number | '' = 1, hasCooperativeFile: number |
 })
 
 /** What their counts are asked with. */
-export const searchStatusForm = () => ({
+export const SearchStatusForm = () => ({
   showType: 4,
   title: '',
   hasCooperativeFile: '',
@@ -62,24 +60,8 @@ export function othersOf({ isGroup, members, to }: Pick<OpenChat, 'isGroup' | 'm
 /** How many work orders the user shares with the people of the chat. Nothing when it can't be told. */
 export async function chatWorkOrderTotal(chat: OpenChat) {
   const people = [useRootStore().user?.userId, ...othersOf(chat)].join(',')
-  const answer = await getWorkOrderStatusNub({ ...searchStatusForm(), principal: people, initiator: people })
+  const answer = await getWorkOrderStatusNub({ ...SearchStatusForm(), principal: people, initiator: people })
   if (!answer) return
   const { completed, notStart, overdue, underway } = answer.data
   return completed + notStart + overdue + underway
-}
-
-interface TellableWorkOrder {
-  title?: string
-  workOrderDetailId?: string
-  initiator?: string
-  principal?: string
-}
-
-/** Tells someone of a change: `sendType` 1 cancelled, 2 transferred, 3 completed, 4 checked. */
-export async function sendMsg(to: string, order: TellableWorkOrder, sendType = 1) {
-  const { title, workOrderDetailId, initiator, principal } = order
-  const client = await chatClient()
-  const data = JSON.stringify({ title, workOrderDetailId, initiator, principal, sendType })
-  const payload = { data, description: 'workOrder', extension: '' }
-  await imSendMessage(client.createCustomMessage({ to, conversationType: TYPES.C2C, payload }))
 }
