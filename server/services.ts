@@ -8,6 +8,7 @@ import { Codes } from './codes'
 import { Chat } from './chat/chat'
 import { readSecret } from './chat/signature'
 import { People } from './people'
+import { PushService } from './push'
 import { seedPeople } from './seed/people'
 import { Sessions } from './sessions'
 import { settings as defaults, type Settings } from './settings'
@@ -26,6 +27,8 @@ export interface Services {
   codes: Codes
   /** The chat service. `chat.notify` puts a business notice into a conversation. */
   chat: Chat
+  /** Has phones announce what reaches their people. */
+  push: PushService
   /** Folder of the uploaded files. */
   files: string
   /** The database was empty: modules add their sample records. */
@@ -52,7 +55,8 @@ export function openServices({
   const fresh = !people.companies.find({})
   if (fresh) seedPeople(people, settings.password)
   const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
-  const chat = new Chat({ db, people, now, secret })
+  const push = new PushService(now)
+  const chat = new Chat({ db, people, push, now, secret })
   const agenda = new Agenda(db, now)
-  return { db, settings, now, agenda, people, sessions, chat, codes: new Codes(now), files, fresh }
+  return { db, settings, now, agenda, people, sessions, chat, push, codes: new Codes(now), files, fresh }
 }

@@ -1,6 +1,7 @@
 import type Database from 'libsql'
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
 import type { People } from '../people'
+import type { PushService } from '../push'
 import { newId } from '../records'
 import { ChatDatabase } from './database'
 import { Friends } from './friends'
@@ -21,6 +22,8 @@ export interface Notice extends Partial<CustomMessagePayload> {
   description: string
   /** The card's fields as JSON text. */
   data: string
+  /** What the phones of the one who receives it say of it. Without it they stay silent. */
+  text?: string
 }
 
 /** The company's chat service. */
@@ -34,19 +37,23 @@ export class Chat {
   readonly history
   readonly signatures
   readonly now
+  private readonly push
 
   constructor({
     db,
     people,
+    push,
     now,
     secret,
   }: {
     db: Database.Database
     people: People
+    push: PushService
     now: () => number
     secret: string
   }) {
     this.now = now
+    this.push = push
     this.db = new ChatDatabase(db)
     this.profiles = new Profiles(people, now)
     this.phones = new Phones(() => this.db.version)
@@ -74,9 +81,11 @@ export class Chat {
     description,
     data,
     extension = '',
+    text,
   }: Notice) {
     const payload = { data, description, extension }
     const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload }
     this.history.keepRow(this.threads.append(message))
+    if (text) this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
   }
 }

@@ -74,6 +74,14 @@ it('reaches the receiver alone, under the own name alone', async () => {
   expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['linxm'], []])
 })
 
+it('tells of what the company itself has to say', async () => {
+  const phone = await phoneOf(chen)
+  const notice = { to: chen.userCode, description: 'workOrder_remind', data: '{}' }
+  services.chat.notify({ ...notice, text: '新的工单：巡检' })
+  services.chat.notify(notice)
+  expect(await phone.notices()).toEqual(['通知消息'])
+})
+
 it('reaches the members of a group who want to hear of it', async () => {
   services.chat.groups.create(lin.userCode, {
     groupID: 'g1',

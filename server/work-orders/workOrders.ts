@@ -75,7 +75,12 @@ export interface Report {
 export type Period = Pick<Occasion, 'startTime' | 'endTime'>
 
 /** Why someone is told of a work order. */
-const reasons = { created: 1, added: 2, dueSoon: 3, overdue: 4 }
+const reasons = {
+  created: { reminderType: 1, news: '新的工单' },
+  added: { reminderType: 2, news: '新的工单' },
+  dueSoon: { reminderType: 3, news: '工单即将到期' },
+  overdue: { reminderType: 4, news: '工单已逾期' },
+}
 
 const newPart = (principal: string): Part => ({
   id: newId(),
@@ -496,14 +501,16 @@ export class WorkOrders {
   private tell(id: string, reason: keyof typeof reasons, userIds: string[], doer?: string) {
     const { people, chat } = this.services
     const { title, description, startTime, endTime } = this.occurrences.get(id)!
+    const { reminderType, news } = reasons[reason]
+    const text = `${news}：${title}`
     const data = JSON.stringify({
       workOrderDetailId: id,
       detailVo: { title, description, startTime, endTime },
-      reminderType: reasons[reason],
+      reminderType,
     })
     for (const userId of distinct(userIds)) {
       const person = userId === doer ? undefined : people.user(userId)
-      if (person) chat.notify({ to: person.userCode, description: 'workOrder_remind', data })
+      if (person) chat.notify({ to: person.userCode, description: 'workOrder_remind', data, text })
     }
   }
 }

@@ -4,6 +4,7 @@ import {
   TYPES,
   type ChatMessage,
   type ConversationType,
+  type CustomMessagePayload,
   type GroupTipPayload,
   type LastMessage,
   type MessageElement,
@@ -117,7 +118,8 @@ const longestPreview = 200
 
 const previews: { [Type in MessageElement['type']]: (payload: never) => string } = {
   TIMTextElem: ({ text }: { text: string }) => text.slice(0, longestPreview),
-  TIMCustomElem: () => '[消息]',
+  TIMCustomElem: ({ description }: CustomMessagePayload) =>
+    description.startsWith('workOrder') ? '[工单]' : '[消息]',
   TIMSoundElem: () => '[语音]',
   TIMImageElem: () => '[图片]',
   TIMVideoFileElem: () => '[视频]',
