@@ -28,6 +28,7 @@ function built(company: Hono): RequestListener {
       onFound: (_, c) => c.header('Cache-Control', 'public, max-age=31536000, immutable'),
     }),
   )
+  company.get('/assets/*', c => c.notFound())
   company.use(serveStatic({ root: 'dist' }))
   company.get('*', serveStatic({ path: 'dist/index.html' }))
   return getRequestListener(company.fetch)

@@ -75,3 +75,12 @@ it('leaves nothing open when the session ends', async () => {
   await phone.waitForURL('**/tui_packages/TUI-Login/login')
   await expect.poll(() => phone.locator('section.page').count()).toBe(1)
 })
+
+it('takes up a newer app when its own files are gone', async () => {
+  const phone = await app.phoneOf('linxm')
+  await phone.getByRole('tab', { name: '我' }).click()
+  await phone.route('**/assets/**', route => route.fulfill({ status: 404 }))
+  const reload = phone.waitForEvent('domcontentloaded')
+  await phone.getByRole('button', { name: '隐私政策' }).click()
+  await reload
+})

@@ -130,6 +130,13 @@ const loadFailure = markRaw({
   render: () => h('button', { style: 'flex: 1', onClick: () => location.reload() }, '页面加载失败，点击重试'),
 })
 
+/** A newer app has taken the place of this one, whose files are gone. */
+const isReplaced = () =>
+  fetch(import.meta.url, { method: 'HEAD', cache: 'no-store' }).then(
+    ({ status }) => status === 404,
+    () => false,
+  )
+
 router.beforeEach(async to => {
   if (passing) return true
   if (to.path === '/') return { path: entryPage, replace: true }
@@ -147,7 +154,9 @@ router.beforeEach(async to => {
   } catch (error) {
     console.error(to.path, error)
     if (top) {
-      $t('页面加载失败，请检查网络或刷新后重试')
+      // Elsewhere something may be typed that would be lost.
+      if (top.record.path === entryPage && (await isReplaced())) location.reload()
+      else $t('页面加载失败，请检查网络或刷新后重试')
       return false
     }
     to.meta.component = loadFailure
