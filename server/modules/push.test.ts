@@ -71,6 +71,7 @@ it('reaches the receiver alone, under the own name alone', async () => {
   expect(await lin.announce('C2C', zhao.userCode, chen.userCode)).toBe(1001)
   services.chat.friends.block(chen.userCode, [sun.userCode])
   await sun.announce('C2C', chen.userCode)
+  await chen.announce('C2C', chen.userCode)
   expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['linxm'], []])
 })
 

@@ -11,9 +11,12 @@ import type { CompanyEnv, Services } from '../services'
 
 const address = '/api/jPush/connection'
 
-/** Whose phones may announce the message: the receiver's, unless the sender is blocked, or those of the members who want to hear of it. */
+/**
+ * Whose phones may announce the message: the receiver's, unless the sender is blocked or the same person,
+ * or those of the members who want to hear of it.
+ */
 function hearers({ chat }: Services, { conversationType, from, to }: NoticeExtras) {
-  if (conversationType !== TYPES.GROUP) return chat.friends.isBlocked(to, from) ? [] : [to]
+  if (conversationType !== TYPES.GROUP) return to === from || chat.friends.isBlocked(to, from) ? [] : [to]
   const members = chat.threads.members(groupThread(to))
   if (!members.some(({ user }) => user === from)) return []
   return members.filter(({ remind }) => remind === TYPES.REMIND).map(({ user }) => user)
