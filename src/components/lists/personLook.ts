@@ -16,14 +16,17 @@ export interface ListedPerson {
 
 export type PersonKind = 'chat' | 'frequent' | 'share' | 'plain'
 
-/** Name and picture of a row. What the user calls someone goes before what they call themselves. */
+/**
+ * Name and picture of a row. What the user calls someone goes before what they call themselves, but for the
+ * picture.
+ */
 export function personLook(person: ListedPerson & object, kind: PersonKind, nameKey = 'nickName') {
   const { avatar, remark, nickName, name, profile, userProfile } = person
   switch (kind) {
     case 'chat':
-      return { avatar: profile?.avatar, name: remark || profile?.nick || nickName }
+      return { avatar: profile?.avatar, name: remark || profile?.nick || nickName, ownName: profile?.nick }
     case 'frequent':
-      return { avatar: userProfile?.avatar, name: remark || userProfile?.nick }
+      return { avatar: userProfile?.avatar, name: remark || userProfile?.nick, ownName: userProfile?.nick }
     case 'share':
       return { avatar, name: nickName }
     default:
