@@ -30,6 +30,8 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
   const lin = await app.phoneOf('linxm')
   const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
 
+  // The list of conversations shows what comes without a notice.
+  await chen.getByRole('tab', { name: '我' }).click()
   await openChat(lin, 'chenyn')
   await say(lin, '第一条')
   await chen.getByRole('button', { name: '林小满 第一条' }).click()

@@ -11,7 +11,10 @@ afterAll(() => app.close())
 const userOf = (userName: string) =>
   app.services.people.user(app.services.people.accounts.find({ where: { userName } })!.id)!
 
-/** Has a notice of someone's message appear, and taps it: it opens the chat over whatever shows. */
+/**
+ * Has a notice of someone's message appear, and taps it: it opens the chat over whatever shows, but for the
+ * list of conversations, which needs none.
+ */
 async function followNotice(phone: Page, from: string, to: string) {
   const [sender, receiver] = [userOf(from), userOf(to)]
   const notice = {
@@ -45,6 +48,7 @@ it('opens at the sign-in page without a session, also when an address names anot
 
 it('keeps covered pages as they were, through arrows, browser back and a reload', async () => {
   const phone = await app.phoneOf('linxm')
+  await phone.getByRole('tab', { name: '我' }).click()
   for (const from of ['chenyn', 'zhaozx', 'sunrx']) {
     await followNotice(phone, from, 'linxm')
     await field(phone).fill(`给${from}`)
@@ -69,6 +73,7 @@ it('keeps covered pages as they were, through arrows, browser back and a reload'
 
 it('leaves nothing open when the session ends', async () => {
   const phone = await app.phoneOf('linxm')
+  await phone.getByRole('tab', { name: '我' }).click()
   await followNotice(phone, 'chenyn', 'linxm')
   app.services.sessions.endAllOf(userOf('linxm').userId)
   await back(phone)

@@ -29,12 +29,14 @@ export async function openNotice(extras: string, wait = 0) {
   if (useChatStore().shownID !== conversationID) await openChat(conversationID)
 }
 
-/** Someone who reads the conversation needs no notice of it. */
-const isReading = ({ extras }: PushNotice) =>
-  isForeground() && useChatStore().shownID === noticeConversation(extras)
+/** Someone who reads the conversation, or sees it come up in the list, needs no notice of it. */
+function isSeen({ extras }: PushNotice) {
+  const { listShown, shownID } = useChatStore()
+  return isForeground() && (listShown || shownID === noticeConversation(extras))
+}
 
 async function announce(notice: PushNotice) {
-  if (isReading(notice)) return
+  if (isSeen(notice)) return
   const shown =
     !isForeground() && (await showNotice({ title: notice.title, body: notice.text, data: notice.extras }))
   if (!shown) useRootStore().setToastNotifier(notice)

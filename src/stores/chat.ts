@@ -35,6 +35,8 @@ const chatStore = defineStore('chat', {
     groupUserList: [] as GroupMember[],
     /** The conversation that is on the screen now. */
     shownID: '',
+    /** The list of conversations is on the screen now. */
+    listShown: false,
     topMsgList: [] as TopMsgRecord[],
     /** A forwarded chat history being read, and the way into the histories inside it. */
     forwardChatHistoryInfo: { currentList: [] as ChatRecord[], stepNumberList: [] as number[] },
@@ -57,6 +59,9 @@ const chatStore = defineStore('chat', {
     },
     setShownID(id: string) {
       this.shownID = id
+    },
+    setListShown(shown: boolean) {
+      this.listShown = shown
     },
     setNoReadNum(count: number) {
       this.noReadNum = count
