@@ -41,6 +41,23 @@ it('raises row, badge and total with a message, until it is read', async () => {
   expect(app.errors).toEqual([])
 })
 
+it('pins and removes a conversation after a long press', async () => {
+  const phone = await app.phoneOf('zhaozx')
+  const rows = top(phone).locator('li')
+  const act = async (action: string) => {
+    await rows.filter({ hasText: '陈一诺' }).click({ delay: 2200 })
+    await top(phone).getByText(action, { exact: true }).click()
+  }
+  await rows.first().getByText('客户端小组').waitFor()
+  await act('置顶')
+  await rows.first().getByText('陈一诺').waitFor()
+  await act('取消置顶')
+  await rows.first().getByText('客户端小组').waitFor()
+  await act('删除')
+  await rows.filter({ hasText: '陈一诺' }).waitFor({ state: 'detached' })
+  expect(phone.url()).toContain('tabbar')
+})
+
 it('finds colleagues, friends and groups', async () => {
   app.services.chat.friends.befriend(userOf('linxm').userCode, [userOf('tangym').userCode])
   const phone = await app.phoneOf('linxm')
