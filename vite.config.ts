@@ -60,6 +60,7 @@ export default defineConfig({
   test: {
     include: ['{src,server,tests}/**/*.test.ts'],
     reporters: ['default', './tests/closingLine.ts'],
+    setupFiles: './tests/settled.ts',
     testTimeout: 15_000,
     server: { deps: { inline: ['vant'] } },
   },

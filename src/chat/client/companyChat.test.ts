@@ -7,7 +7,7 @@ import { actAsBrowser, shakyLine } from '../../../tests/shakyLine'
 import { companyChat } from './companyChat'
 import { CODE, EVENT, TYPES, type ChatClient, type ChatMessage, type EventName } from './types'
 
-const timing = { beat: 200, quickBeat: 200, firstRetry: 5, longestRetry: 20, patience: 150 }
+const timing = { beat: 200, quickBeat: 200, connect: 500, firstRetry: 5, longestRetry: 20, patience: 150 }
 
 let services: Services
 let end: (() => void)[] = []
