@@ -14,7 +14,7 @@ import {
 import { createRouter, createWebHistory } from 'vue-router'
 import { useRootStore } from '@/stores/root'
 import { exitApp } from '@/platform/system'
-import { $t, hideLoading } from './notices'
+import { $t, hideLoading, showLoading } from './notices'
 import { pages, type PageRecord } from './pageTable'
 
 export const entryPage = '/pages/tabbar/tabbar'
@@ -137,6 +137,21 @@ const isReplaced = () =>
     () => false,
   )
 
+/** Whoever tapped sees that the page is on its way, when it takes a while. */
+async function load({ component }: PageRecord) {
+  let told = false
+  const patience = setTimeout(() => {
+    told = !!topPage()
+    if (told) void showLoading()
+  }, 300)
+  try {
+    return markRaw((await component()).default)
+  } finally {
+    clearTimeout(patience)
+    if (told) void hideLoading()
+  }
+}
+
 router.beforeEach(async to => {
   if (passing) return true
   if (to.path === '/') return { path: entryPage, replace: true }
@@ -150,7 +165,7 @@ router.beforeEach(async to => {
   }
   if (!page.signedOut && !useRootStore().token) return { path: signInPage, replace: true }
   try {
-    to.meta.component = markRaw((await page.component()).default)
+    to.meta.component = await load(page)
   } catch (error) {
     console.error(to.path, error)
     if (top) {
