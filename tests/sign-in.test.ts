@@ -104,6 +104,22 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   expect(app.errors).toEqual([])
 })
 
+it('signs in and out in all windows', async () => {
+  const phone = await app.phoneOf('chenyn')
+  const other = await phone.context().newPage()
+  await other.goto(app.url)
+  await top(other).getByRole('tab', { name: '我', exact: true }).click()
+  await top(other).getByText('退出登录').click()
+  await top(other).getByRole('button', { name: '确认' }).click()
+  await phone.getByText('欢迎使用Morvanta').waitFor()
+
+  await fillAccount(other, 'zhaozx')
+  await submit(other)
+  await onTabPage(phone)
+  await top(phone).getByRole('button', { name: '我的' }).getByText('子轩').waitFor()
+  expect(app.errors).toEqual([])
+})
+
 it('offers a choice of companies from three on, and leaves with all that is open', async () => {
   const { people } = app.services
   const { personId } = people.accounts.find({ where: { userName: 'chenyn' } })!

@@ -24,6 +24,10 @@ export function localGet<T>(key: string) {
   }
 }
 
+/** Calls back when another window of the app has changed a value, or (`null`) emptied the storage. */
+export const onStorageChange = (handler: (key: string | null) => void) =>
+  window.addEventListener('storage', ({ key }) => handler(key))
+
 /** Empties the storage, but for the answers given to permission questions. */
 export function localClear() {
   try {
