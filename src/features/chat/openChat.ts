@@ -1,4 +1,13 @@
-import { computed, inject, onScopeDispose, provide, reactive, shallowRef, type InjectionKey } from 'vue'
+import {
+  computed,
+  inject,
+  onScopeDispose,
+  provide,
+  reactive,
+  shallowRef,
+  watch,
+  type InjectionKey,
+} from 'vue'
 import { keepForReload, onBack, onHide, onShow, usePage } from '@/app/pageStack'
 import { TYPES, type Conversation, type ConversationType, type GroupMember } from '@/chat/client/types'
 import { chatClient, onChat } from '@/chat/session'
@@ -89,14 +98,16 @@ export function openConversation({
     read()
   })
   onChat('messageReceived', ({ data }) => {
-    const mine = data.filter(({ conversationID }) => conversationID === id)
-    if (mine.length) read()
-    if (mine.some(message => message.type === TYPES.GROUP_TIP)) void refresh()
+    if (data.some(({ conversationID, type }) => conversationID === id && type === TYPES.GROUP_TIP))
+      void refresh()
   })
   onBack(() => {
     if (backGroupID) store.changeID(TYPES.GROUP + backGroupID)
     return false
   })
+
+  const messages = useMessages(id)
+  watch(() => messages.held.at(-1)?.ID, read)
 
   const chat = reactive({
     id,
@@ -112,7 +123,7 @@ export function openConversation({
     selecting: false,
     /** Only what people wrote is shown. */
     isReduceMsg: false,
-    messages: useMessages(id),
+    messages,
     options,
     refresh,
   })

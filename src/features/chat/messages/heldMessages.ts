@@ -1,6 +1,6 @@
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 
-/** What the list notes about a message. It is decided once: a message that was shown never changes its height. */
+/** What the list notes about a message. */
 export interface ListMarks {
   /** The time stands above it (groups). */
   isShowTime?: boolean
@@ -20,7 +20,10 @@ const timeBudget = 60
 const runBreak = 300
 const standsAlone = ({ type, isRevoked }: ChatMessage) => type === TYPES.GROUP_TIP || isRevoked
 
-/** Marks the new messages by their place among the others, which stay as they are. */
+/**
+ * Says which messages carry a time, and which a face. A mark that was shown stays, so that older messages
+ * come in front without a change to the others; one that a deleted or recalled message had goes to the next.
+ */
 function mark(list: HeldMessage[]) {
   let anchor: number | undefined
   let budget = timeBudget
@@ -28,28 +31,30 @@ function mark(list: HeldMessage[]) {
   return list.map(message => {
     if (message.isDeleted) return message
     const gap = message.time - (anchor ?? message.time)
-    const isNew = message.isShowTime === undefined
-    const isShowTime = isNew ? anchor === undefined || gap > budget : message.isShowTime
+    const isShowTime = message.isShowTime || anchor === undefined || gap > budget
     if (isShowTime) {
       anchor = message.time
       budget = timeBudget
     } else budget -= gap
     const startsRun =
+      message.startsRun ||
       !former ||
       former.from !== message.from ||
       standsAlone(former) ||
       message.time - former.time > runBreak ||
       (message.conversationType === TYPES.GROUP && isShowTime)
     former = message
-    return isNew ? { ...message, isShowTime, startsRun, check: false, isMore: false } : message
+    return isShowTime === message.isShowTime && startsRun === message.startsRun
+      ? message
+      : { check: false, isMore: false, ...message, isShowTime, startsRun }
   })
 }
 
 /** Takes in messages, each once, oldest first. */
 export function withMessages(held: HeldMessage[], added: ChatMessage[]) {
-  const known = new Set(held.map(({ ID }) => ID))
-  const fresh = added.filter(({ ID }) => !known.has(ID) && known.add(ID))
-  return fresh.length ? mark([...held, ...fresh].sort(inOrder)) : held
+  const fresh = new Map(added.map(message => [message.ID, message]))
+  for (const { ID } of held) fresh.delete(ID)
+  return fresh.size ? mark([...held, ...fresh.values()].sort(inOrder)) : held
 }
 
 /** Own messages on their way stand below all others, and already look as they will once they are accepted. */
@@ -60,10 +65,18 @@ export const withOutgoing = (held: HeldMessage[], outgoing: ChatMessage[]) =>
 export function withChanges(held: HeldMessage[], changed: ChatMessage[]) {
   const byID = new Map(changed.map(message => [message.ID, message]))
   if (!held.some(({ ID }) => byID.has(ID))) return held
-  return held.map(message => {
-    const change = byID.get(message.ID)
-    if (!change) return message
-    const { isShowTime, startsRun, isDeleted, check, isMore } = message
-    return { ...change, isShowTime, startsRun, isDeleted, check, isMore }
-  })
+  return mark(
+    held.map(message => {
+      const change = byID.get(message.ID)
+      if (!change) return message
+      const { isShowTime, startsRun, isDeleted, check, isMore } = message
+      return { ...change, isShowTime, startsRun, isDeleted, check, isMore }
+    }),
+  )
 }
+
+export const withMarks = (
+  held: HeldMessage[],
+  marks: ListMarks,
+  applies: (message: HeldMessage) => boolean,
+) => mark(held.map(message => (applies(message) ? { ...message, ...marks } : message)))

@@ -1,7 +1,10 @@
-import dayjs from 'dayjs'
+import { transformDate } from '@/app/dates'
+
+const day = 24 * 3600_000
 
 /** When a message was sent (milliseconds): of today the time alone. */
 export function time(sent: number, now = Date.now()) {
-  const endOfToday = dayjs(now).endOf('day').valueOf()
-  return dayjs(sent).format(endOfToday - sent <= 86_400_000 ? 'HH:mm' : 'YYYY年MM月DD日 HH:mm')
+  const endOfToday = new Date(now).setHours(0, 0, 0, 0) + day - 1
+  const { hhmm, zhYYMMdd } = transformDate(sent)
+  return endOfToday - sent <= day ? hhmm : `${zhYYMMdd} ${hhmm}`
 }

@@ -1,9 +1,16 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
+import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/types'
 import { chatClient, imSendMessage, onChat, tellRefusal } from '@/chat/session'
 import { useRootStore } from '@/stores/root'
 import { blackForward } from './businessNotices'
-import { withChanges, withMessages, withOutgoing, type HeldMessage, type ListMarks } from './heldMessages'
+import {
+  withChanges,
+  withMarks,
+  withMessages,
+  withOutgoing,
+  type HeldMessage,
+  type ListMarks,
+} from './heldMessages'
 import { useOutgoing } from './outgoing'
 
 /** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
@@ -30,10 +37,13 @@ export function useMessages(conversationID: string) {
     const mine = ++asked
     const client = await chatClient()
     const { data } = await client.getMessageList({ conversationID, nextReqMessageID: before })
-    if (mine !== asked) return
-    next = data.nextReqMessageID
-    older.value = data.reachedStart ? 'none' : 'some'
-    return data.messageList
+    return mine === asked ? data : undefined
+  }
+
+  function takeIn({ messageList, nextReqMessageID, reachedStart }: MessagePage) {
+    held.value = withMessages(held.value, messageList)
+    next = nextReqMessageID
+    older.value = reachedStart ? 'none' : 'some'
   }
 
   async function load() {
@@ -41,7 +51,7 @@ export function useMessages(conversationID: string) {
     try {
       const page = await getPage()
       if (!page) return
-      held.value = withMessages(held.value, page)
+      takeIn(page)
       state.value = 'ready'
     } catch (error) {
       console.error('chat', conversationID, error)
@@ -55,7 +65,8 @@ export function useMessages(conversationID: string) {
     older.value = 'loading'
     try {
       const page = await getPage(next)
-      if (page) await show(() => (held.value = withMessages(held.value, page)))
+      if (page) await show(() => takeIn(page))
+      else older.value = 'some'
     } catch (error) {
       console.error('chat', conversationID, error)
       older.value = 'failed'
@@ -63,24 +74,46 @@ export function useMessages(conversationID: string) {
   }
 
   const here = (list: ChatMessage[]) => list.filter(message => message.conversationID === conversationID)
-  const add = (list: ChatMessage[]) => (held.value = withMessages(held.value, here(list)))
-  const change = (list: ChatMessage[]) => (held.value = withChanges(held.value, here(list)))
 
-  onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => add(data))
+  /** However fast messages come, each frame takes them in once. */
+  let arrived: ChatMessage[] = []
+  function takeInArrived() {
+    held.value = withMessages(held.value, arrived)
+    arrived = []
+  }
+  onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => {
+    const mine = here(data)
+    if (mine.length && !arrived.length) requestAnimationFrame(takeInArrived)
+    arrived.push(...mine)
+  })
+  function change({ data }: { data: ChatMessage[] }) {
+    takeInArrived()
+    held.value = withChanges(held.value, here(data))
+  }
+
   onChat(EVENT.MESSAGE_SENDING, ({ data }) => {
     if (here(data).length) sent.value++
   })
-  onChat(EVENT.MESSAGE_SENT, ({ data }) => add(data))
-  onChat(EVENT.MESSAGE_READ, ({ data }) => change(data))
-  onChat(EVENT.MESSAGE_RECALLED, ({ data }) => change(data))
-  onChat(EVENT.MESSAGE_MODIFIED, ({ data }) => change(data))
+  onChat(EVENT.MESSAGE_SENT, ({ data }) => {
+    arrived.push(...here(data))
+    takeInArrived()
+  })
+  onChat(EVENT.MESSAGE_READ, change)
+  onChat(EVENT.MESSAGE_RECALLED, change)
+  onChat(EVENT.MESSAGE_MODIFIED, change)
+
   /** What was said while no client listened: the newest page takes the place of a list that it does not join. */
   async function renew() {
     if (state.value === 'loading') return
     const page = await getPage().catch(error => console.error('chat', conversationID, error))
     if (!page) return
-    const joins = page.some(message => held.value.some(({ ID }) => ID === message.ID))
-    held.value = withMessages(joins ? withChanges(held.value, page) : [], page)
+    const { messageList } = page
+    if (messageList.some(message => held.value.some(({ ID }) => ID === message.ID)))
+      held.value = withMessages(withChanges(held.value, messageList), messageList)
+    else {
+      held.value = []
+      takeIn(page)
+    }
     state.value = 'ready'
   }
   onChat(EVENT.SDK_READY, renew)
@@ -89,7 +122,7 @@ export function useMessages(conversationID: string) {
 
   /** Sets the list's own marks of some messages. */
   const setMarks = (marks: ListMarks, applies: (message: HeldMessage) => boolean) =>
-    (held.value = held.value.map(message => (applies(message) ? { ...message, ...marks } : message)))
+    (held.value = withMarks(held.value, marks, applies))
 
   return reactive({
     held,
