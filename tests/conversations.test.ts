@@ -43,7 +43,7 @@ it('two people write to each other and in their group, each page to its own conv
   await say(lin, '四点开会')
   await top(chen).getByPlaceholder('请多发工单').fill('我晚到五分钟')
   await top(chen).getByRole('button', { name: '发送' }).click()
-  await message(chen, '我晚到五分钟').getByText('发送中').waitFor()
+  await message(chen, '我晚到五分钟').getByLabel('发送中').waitFor()
   line.back()
   await message(chen, '四点开会').waitFor()
   await message(lin, '我晚到五分钟').getByText('陈一诺').waitFor()
