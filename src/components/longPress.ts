@@ -11,10 +11,16 @@ interface Press {
 const presses = new WeakMap<HTMLElement, Press>()
 
 const quiet = (event: Event) => event.preventDefault()
-/** The finger that lifts after a long press has not tapped. */
+/** The finger that lifts after a long press has not tapped: neither here nor on what has opened under it. */
 function noTap(event: Event) {
   event.stopImmediatePropagation()
-  event.currentTarget!.removeEventListener('click', noTap, true)
+  event.preventDefault()
+  heedTaps()
+}
+const heedTaps = () => window.removeEventListener('click', noTap, true)
+function ignoreTap() {
+  window.addEventListener('click', noTap, true)
+  window.addEventListener('pointerdown', heedTaps, { capture: true, once: true })
 }
 
 /** `v-long-press="action"`: a finger held still for half a second, or `v-long-press:2000` for two. Lifting it then is no tap. */
@@ -26,10 +32,9 @@ export const vLongPress: Directive<HTMLElement, () => void> = {
     // Long lists have many rows and few presses: the rest is listened for once a finger is down.
     element.addEventListener('pointerdown', ({ clientX: x, clientY: y }) => {
       press.stop()
-      element.removeEventListener('click', noTap, true)
       const timer = setTimeout(
         () => {
-          element.addEventListener('click', noTap, true)
+          ignoreTap()
           press.action()
         },
         Number(arg ?? holdTime),
