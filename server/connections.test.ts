@@ -1,15 +1,12 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { serve } from './serve'
 import { openServices } from './services'
 
-let server: Awaited<ReturnType<typeof serve>>
-beforeAll(async () => {
-  server = await serve(openServices({ memory: true }))
-})
-afterAll(() => server.close())
+const server = await serve(openServices({ memory: true }))
+afterAll(server.close)
 
 it.each(['/api/chat', '/api/jPush/connection'])('closes connections to %s that make no sense', async path => {
   for (const words of ['null', '{', '[]', '{"id":1}', '{"id":1,"name":"toString"}', 'x'.repeat(5_000_000)]) {

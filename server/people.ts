@@ -64,23 +64,19 @@ export const found = (user: SessionUser): FoundUser => ({
   companyName: user.company?.companyName,
 })
 
-const latinNames = new Map<string, string>()
-/** "zhaozixuan": searches find people by what is typed on a Latin keyboard. */
-function inLatin(name: string) {
-  const known = latinNames.get(name)
-  if (known !== undefined) return known
-  const latin = pinyin(name, { toneType: 'none', separator: '', surname: 'head', nonZh: 'consecutive' })
-  latinNames.set(name, latin)
-  return latin
-}
-
-function remembering<Value>(read: (id: string) => Value) {
+/** Reads each key once. */
+function remembering<Value>(read: (key: string) => Value) {
   const known = new Map<string, Value>()
-  return (id: string) => {
-    if (!known.has(id)) known.set(id, read(id))
-    return known.get(id)!
+  return (key: string) => {
+    if (!known.has(key)) known.set(key, read(key))
+    return known.get(key)!
   }
 }
+
+/** "zhaozixuan": searches find people by what is typed on a Latin keyboard. */
+const inLatin = remembering(name =>
+  pinyin(name, { toneType: 'none', separator: '', surname: 'head', nonZh: 'consecutive' }),
+)
 
 /** The companies, their departments and who works there. */
 export class People {
@@ -100,6 +96,13 @@ export class People {
   user(userId: string): SessionUser | undefined {
     const account = this.accounts.get(userId)
     return account && this.describe([account])[0]
+  }
+
+  /** The user with this account name; there must be one. */
+  called(userName: string) {
+    const account = this.accounts.find({ where: { userName } })
+    if (!account) throw new Error(`Nobody is called ${userName}`)
+    return this.user(account.id)!
   }
 
   /** A company of thousands is read once, not with each of its people. */

@@ -1,5 +1,6 @@
+import { TYPES, type CustomMessagePayload } from '../src/chat/client/types'
 import { createCompany } from './app'
-import { openServices } from './services'
+import { openServices, type Services } from './services'
 
 /** What tests read of an answer. */
 interface Answer {
@@ -13,16 +14,23 @@ interface Answer {
   total: number
 }
 
+/** The business notices that the chat holds for someone, the company's own first, each kind in its order. */
+export const noticesTo = ({ db, people }: Services, userName: string) =>
+  (
+    db
+      .prepare('select payload from chat_message where type = ? and receiver = ? order by sender desc, seq')
+      .all(TYPES.CUSTOM, people.called(userName).userCode) as { payload: string }[]
+  )
+    .map(({ payload }) => JSON.parse(payload) as CustomMessagePayload)
+    .map(({ description, data }) => ({ description, ...JSON.parse(data) }))
+
 /** A company server in memory. `as('chenyn')` asks it as that person, `as()` as a stranger. */
 export async function openCompany(options: Parameters<typeof openServices>[0] = {}) {
   const services = openServices({ ...options, memory: true })
   const { company } = await createCompany(services)
 
-  function as(userName?: string) {
-    const account = userName && services.people.accounts.find({ where: { userName } })
-    if (userName && !account) throw new Error(`Nobody is called ${userName}`)
-    return withToken(account ? services.sessions.start(account.id) : '')
-  }
+  const as = (userName?: string) =>
+    withToken(userName ? services.sessions.start(services.people.called(userName).userId) : '')
 
   function withToken(token: string) {
     const ask = async (method: string, path: string, data?: unknown): Promise<Answer> => {

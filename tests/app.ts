@@ -66,9 +66,7 @@ export async function startApp({ now }: { now?: () => number } = {}) {
      * Its way to the server can lead through another address.
      */
     async phoneOf(userName: string, url?: string) {
-      const account = services.people.accounts.find({ where: { userName } })
-      if (!account) throw new Error(`Nobody is called ${userName}`)
-      const headers = { Authorization: services.sessions.start(account.id) }
+      const headers = { Authorization: services.sessions.start(services.people.called(userName).userId) }
       const load = async (path: string) =>
         ((await (await fetch(`${server.url}/api${path}`, { headers })).json()) as { data: unknown }).data
       const stored = {
@@ -80,6 +78,11 @@ export async function startApp({ now }: { now?: () => number } = {}) {
       await phone.waitForURL('**/pages/tabbar/tabbar')
       return phone
     },
+    /** Has a phone show its chat with someone. */
+    async openChat(phone: Page, userName: string) {
+      const { userCode } = services.people.called(userName)
+      await phone.goto(new URL(`/subPackages/TUI-Chat/chat?conversationID=C2C${userCode}`, phone.url()).href)
+    },
     async close() {
       await browser.close()
       await server.close()
@@ -89,3 +92,18 @@ export async function startApp({ now }: { now?: () => number } = {}) {
 
 /** The page on top; those under it stay in the document. */
 export const top = (phone: Page) => phone.locator('section.page:not(.covered)').last()
+
+/** Waits for the page with this title. */
+export const title = (phone: Page, text: string) =>
+  top(phone).getByRole('heading', { name: text, exact: true }).waitFor()
+
+export const back = (phone: Page) => top(phone).getByRole('button', { name: '返回' }).click()
+
+/** Where a chat takes what its user writes. */
+export const messageField = (phone: Page) => top(phone).getByPlaceholder('请多发工单')
+
+/** Sends a text in the open chat. */
+export async function say(phone: Page, text: string) {
+  await messageField(phone).fill(text)
+  await top(phone).getByRole('button', { name: '发送', exact: true }).click()
+}

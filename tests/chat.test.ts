@@ -1,26 +1,11 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startApp, top } from './app'
+import { afterAll, expect, it } from 'vitest'
+import { messageField, say, startApp, top } from './app'
 import { shakyLine } from './shakyLine'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let ahead = 0
-beforeAll(async () => {
-  app = await startApp({ now: () => Date.now() + ahead })
-})
-afterAll(() => app.close())
-
-async function openChat(phone: Page, userName: string) {
-  const { id } = app.services.people.accounts.find({ where: { userName } })!
-  const { userCode } = app.services.people.user(id)!
-  await phone.goto(new URL(`/subPackages/TUI-Chat/chat?conversationID=C2C${userCode}`, phone.url()).href)
-}
-
-async function say(phone: Page, text: string) {
-  const field = top(phone).getByPlaceholder('请多发工单')
-  await field.fill(text)
-  await top(phone).getByRole('button', { name: '发送' }).click()
-}
+const app = await startApp({ now: () => Date.now() + ahead })
+afterAll(app.close)
 
 /** The numbered messages, as they stand on the page. */
 const numbers = async (phone: Page) => (await top(phone).innerText()).match(/第.条/g)?.join('')
@@ -32,10 +17,10 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
 
   // The list of conversations shows what comes without a notice.
   await chen.getByRole('tab', { name: '我' }).click()
-  await openChat(lin, 'chenyn')
+  await app.openChat(lin, 'chenyn')
   await say(lin, '第一条')
   await chen.getByRole('button', { name: '林小满 第一条' }).click()
-  await top(chen).getByPlaceholder('请多发工单').waitFor()
+  await messageField(chen).waitFor()
   await expect.poll(() => numbers(chen)).toBe('第一条')
 
   line.out()
@@ -56,8 +41,8 @@ it('goes on where it was when the phone has slept for more than a week', async (
   const line = await shakyLine(Number(new URL(app.url).port))
   const zhao = await app.phoneOf('zhaozx')
   const wu = await app.phoneOf('wujj', `http://127.0.0.1:${line.port}`)
-  await openChat(zhao, 'wujj')
-  await openChat(wu, 'zhaozx')
+  await app.openChat(zhao, 'wujj')
+  await app.openChat(wu, 'zhaozx')
   await say(zhao, '第一条')
   await expect.poll(() => numbers(wu)).toBe('第一条')
 

@@ -1,23 +1,17 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startApp, top } from './app'
+import { afterAll, expect, it } from 'vitest'
+import { back, say, startApp, title, top } from './app'
 import { shakyLine } from './shakyLine'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => {
-  app = await startApp()
-})
-afterAll(() => app.close())
+const app = await startApp()
+afterAll(app.close)
 
 const group = '客户端小组'
 const open = (phone: Page, name: string) => top(phone).getByRole('button', { name }).first().click()
-const back = (phone: Page) => top(phone).getByRole('button', { name: '返回' }).click()
-const title = (phone: Page, name: string) => top(phone).getByRole('heading', { name, exact: true }).waitFor()
 const message = (phone: Page, text: string) => top(phone).getByRole('article').filter({ hasText: text })
 
-async function say(phone: Page, text: string) {
-  await top(phone).getByPlaceholder('请多发工单').fill(text)
-  await top(phone).getByRole('button', { name: '发送' }).click()
+async function write(phone: Page, text: string) {
+  await say(phone, text)
   await message(phone, text).waitFor()
 }
 
@@ -27,11 +21,11 @@ it('two people write to each other and in their group, each page to its own conv
   const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
 
   await open(lin, '陈一诺')
-  await say(lin, '下午的会改到几点？')
+  await write(lin, '下午的会改到几点？')
   await message(lin, '下午的会改到几点？').getByText('未读').waitFor()
   await open(chen, '林小满')
   await message(lin, '下午的会改到几点？').getByText('已读').waitFor()
-  await say(chen, '四点')
+  await write(chen, '四点')
   await message(lin, '四点').waitFor()
 
   await back(lin)
@@ -40,9 +34,8 @@ it('two people write to each other and in their group, each page to its own conv
   await back(chen)
   await open(chen, group)
   line.out()
-  await say(lin, '四点开会')
-  await top(chen).getByPlaceholder('请多发工单').fill('我晚到五分钟')
-  await top(chen).getByRole('button', { name: '发送' }).click()
+  await write(lin, '四点开会')
+  await say(chen, '我晚到五分钟')
   await message(chen, '我晚到五分钟').getByLabel('发送中').waitFor()
   line.back()
   await message(chen, '四点开会').waitFor()
@@ -50,13 +43,13 @@ it('two people write to each other and in their group, each page to its own conv
 
   await back(chen)
   await open(chen, '林小满')
-  await say(chen, '资料发你了')
+  await write(chen, '资料发你了')
   await lin.getByRole('button', { name: '陈一诺 资料发你了' }).click()
   await title(lin, '陈一诺')
   await message(lin, '资料发你了').waitFor()
   await back(lin)
   await title(lin, group)
-  await say(lin, '大家会上见')
+  await write(lin, '大家会上见')
   await back(chen)
   await open(chen, group)
   await message(chen, '大家会上见').waitFor()

@@ -1,12 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startApp, top } from './app'
+import { afterAll, expect, it } from 'vitest'
+import { back, say, startApp, title, top } from './app'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => {
-  app = await startApp()
-})
-afterAll(() => app.close())
+const app = await startApp()
+afterAll(app.close)
 
 const tap = (phone: Page, name: string) =>
   top(phone).getByRole('button', { name, exact: true }).first().click()
@@ -16,11 +13,6 @@ async function openFriends(phone: Page) {
   await phone.getByRole('tab', { name: '通讯录' }).click()
   await top(phone).getByText('我的好友').click()
   await phone.waitForURL('**/friend-list/friends')
-}
-
-async function say(phone: Page, text: string) {
-  await top(phone).getByPlaceholder('请多发工单').fill(text)
-  await tap(phone, '发送')
 }
 
 it('makes friends of people from two companies, and parts them again', async () => {
@@ -45,7 +37,7 @@ it('makes friends of people from two companies, and parts them again', async () 
   await top(tang).getByText('我是晨光的陈一诺').waitFor()
   await tap(tang, '同意')
   await top(tang).getByText('查询为空').waitFor()
-  await tap(tang, '返回')
+  await back(tang)
   await top(tang).getByText('陈一诺').waitFor()
 
   await top(chen).getByText('唐一鸣').click()
@@ -54,7 +46,7 @@ it('makes friends of people from two companies, and parts them again', async () 
   await chen.getByRole('button', { name: '确认' }).click()
   await top(chen).getByText('(海川小唐)').waitFor()
   await tap(chen, '发消息')
-  await top(chen).getByRole('heading', { name: '海川小唐' }).waitFor()
+  await title(chen, '海川小唐')
   await say(chen, '报价单收到了吗')
   await top(chen).getByText('报价单收到了吗').waitFor()
 
@@ -66,7 +58,7 @@ it('makes friends of people from two companies, and parts them again', async () 
   await tap(chen, '确定（3人）')
   await top(chen).getByPlaceholder('请输入群名称').fill('海川报价')
   await tap(chen, '确定')
-  await top(chen).getByRole('heading', { name: '海川小唐' }).waitFor()
+  await title(chen, '海川小唐')
 
   await tang.goto(`${app.url}/friend_packages/friend-list/group-list`)
   await top(tang).getByText('海川报价').waitFor()
@@ -74,12 +66,12 @@ it('makes friends of people from two companies, and parts them again', async () 
   await top(tang).getByText('陈一诺').click()
   await top(tang).getByText('报价单收到了吗').waitFor()
 
-  await tap(chen, '返回')
+  await back(chen)
   await top(chen).getByText('加入黑名单').click()
   await top(chen).getByRole('button', { name: '移除黑名单' }).waitFor()
   await say(tang, '收到了')
   await tang.getByText('消息发送失败').waitFor()
-  await tap(chen, '返回')
+  await back(chen)
   await top(chen).getByText('黑名单列表').click()
   await top(chen).getByText('唐一鸣').waitFor()
   expect(app.errors).toEqual([])

@@ -1,44 +1,24 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startApp, top } from './app'
+import { afterAll, expect, it } from 'vitest'
+import { TYPES } from '@/chat/client/types'
+import { back, messageField, startApp, title, top } from './app'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => {
-  app = await startApp()
-})
-afterAll(() => app.close())
+const app = await startApp()
+afterAll(app.close)
 
-const userOf = (userName: string) =>
-  app.services.people.user(app.services.people.accounts.find({ where: { userName } })!.id)!
+const { people, push, sessions } = app.services
 
 /**
- * Has a notice of someone's message appear, and taps it: it opens the chat over whatever shows, but for the
- * list of conversations, which needs none.
+ * Has a notice of someone's message appear on Lin's phone, and taps it: it opens the chat over whatever
+ * shows, but for the list of conversations, which needs none.
  */
-async function followNotice(phone: Page, from: string, to: string) {
-  const [sender, receiver] = [userOf(from), userOf(to)]
-  const notice = {
-    alias: [receiver.userCode.replaceAll('-', '_')],
-    extras: JSON.stringify({ conversationType: 'C2C', to: receiver.userCode, from: sender.userCode }),
-    msgTitle: sender.nickName,
-    notificationTitle: '在吗',
-  }
-  await fetch(`${app.url}/api/jPush/sendToAliasList`, {
-    method: 'POST',
-    headers: {
-      Authorization: app.services.sessions.start(sender.userId),
-      'Content-Type': 'application/json',
-    },
-    body: JSON.stringify(notice),
-  })
+async function followNotice(phone: Page, from: string) {
+  const [sender, lin] = [from, 'linxm'].map(userName => people.called(userName))
+  const message = { conversationType: TYPES.C2C, from: sender.userCode, to: lin.userCode }
+  push.send(lin.userCode, { title: sender.nickName, text: '在吗', ...message })
   await phone.getByRole('button', { name: `${sender.nickName} 在吗` }).click()
   await title(phone, sender.nickName)
 }
-
-const title = (phone: Page, text: string) =>
-  top(phone).getByRole('heading', { name: text, exact: true }).waitFor()
-const field = (phone: Page) => top(phone).getByPlaceholder('请多发工单')
-const back = (phone: Page) => top(phone).getByRole('button', { name: '返回' }).click()
 
 it('opens at the sign-in page without a session, also when an address names another', async () => {
   const phone = await app.openPhone('/subPackages/TUI-Chat/chat')
@@ -46,22 +26,29 @@ it('opens at the sign-in page without a session, also when an address names anot
   await phone.context().close()
 })
 
+it('remembers who is signed in', async () => {
+  const phone = await app.phoneOf('chenyn')
+  await phone.reload()
+  await top(phone).getByText('陈一诺').waitFor()
+  expect(app.errors).toEqual([])
+})
+
 it('keeps covered pages as they were, through arrows, browser back and a reload', async () => {
   const phone = await app.phoneOf('linxm')
   await phone.getByRole('tab', { name: '我' }).click()
   for (const from of ['chenyn', 'zhaozx', 'sunrx']) {
-    await followNotice(phone, from, 'linxm')
-    await field(phone).fill(`给${from}`)
+    await followNotice(phone, from)
+    await messageField(phone).fill(`给${from}`)
   }
 
   await back(phone)
   await title(phone, '赵子轩')
-  expect(await field(phone).inputValue()).toBe('给zhaozx')
+  expect(await messageField(phone).inputValue()).toBe('给zhaozx')
   await phone.goBack()
   await title(phone, '陈一诺')
-  expect(await field(phone).inputValue()).toBe('给chenyn')
+  expect(await messageField(phone).inputValue()).toBe('给chenyn')
 
-  await followNotice(phone, 'sunrx', 'linxm')
+  await followNotice(phone, 'sunrx')
   await phone.reload()
   await title(phone, '孙若溪')
   await back(phone)
@@ -74,8 +61,8 @@ it('keeps covered pages as they were, through arrows, browser back and a reload'
 it('leaves nothing open when the session ends', async () => {
   const phone = await app.phoneOf('linxm')
   await phone.getByRole('tab', { name: '我' }).click()
-  await followNotice(phone, 'chenyn', 'linxm')
-  app.services.sessions.endAllOf(userOf('linxm').userId)
+  await followNotice(phone, 'chenyn')
+  sessions.endAllOf(people.called('linxm').userId)
   await back(phone)
   await phone.waitForURL('**/tui_packages/TUI-Login/login')
   await expect.poll(() => phone.locator('section.page').count()).toBe(1)

@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { startApp, top } from './app'
 import { hire, staff } from './largeCompany'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => {
-  app = await startApp()
-})
-afterAll(() => app.close())
+const app = await startApp()
+afterAll(app.close)
 
 it('makes a group of four that everyone in it finds', async () => {
   const lin = await app.phoneOf('linxm')

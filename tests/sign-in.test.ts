@@ -1,13 +1,10 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { settings } from '../server/settings'
 import { fixedCode, startApp, top } from './app'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => {
-  app = await startApp()
-})
-afterAll(() => app.close())
+const app = await startApp()
+afterAll(app.close)
 
 const submit = (phone: Page) => phone.getByRole('button', { name: '登录', exact: true }).click()
 const onTabPage = (phone: Page) => phone.waitForURL('**/pages/tabbar/tabbar')

@@ -1,16 +1,12 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '@/chat/client/types'
 import { startApp, top } from './app'
 import { hire, staff } from './largeCompany'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => {
-  app = await startApp()
-})
-afterAll(() => app.close())
+const app = await startApp()
+afterAll(app.close)
 
-const userOf = (userName: string) =>
-  app.services.people.user(app.services.people.accounts.find({ where: { userName } })!.id)!
+const userOf = (userName: string) => app.services.people.called(userName)
 
 it('raises row, badge and total with a message, until it is read', async () => {
   const phone = await app.phoneOf('linxm')

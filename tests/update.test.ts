@@ -1,11 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { startApp, top } from './app'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => {
-  app = await startApp()
-})
-afterAll(() => app.close())
+const app = await startApp()
+afterAll(app.close)
 
 it('offers a newer version when the app starts, and leaves the choice to the user', async () => {
   const phone = await app.phoneOf('chenyn')

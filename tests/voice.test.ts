@@ -1,18 +1,10 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { serve } from '../server/serve'
-import { startApp, top } from './app'
+import { messageField, startApp, top } from './app'
 
-let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => {
-  app = await startApp()
-})
-afterAll(() => app.close())
-
-const code = (userName: string) => {
-  const { id } = app.services.people.accounts.find({ where: { userName } })!
-  return app.services.people.user(id)!.userCode
-}
+const app = await startApp()
+afterAll(app.close)
 
 /** Someone's phone with the chat with another open. Its sounds can be listened to. */
 async function chatOf(userName: string, other: string, url = app.url) {
@@ -27,7 +19,7 @@ async function chatOf(userName: string, other: string, url = app.url) {
     }
     Object.assign(window, { sounds, Audio: Kept })
   })
-  await phone.goto(`${url}/subPackages/TUI-Chat/chat?conversationID=C2C${code(other)}`)
+  await app.openChat(phone, other)
   return phone
 }
 
@@ -81,9 +73,9 @@ it('carries a voice to the other side, who hears it, also after a restart', asyn
 }, 60_000)
 
 it('puts a refused text back into the input; it goes again, and so does a refused voice', async () => {
-  const [lin, wu] = [code('linxm'), code('wujj')]
+  const [lin, wu] = ['linxm', 'wujj'].map(name => app.services.people.called(name).userCode)
   const phone = await chatOf('linxm', 'wujj')
-  const field = top(phone).getByPlaceholder('请多发工单')
+  const field = messageField(phone)
   const send = top(phone).getByRole('button', { name: '发送', exact: true })
   const arrived = () =>
     app.services.chat.threads
@@ -113,7 +105,7 @@ it('puts a refused text back into the input; it goes again, and so does a refuse
 
 it('has the emoji take the place of the keyboard, and back, while all else stays where it is', async () => {
   const phone = await chatOf('linxm', 'chenyn')
-  const field = top(phone).getByPlaceholder('请多发工单')
+  const field = messageField(phone)
   const button = (name: string) => top(phone).getByRole('button', { name, exact: true })
   /** The browser shrinks the window for the keyboard. */
   const keyboard = (height: number) => phone.setViewportSize({ width: 375, height: 812 - height })

@@ -1,11 +1,8 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { openOnMonday } from './workOrders'
 
-let company: Awaited<ReturnType<typeof openOnMonday>>
-beforeAll(async () => {
-  company = await openOnMonday()
-})
-afterAll(() => company.app.close())
+const company = await openOnMonday()
+afterAll(company.app.close)
 
 const title = '机房巡检'
 

@@ -1,3 +1,4 @@
+import { noticesTo } from '../server/testing'
 import { startApp, top } from './app'
 
 /** How the chat tells people of a work order. */
@@ -10,7 +11,6 @@ const notices = {
 export async function openOnMonday() {
   let now = new Date(2025, 2, 3, 9).getTime()
   const app = await startApp({ now: () => now })
-  const idOf = (userName: string) => app.services.people.accounts.find({ where: { userName } })!.id
 
   /** A phone that shows the list of work orders. */
   async function phoneOf(userName: string) {
@@ -60,14 +60,8 @@ export async function openOnMonday() {
 
   /** What the chat has told someone of the work order: the company's reminders, then what people did. */
   const noticesOf = (userName: string, title: string) =>
-    (
-      app.services.db
-        .prepare('select payload from chat_message where receiver = ? order by sender desc, seq')
-        .all(`CG-${idOf(userName)}`) as { payload: string }[]
-    )
-      .map(({ payload }) => JSON.parse(payload) as { description: string; data: string })
+    noticesTo(app.services, userName)
       .filter(({ description }) => description in notices)
-      .map(({ description, data }) => ({ description, ...JSON.parse(data) }))
       .filter(notice => (notice.title ?? notice.detailVo.title) === title)
       .map(({ description, sendType, reminderType }) => notices[description][sendType ?? reminderType])
 

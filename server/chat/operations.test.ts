@@ -12,8 +12,7 @@ beforeEach(() => {
   operations = operationsOf(services.chat)
 })
 
-const code = (userName: string) =>
-  services.people.user(services.people.accounts.find({ where: { userName } })!.id)!.userCode
+const code = (userName: string) => services.people.called(userName).userCode
 
 /** Asks the service as a signed-in phone of this person does. */
 // Each test knows the answers it asks for.

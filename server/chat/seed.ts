@@ -44,10 +44,7 @@ const lines: Line[] = [
 
 /** Who knows whom, what they said over the last days, and what still waits for an answer. */
 export function seedChat({ chat, people, now }: Services) {
-  const code = (userName: string) => {
-    const account = people.accounts.find({ where: { userName } })!
-    return people.user(account.id)!.userCode
-  }
+  const code = (userName: string) => people.called(userName).userCode
   const today = new Date(now()).setHours(0, 0, 0, 0)
   // What the list puts into the future was said the day before: the conversation keeps its order.
   const early = new Date(now()).getHours() < 9 ? 1 : 0
@@ -56,9 +53,7 @@ export function seedChat({ chat, people, now }: Services) {
     return today - (daysAgo + early) * 24 * 3600_000 + (hour * 60 + minute) * 60_000
   }
 
-  const everyone = people
-    .inCompany(people.accounts.find({ where: { userName: 'zhoumy' } })!.companyId)
-    .map(user => user.userCode)
+  const everyone = people.inCompany(people.called('zhoumy').companyId).map(user => user.userCode)
   for (const user of ['linxm', 'chenyn', 'zhoumy'].map(code)) chat.friends.befriend(user, everyone)
   chat.friends.befriend(code('zhaozx'), ['wujj', 'sunrx', 'huangyt'].map(code))
   chat.friends.createGroup(code('chenyn'), '项目伙伴', ['linxm', 'zhaozx', 'wujj'].map(code))

@@ -1,24 +1,20 @@
 import { once } from 'node:events'
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { afterAll, afterEach, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { pushAlias, type PushNotice } from '../../src/api/records/push'
 import { serve } from '../serve'
 import { openServices } from '../services'
 
 const services = openServices({ memory: true })
-let server: Awaited<ReturnType<typeof serve>>
-beforeAll(async () => {
-  server = await serve(services)
-})
-afterAll(() => server.close())
+const server = await serve(services)
+afterAll(server.close)
 
 const open = new Set<WebSocket>()
 afterEach(() => open.forEach(socket => socket.terminate()))
 
 function person(userName: string) {
-  const { id } = services.people.accounts.find({ where: { userName } })!
-  const { userCode } = services.people.user(id)!
-  const token = services.sessions.start(id)
+  const { userId, userCode } = services.people.called(userName)
+  const token = services.sessions.start(userId)
   return {
     userCode,
     token,

@@ -1,7 +1,9 @@
+import { once } from 'node:events'
 import { readdirSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { settings } from '../settings'
 import { openCompany } from '../testing'
 
@@ -9,14 +11,10 @@ const service = new Hono().post('/', async c => {
   const { file } = await c.req.parseBody()
   return c.json({ text: `听到：${await (file as File).text()}` })
 })
-let server: ReturnType<typeof serve>
-let speechService: string
-beforeAll(async () => {
-  server = serve({ fetch: service.fetch, port: 0, hostname: '127.0.0.1' })
-  await new Promise(resolve => server.on('listening', resolve))
-  speechService = `http://127.0.0.1:${(server.address() as { port: number }).port}/`
-})
+const server = serve({ fetch: service.fetch, port: 0, hostname: '127.0.0.1' })
+await once(server, 'listening')
 afterAll(() => server.close())
+const speechService = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
 
 const openWith = (speechService?: string) => openCompany({ settings: { ...settings, speechService } })
 const sound = () => new File(['sound'], 'a.m4a')

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderDetail } from '../../src/api/records/workOrders'
 import { AddForm, transEditDateToApiData } from '../../src/features/work-orders/workOrderForm'
-import { openCompany } from '../testing'
+import { noticesTo, openCompany } from '../testing'
 
 const day = 24 * 3600_000
 
@@ -9,7 +9,7 @@ const day = 24 * 3600_000
 async function openAtNine(date = '2025-03-03') {
   let now = new Date(`${date}T09:00`).getTime()
   const { as, services } = await openCompany({ now: () => now })
-  const idOf = (userName: string) => services.people.accounts.find({ where: { userName } })!.id
+  const idOf = (userName: string) => services.people.called(userName).userId
   const wait = (duration: number) => (now += duration)
 
   function user(userName: string) {
@@ -31,16 +31,11 @@ async function openAtNine(date = '2025-03-03') {
       },
       /** Why the user was told, the latest first. */
       reasons: () =>
-        (
-          services.db
-            .prepare(`select payload from chat_message where receiver = ? order by seq desc`)
-            .all(`CG-${idOf(userName)}`) as { payload: string }[]
-        )
-          .map(({ payload }) => JSON.parse(payload))
+        noticesTo(services, userName)
           .filter(({ description }) => description === 'workOrder_remind')
-          .map(({ data }) => JSON.parse(data))
           .filter(({ detailVo }) => detailVo.title === '机房巡检')
-          .map(({ reminderType }) => reminderType),
+          .map(({ reminderType }) => reminderType)
+          .reverse(),
     }
   }
   return { user, idOf, wait }

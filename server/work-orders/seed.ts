@@ -142,7 +142,7 @@ export function seedWorkOrders(services: Services) {
   // What lies in the past needs no notices today.
   const chat = { friends: services.chat.friends, notify: () => {} }
   const orders = new WorkOrders({ ...services, chat, now: () => clock })
-  const idOf = (userName: string) => people.accounts.find({ where: { userName } })!.id
+  const idOf = (userName: string) => people.called(userName).userId
   const today = new Date(clock).setHours(0, 0, 0, 0)
   const timeOf = (days: number | undefined, time: string) =>
     days === undefined ? '' : `${formatDate(today + days * day, 'YYYY-MM-DD')} ${time}`

@@ -26,10 +26,7 @@ beforeEach(async () => {
 })
 afterEach(() => end.forEach(step => step()))
 
-const code = (userName: string) => {
-  const account = services.people.accounts.find({ where: { userName } })!
-  return services.people.user(account.id)!.userCode
-}
+const code = (userName: string) => services.people.called(userName).userCode
 
 /** A phone of this person, on a line of its own, with everything that its client told. */
 async function phoneOf(userName: string) {
