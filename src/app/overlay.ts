@@ -1,4 +1,5 @@
 import { h, render, type Component } from 'vue'
+import { onCloseRequest } from '@/platform/closeRequests'
 import { topPage } from './pageStack'
 
 /** Gives the next back action to what lies over the page. Yields the function that takes it away again. */
@@ -9,7 +10,9 @@ export function catchBack(close: () => void) {
     return true
   }
   actions.push(back)
+  const end = onCloseRequest(close)
   return () => {
+    end()
     if (actions.includes(back)) actions.splice(actions.indexOf(back), 1)
   }
 }

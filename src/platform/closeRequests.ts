@@ -1,0 +1,31 @@
+import { onScopeDispose, watch } from 'vue'
+
+/** Not in every browser yet. */
+const { CloseWatcher } = globalThis as {
+  CloseWatcher?: new () => { onclose?: () => void; destroy: () => void }
+}
+
+/**
+ * Android's back gesture in a browser closes what lies over the page, and only then leaves the page; so does the
+ * escape key. Yields the function that ends it.
+ */
+export function onCloseRequest(close: () => void) {
+  if (!CloseWatcher) return () => {}
+  const watcher = new CloseWatcher()
+  watcher.onclose = () => close()
+  return () => watcher.destroy()
+}
+
+/** The same for as long as something is open. */
+export function useCloseRequest(isOpen: () => boolean, close: () => void) {
+  let end = () => {}
+  watch(
+    isOpen,
+    open => {
+      end()
+      end = open ? onCloseRequest(close) : () => {}
+    },
+    { immediate: true },
+  )
+  onScopeDispose(() => end())
+}
