@@ -2,7 +2,7 @@ import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { getRequestListener } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
-import type { Hono } from 'hono'
+import type { Context, Hono } from 'hono'
 import { createCompany } from './app'
 import type { Services } from './services'
 
@@ -29,8 +29,10 @@ function built(company: Hono): RequestListener {
     }),
   )
   company.get('/assets/*', c => c.notFound())
-  company.use(serveStatic({ root: 'dist' }))
-  company.get('*', serveStatic({ path: 'dist/index.html' }))
+  // Asked for each time, so that a new build shows at once.
+  const onFound = (_: string, c: Context) => c.header('Cache-Control', 'no-cache')
+  company.use(serveStatic({ root: 'dist', onFound }))
+  company.get('*', serveStatic({ path: 'dist/index.html', onFound }))
   return getRequestListener(company.fetch)
 }
 
@@ -46,7 +48,7 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
     connections.add(connection)
     connection.on('close', () => connections.delete(connection))
   })
-  await new Promise<void>(resolve => server.listen(port, host, resolve))
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, host, resolve))
   const shownHost = host.includes(':') ? `[${host}]` : host
   return {
     url: `http://${shownHost}:${(server.address() as AddressInfo).port}`,
