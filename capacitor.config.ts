@@ -5,4 +5,6 @@ export default {
   webDir: 'dist',
   // Where a page allows it: most keep their size.
   zoomEnabled: true,
+  // Dark texts on the light bar, whatever the phone's own appearance is.
+  plugins: { SystemBars: { style: 'LIGHT' } },
 }

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { version as appVersion } from '../package.json'
 
 /** Builds the app for phones, and adds or renews the Android and iOS projects around it. */
 const needsNode = 24
@@ -21,6 +22,12 @@ function insert(file: string, mark: string, text: string) {
   writeFileSync(file, content.slice(0, at) + text + content.slice(at))
 }
 
+/** Gives a setting of the generated projects its value. */
+function set(file: string, name: string, value: string) {
+  const content = readFileSync(file, 'utf8')
+  writeFileSync(file, content.replace(new RegExp(`(\\b${name}(?: =)? )[^\\n;]+`, 'g'), `$1${value}`))
+}
+
 const androidPermissions = [
   'CAMERA',
   'RECORD_AUDIO',
@@ -36,7 +43,7 @@ const mapApp = { android: 'com.autonavi.minimap', ios: 'iosamap' }
 const iosReasons = {
   NSCameraUsageDescription: '用于拍摄照片和视频，以及视频通话',
   NSMicrophoneUsageDescription: '用于录制语音、会议录音和通话',
-  NSLocationWhenInUseUsageDescription: '用于考勤打卡、发送位置和查找附近的客户',
+  NSLocationWhenInUseUsageDescription: '我们需要获取您的位置信息以提供服务',
   NSPhotoLibraryUsageDescription: '用于选择要发送或上传的图片和视频',
   NSPhotoLibraryAddUsageDescription: '用于把图片保存到相册',
 }
@@ -64,6 +71,13 @@ insert(
       '',
     )}\t<key>LSApplicationQueriesSchemes</key>\n\t<array>\n\t\t<string>${mapApp.ios}</string>\n\t</array>\n`,
 )
+
+// Stores want a higher number with each version: 2.2.0 is 220.
+const number = appVersion.replaceAll('.', '')
+set('android/app/build.gradle', 'versionName', `"${appVersion}"`)
+set('android/app/build.gradle', 'versionCode', number)
+set('ios/App/App.xcodeproj/project.pbxproj', 'MARKETING_VERSION', appVersion)
+set('ios/App/App.xcodeproj/project.pbxproj', 'CURRENT_PROJECT_VERSION', number)
 
 // The launcher icons and the splash screens, drawn from the app's icon.
 const drawings = '.cache/icon'

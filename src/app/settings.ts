@@ -1,3 +1,5 @@
+import { version } from '../../package.json'
+
 /** Where the company server is: the page's own origin in the browser, a build setting on phones. */
 const server: string = import.meta.env.VITE_SERVER ?? globalThis.location?.origin ?? ''
 
@@ -39,7 +41,8 @@ export const reportHotlines = hotlines.split(',').map(line => {
   return { number, contact: contact.join(' ') }
 })
 
-export const appVersion = '2.2.0'
+/** The version of the built app. */
+export const appVersion = version
 
 const { VITE_GUEST_NAME: username, VITE_GUEST_PASSWORD: password } = import.meta.env
 /** The account of people who open a shared page without a session. None unless the build sets it. */
