@@ -10,7 +10,8 @@ export async function exitApp() {
   if (isAndroid) await (await import('@capacitor/app')).App.exitApp()
 }
 
-/** Android's back button. Everywhere else going back is the browser's. */
+/** Android's back button, or a swipe from the edge of an iPhone. In a browser going back is its own. */
 export async function onBackButton(handler: () => void) {
   if (isAndroid) await (await import('@capacitor/app')).App.addListener('backButton', handler)
+  else if (isIOS) (await import('./edgeSwipe')).onEdgeSwipe(handler)
 }
