@@ -1,5 +1,5 @@
 import { relaunch, signInPage } from '@/app/pageStack'
-import { $t } from '@/app/notices'
+import { $t, showInTurn } from '@/app/notices'
 import { networkTimeout, serverConfig, serverList } from '@/app/settings'
 import { useRootStore } from '@/stores/root'
 
@@ -63,7 +63,9 @@ export async function request<Data = unknown, Row = unknown>(
     body = dataType === 'json' ? readJson(text) : (text as never)
   } catch (error) {
     console.error(url, error)
-    if (useRootStore().token === token) $t('网络异常')
+    if (useRootStore().token !== token) return never
+    void showInTurn('网络异常', '网络错误，请重试！')
+    return
   }
   if (useRootStore().token !== token) return never
   if (String(body?.code) === '1000') return body

@@ -1,5 +1,5 @@
-import { expect, it, vi } from 'vitest'
-import { hideLoading, showLoading, sysToast } from './notices'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { hideLoading, showInTurn, showLoading, sysToast } from './notices'
 
 const seen = vi.hoisted(() => [] as string[])
 vi.mock('./toasts', () => ({
@@ -7,6 +7,7 @@ vi.mock('./toasts', () => ({
   showToast: ({ message }: { message: string }) => seen.push(message),
   closeToast: () => seen.push('closed'),
 }))
+beforeEach(() => void seen.splice(0))
 
 it('leaves a notice that came in place of the loading indicator', async () => {
   await showLoading()
@@ -16,4 +17,15 @@ it('leaves a notice that came in place of the loading indicator', async () => {
   await showLoading()
   await hideLoading()
   expect(seen.slice(2)).toEqual(['loading', 'closed'])
+})
+
+it('shows the second of two notices unless something else has come', async () => {
+  vi.useFakeTimers()
+  await showInTurn('网络异常', '网络错误')
+  await vi.runAllTimersAsync()
+  await showInTurn('网络异常', '网络错误')
+  await sysToast('保存失败')
+  await vi.runAllTimersAsync()
+  expect(seen).toEqual(['网络异常', '网络错误', '网络异常', '保存失败'])
+  vi.useRealTimers()
 })

@@ -7,14 +7,25 @@ globalThis.window?.addEventListener('pointerdown', () => void toasts(), { once: 
 /** The icons a notice can carry; "none" is text alone. */
 export type NoticeIcon = 'none' | 'success' | 'error' | 'loading'
 
+/** Counts what shows: each takes the place of the one before. */
+let shown = 0
+
 export async function sysToast(text: string, icon: NoticeIcon = 'none', duration = 1000) {
   const { showToast } = await toasts()
+  shown++
   covering = false
   showToast({ ...look(icon), message: text, duration })
 }
 
 /** A short notice. */
 export const $t = (text: unknown) => void sysToast(String(text), 'none', 2000)
+
+/** Two notices of one event. Whatever else shows meanwhile spares the user the second. */
+export async function showInTurn(first: string, second: string) {
+  await sysToast(first, 'none', 2000)
+  const standing = shown
+  setTimeout(() => standing === shown && $t(second), 1000)
+}
 
 /** Tells what the chat service refused. */
 export const timErrorForamt = (error: unknown) =>
@@ -32,6 +43,7 @@ export async function showLoading(text = '加载中') {
   const mine = ++loading
   const { showLoadingToast } = await toasts()
   if (mine !== loading) return
+  shown++
   covering = true
   showLoadingToast({ message: text, duration: 0, forbidClick: true })
 }
