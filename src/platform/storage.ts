@@ -3,7 +3,7 @@ export const setStorage = (key: string, value: unknown) => localStorage.setItem(
 
 export function getStorage<T>(key: string): T | null {
   const text = localStorage.getItem(key)
-  return text === null ? null : (JSON.parse(text) as T)
+  return text ? (JSON.parse(text) as T) : null
 }
 
 export const removeStorage = (key: string) => localStorage.removeItem(key)

@@ -62,10 +62,10 @@ const clockInStore = defineStore('clockIn', {
       const today = transformDate()
       const tomorrow = transformDate(today.timeStamp + 86_400_000)
       return new Promise<void>((resolve, reject) => {
-        const show = ({ attendance = [], machine, recordList }: AnyDay) => {
-          this.recordList = recordList ?? null
-          this.attendance = datePoints(attendance, today.yyMMdd, tomorrow.yyMMdd)
-          this.machine = machine ?? ''
+        const show = (answer: AnyDay | null) => {
+          this.recordList = answer?.recordList ?? null
+          this.attendance = datePoints(answer?.attendance ?? [], today.yyMMdd, tomorrow.yyMMdd)
+          this.machine = answer?.machine ?? ''
           resolve()
         }
         http.get('/attendance/clock/anyDay', { anyDay: today.yyMMdd }, show, reject)
