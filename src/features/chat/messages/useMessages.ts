@@ -118,6 +118,9 @@ export function useMessages(conversationID: string) {
   }
   onChat(EVENT.SDK_READY, renew)
   onChat(EVENT.SDK_RELOAD, renew)
+  onChat(EVENT.NET_STATE_CHANGE, ({ data }) => {
+    if (data.state === 'connected' && state.value === 'failed') void load()
+  })
   void load()
 
   /** Sets the list's own marks of some messages. */
