@@ -191,3 +191,7 @@ export function partActions(
   }
   return (Object.keys(allowed) as PartAction[]).filter(action => allowed[action])
 }
+
+/** The words of a description, in one line. */
+export const plainText = (html?: string | null) =>
+  new DOMParser().parseFromString(html ?? '', 'text/html').body.textContent

@@ -1,0 +1,6 @@
+import type { ChatExtension } from '@/features/chat/extensions'
+import WorkOrder from './WorkOrder.vue'
+import WorkOrderRemind from './WorkOrderRemind.vue'
+
+/** What the chat shows of notices about work orders. */
+export const chat: ChatExtension = { cards: { workOrder: WorkOrder, workOrder_remind: WorkOrderRemind } }
