@@ -1,8 +1,6 @@
-import type Database from 'libsql'
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
-import type { People } from '../people'
-import type { PushService } from '../push'
 import { newId } from '../records'
+import type { Services } from '../services'
 import { ChatDatabase } from './database'
 import { Friends } from './friends'
 import { Groups } from './groups'
@@ -39,19 +37,11 @@ export class Chat {
   readonly now
   private readonly push
 
-  constructor({
-    db,
-    people,
-    push,
-    now,
-    secret,
-  }: {
-    db: Database.Database
-    people: People
-    push: PushService
-    now: () => number
-    secret: string
-  }) {
+  constructor(
+    { db, people, push, now }: Pick<Services, 'db' | 'people' | 'push' | 'now'>,
+    /** Signs the chat accounts. */
+    secret: string,
+  ) {
     this.now = now
     this.push = push
     this.db = new ChatDatabase(db)

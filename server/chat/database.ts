@@ -1,4 +1,5 @@
 import type Database from 'libsql'
+import type { ConversationType } from '../../src/chat/client/types'
 
 /**
  * A thread is a conversation as all its members share it; a view is one member's side of it.
@@ -70,7 +71,87 @@ create table if not exists chat_application (
 create index if not exists chat_application_to on chat_application (receiver);
 `
 
+export interface GroupRow {
+  id: string
+  name: string
+  avatar: string
+  type: string
+  owner: string
+  introduction: string
+  notification: string
+  created_at: number
+  members: number
+  dissolved: number
+}
+
+export interface ThreadRow {
+  id: string
+  kind: ConversationType
+  last_seq: number
+  /** Seconds since the epoch, as in messages. */
+  last_time: number
+  last_created: number
+}
+
+export interface ViewRow {
+  user: string
+  thread: string
+  /** What the thread is called on this side: the `conversationID`. */
+  conversation: string
+  /** 0 for who has left the group. */
+  member: number
+  /** It stands in the user's list. */
+  shown: number
+  pinned: number
+  unread: number
+  read_seq: number
+  /** The last message before the user joined: only later ones show. */
+  from_seq: number
+  remind: string
+  name_card: string
+  joined: number
+}
+
+export interface MessageRow {
+  thread: string
+  seq: number
+  id: string
+  sender: string
+  receiver: string
+  time: number
+  type: string
+  payload: string
+  /** JSON text of what the service only carries. */
+  extra: string
+  revoked: number
+  peer_read: number
+  /** Its kind in the company's history; 0 for what is not in there. */
+  kept: number
+  created: number
+  changed: number
+  /** The sender's, from their view. */
+  name_card: string
+}
+
+export interface ApplicationRow {
+  applicant: string
+  receiver: string
+  wording: string
+  source: string
+  remark: string
+  group_name: string
+  time: number
+  read: number
+}
+
 type Value = string | number | null
+type Values = Record<string, Value>
+
+/** "user = ? and thread = ?" */
+const equal = (values: Values, joint: string) =>
+  Object.keys(values)
+    .map(column => `${column} = ?`)
+    .join(joint)
 
 /** The chat's tables in the company's database. */
 export class ChatDatabase {
@@ -100,6 +181,23 @@ export class ChatDatabase {
 
   run(sql: string, ...values: Value[]) {
     return this.statement(sql).run(values).changes
+  }
+
+  /** `clash` says what happens when the row stands already. */
+  insert(table: string, row: Values, clash: 'fail' | 'ignore' | 'replace' = 'fail') {
+    const columns = Object.keys(row)
+    const sql = `insert or ${clash} into ${table} (${columns}) values (${columns.map(() => '?')})`
+    this.run(sql, ...Object.values(row))
+  }
+
+  /** Sets the given columns where others have the given values. */
+  update(table: string, row: Values, where: Values) {
+    const sql = `update ${table} set ${equal(row, ', ')} where ${equal(where, ' and ')}`
+    return this.run(sql, ...Object.values(row), ...Object.values(where))
+  }
+
+  remove(table: string, where: Values) {
+    this.run(`delete from ${table} where ${equal(where, ' and ')}`, ...Object.values(where))
   }
 
   /** All of it is stored, or nothing. May stand inside another one. */

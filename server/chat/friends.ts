@@ -5,22 +5,11 @@ import {
   type FriendApplications,
   type FriendGroup,
 } from '../../src/chat/client/types'
-import type { ChatDatabase } from './database'
-import { ChatRefusal, notFound } from './failure'
+import type { ApplicationRow, ChatDatabase } from './database'
 import type { Phones } from './phones'
 import type { Profiles } from './profiles'
-import type { Threads } from './threads'
-
-interface ApplicationRow {
-  applicant: string
-  receiver: string
-  wording: string
-  source: string
-  remark: string
-  group_name: string
-  time: number
-  read: number
-}
+import { ChatRefusal, notFound } from './refusals'
+import { threadOf, type Threads } from './threads'
 
 /** Friendships, what leads to them, and whom a user has blocked. */
 export class Friends {
@@ -71,8 +60,8 @@ export class Friends {
           [user, other],
           [other, user],
         ]) {
-          this.db.run('insert into chat_friend (user, friend, since) values (?, ?, ?)', one, two, this.now())
-          this.db.run('delete from chat_application where applicant = ? and receiver = ?', one, two)
+          this.db.insert('chat_friend', { user: one, friend: two, since: this.now() })
+          this.db.remove('chat_application', { applicant: one, receiver: two })
         }
     })
     if (made.length) this.changed([user, ...made])
@@ -81,8 +70,8 @@ export class Friends {
   end(user: string, others: string[]) {
     this.db.atomic(() => {
       for (const other of others) {
-        this.db.run('delete from chat_friend where user = ? and friend = ?', user, other)
-        this.db.run('delete from chat_friend where user = ? and friend = ?', other, user)
+        this.db.remove('chat_friend', { user, friend: other })
+        this.db.remove('chat_friend', { user: other, friend: user })
       }
     })
     this.changed([user, ...others])
@@ -91,7 +80,8 @@ export class Friends {
   /** Nobody is left with a friend or an application that can't be answered. */
   leave(user: string) {
     const applicants = this.applications(user).friendApplicationList.map(({ userID }) => userID)
-    this.db.run('delete from chat_application where applicant = ? or receiver = ?', user, user)
+    this.db.remove('chat_application', { applicant: user })
+    this.db.remove('chat_application', { receiver: user })
     this.end(user, [...this.list(user).map(({ userID }) => userID), ...applicants])
   }
 
@@ -103,13 +93,12 @@ export class Friends {
   }
 
   remark(user: string, friend: string, remark: string) {
-    if (!this.db.run('update chat_friend set remark = ? where user = ? and friend = ?', remark, user, friend))
-      throw notFound('对方还不是你的好友')
-    const conversation = TYPES.C2C + friend
-    const view = this.threads.view(user, [user, friend].sort().join('|'))
-    if (view) this.threads.changeView(user, view.thread, 'shown = shown')
+    if (!this.db.update('chat_friend', { remark }, { user, friend })) throw notFound('对方还不是你的好友')
     this.phones.tell(user, { event: 'friends' })
-    this.threads.tellConversation(user, conversation)
+    // The conversation with them carries the name.
+    const conversationID = TYPES.C2C + friend
+    this.threads.changeView(user, threadOf(user, conversationID))
+    this.threads.tellConversation(user, conversationID)
   }
 
   // ---- Applications
@@ -124,10 +113,11 @@ export class Friends {
     if (this.areFriends(user, to)) throw new ChatRefusal(CODE.WRONG_REQUEST, '对方已是你的好友')
     if (this.isBlocked(to, user)) throw new ChatRefusal(CODE.BLOCKED, '对方拒绝了你的好友申请')
     if (this.isBlocked(user, to)) throw new ChatRefusal(CODE.BLOCKED, '请先将对方移出黑名单')
-    this.db.run(
-      `insert or replace into chat_application
-        (applicant, receiver, wording, source, remark, group_name, time) values (?, ?, ?, ?, ?, ?, ?)`,
-      ...[user, to, wording, source, remark, groupName, Math.floor(this.now() / 1000)],
+    const time = Math.floor(this.now() / 1000)
+    this.db.insert(
+      'chat_application',
+      { applicant: user, receiver: to, wording, source, remark, group_name: groupName, time },
+      'replace',
     )
     if (this.application(to, user)) {
       this.accept(user, to, remark)
@@ -157,7 +147,7 @@ export class Friends {
   }
 
   refuse(user: string, applicant: string) {
-    this.db.run('delete from chat_application where applicant = ? and receiver = ?', applicant, user)
+    this.db.remove('chat_application', { applicant, receiver: user })
     this.tellApplications(user)
     this.tellApplications(applicant)
   }
@@ -182,7 +172,7 @@ export class Friends {
   }
 
   markApplicationsRead(user: string) {
-    if (this.db.run('update chat_application set read = 1 where receiver = ? and read = 0', user))
+    if (this.db.update('chat_application', { read: 1 }, { receiver: user, read: 0 }))
       this.tellApplications(user)
   }
 
@@ -223,19 +213,12 @@ export class Friends {
       if (!this.group(user, oldName)) return
       throw new ChatRefusal(CODE.WRONG_REQUEST, '分组已存在')
     }
-    if (
-      !this.db.run(
-        'update chat_friend_group set name = ? where user = ? and name = ?',
-        newName,
-        user,
-        oldName,
-      )
-    )
+    if (!this.db.update('chat_friend_group', { name: newName }, { user, name: oldName }))
       throw notFound('分组不存在')
   }
 
   deleteGroup(user: string, name: string) {
-    this.db.run('delete from chat_friend_group where user = ? and name = ?', user, name)
+    this.db.remove('chat_friend_group', { user, name })
   }
 
   addToGroup(user: string, name: string, userIDs: string[]) {
@@ -251,12 +234,7 @@ export class Friends {
   private setGroup(user: string, name: string, change: (held: string[]) => string[]) {
     const group = this.group(user, name)
     if (!group) throw notFound('分组不存在')
-    this.db.run(
-      'update chat_friend_group set members = ? where user = ? and name = ?',
-      JSON.stringify(change(group.userIDList)),
-      user,
-      name,
-    )
+    this.db.update('chat_friend_group', { members: JSON.stringify(change(group.userIDList)) }, { user, name })
   }
 
   // ---- Black list
@@ -272,16 +250,15 @@ export class Friends {
     if (!known.length) throw new ChatRefusal(CODE.WRONG_REQUEST, '不能将该用户加入黑名单')
     this.db.atomic(() => {
       for (const other of known) {
-        this.db.run('insert or ignore into chat_block values (?, ?)', user, other)
-        this.db.run('delete from chat_application where applicant = ? and receiver = ?', other, user)
-        this.db.run('delete from chat_application where applicant = ? and receiver = ?', user, other)
+        this.db.insert('chat_block', { user, blocked: other }, 'ignore')
+        this.db.remove('chat_application', { applicant: other, receiver: user })
+        this.db.remove('chat_application', { applicant: user, receiver: other })
       }
     })
     this.end(user, known)
   }
 
   unblock(user: string, others: string[]) {
-    for (const other of others)
-      this.db.run('delete from chat_block where user = ? and blocked = ?', user, other)
+    for (const other of others) this.db.remove('chat_block', { user, blocked: other })
   }
 }

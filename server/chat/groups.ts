@@ -8,11 +8,16 @@ import {
   type RemindType,
 } from '../../src/chat/client/types'
 import { newId } from '../records'
-import type { ChatDatabase } from './database'
-import { notAllowed, notFound } from './failure'
+import type { ChatDatabase, GroupRow, ViewRow } from './database'
 import type { Phones } from './phones'
 import { administrator, type Profiles } from './profiles'
-import { groupProfile, groupThread, type GroupRow, type Threads, type ViewRow } from './threads'
+import { notAllowed, notFound } from './refusals'
+import { groupProfile, groupThread, type Threads } from './threads'
+
+/** The `operationType` of a line in the group, */
+const happened = { joined: 1, left: 2, removed: 3, changed: 6 } as const
+/** and that of a line in someone's system conversation. */
+const news = { removed: 4, dissolved: 5 }
 
 type Fields = Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification'>>
 
@@ -70,19 +75,14 @@ export class Groups {
     if (known) return this.get(user, groupID)
     const others = this.existing(memberIDs).filter(id => id !== user)
     this.db.atomic(() => {
-      this.db.run(
-        `insert into chat_group (id, name, avatar, type, owner, introduction, created_at)
-          values (?, ?, ?, ?, ?, ?, ?)`,
-        ...[groupID, name ?? '', fields.avatar ?? '', type, user],
-        ...[fields.introduction ?? '', Math.floor(at / 1000)],
-      )
-      this.db.run(
-        'insert into chat_thread (id, kind, changed) values (?, ?, ?)',
-        ...[thread, TYPES.GROUP, this.db.step()],
-      )
+      this.db.insert('chat_group', {
+        ...{ id: groupID, name: name ?? '', type, owner: user, created_at: Math.floor(at / 1000) },
+        ...{ avatar: fields.avatar ?? '', introduction: fields.introduction ?? '' },
+      })
+      this.db.insert('chat_thread', { id: thread, kind: TYPES.GROUP, changed: this.db.step() })
       this.join(thread, [user, ...others], at)
     })
-    this.tip(groupID, user, 1, others, undefined, at)
+    this.tip(groupID, user, happened.joined, others, { at })
     return this.get(user, groupID)
   }
 
@@ -116,7 +116,7 @@ export class Groups {
     const added = this.existing(userIDs).filter(id => !this.threads.view(id, thread)?.member)
     if (added.length) {
       this.db.atomic(() => this.join(thread, added, this.now()))
-      this.tip(groupID, user, 1, added)
+      this.tip(groupID, user, happened.joined, added)
     }
     return { successUserIDList: added, group: this.get(user, groupID) }
   }
@@ -127,8 +127,8 @@ export class Groups {
     const removed = userIDs.filter(id => this.threads.view(id, groupThread(groupID))?.member)
     if (!removed.length) return
     this.leave(group, removed)
-    this.tip(groupID, user, 3, removed)
-    for (const id of removed) this.notice(id, 4, user, group)
+    this.tip(groupID, user, happened.removed, removed)
+    for (const id of removed) this.notice(id, news.removed, user, group)
   }
 
   /** The owner's group goes to whoever joined first after them. */
@@ -138,8 +138,8 @@ export class Groups {
     if (!group || !this.threads.view(user, thread)?.member) return
     this.leave(group, [user])
     const [heir] = this.threads.members(thread)
-    if (!heir) return this.db.run('update chat_group set dissolved = 1 where id = ?', groupID)
-    this.tip(groupID, user, 2, [user])
+    if (!heir) return this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
+    this.tip(groupID, user, happened.left, [user])
     if (group.owner === user) this.handOver(groupID, user, heir.user)
   }
 
@@ -149,17 +149,17 @@ export class Groups {
     if (group.owner !== user) throw notAllowed('只有群主可以解散群聊')
     if (group.dissolved) return
     const members = this.threads.members(groupThread(groupID)).map(view => view.user)
-    this.db.run('update chat_group set dissolved = 1 where id = ?', groupID)
+    this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
     this.leave(group, members)
-    for (const id of members) if (id !== user) this.notice(id, 5, user, group)
+    for (const id of members) if (id !== user) this.notice(id, news.dissolved, user, group)
   }
 
   private leave({ id }: GroupRow, users: string[]) {
     const thread = groupThread(id)
     this.db.atomic(() => {
       for (const user of users) {
-        this.threads.changeView(user, thread, 'member = 0, shown = 0, pinned = 0, unread = 0')
-        this.db.run('delete from chat_mention where user = ? and thread = ?', user, thread)
+        this.threads.changeView(user, thread, { member: 0, shown: 0, pinned: 0, unread: 0 })
+        this.db.remove('chat_mention', { user, thread })
       }
       this.count(thread)
     })
@@ -178,11 +178,9 @@ export class Groups {
     const next = { ...group, ...JSON.parse(JSON.stringify(fields)) } as GroupRow
     // Saved without a change: there is nothing to tell.
     if (JSON.stringify(next) === JSON.stringify(group)) return this.get(user, groupID)
-    this.db.run(
-      'update chat_group set name = ?, avatar = ?, introduction = ?, notification = ? where id = ?',
-      ...[next.name, next.avatar, next.introduction, next.notification, groupID],
-    )
-    this.tip(groupID, user, 6, [], fields)
+    const { name, avatar, introduction, notification } = next
+    this.db.update('chat_group', { name, avatar, introduction, notification }, { id: groupID })
+    this.tip(groupID, user, happened.changed, [], { changedFields: fields })
     return this.get(user, groupID)
   }
 
@@ -194,8 +192,8 @@ export class Groups {
   }
 
   private handOver(groupID: string, from: string, to: string) {
-    this.db.run('update chat_group set owner = ? where id = ?', to, groupID)
-    this.tip(groupID, from, 6, [to], { ownerID: to })
+    this.db.update('chat_group', { owner: to }, { id: groupID })
+    this.tip(groupID, from, happened.changed, [to], { changedFields: { ownerID: to } })
   }
 
   members(user: string, groupID: string, offset = 0, count = 100): GroupMember[] {
@@ -218,13 +216,13 @@ export class Groups {
     this.threads.memberView(user, thread)
     if (whose !== user) this.owned(user, groupID)
     this.threads.memberView(whose, thread)
-    this.threads.changeView(whose, thread, 'name_card = ?', nameCard)
+    this.threads.changeView(whose, thread, { name_card: nameCard })
   }
 
   setRemindType(user: string, groupID: string, remind: RemindType) {
     const thread = groupThread(groupID)
     this.threads.memberView(user, thread)
-    this.threads.changeView(user, thread, 'remind = ?', remind)
+    this.threads.changeView(user, thread, { remind })
     return this.get(user, groupID)
   }
 
@@ -235,30 +233,28 @@ export class Groups {
     return group
   }
 
+  /** A line in the group itself. */
   private tip(
     groupID: string,
     operatorID: string,
     operationType: GroupTipPayload['operationType'],
     users: string[],
-    changedFields?: GroupTipPayload['changedFields'],
-    at?: number,
+    { changedFields, at }: Pick<GroupTipPayload, 'changedFields'> & { at?: number } = {},
   ) {
     const memberList = users.map(userID => ({ userID, nick: this.profiles.of(userID).nick }))
     const operatorNick = this.profiles.of(operatorID).nick
-    this.threads.append(
-      {
-        ID: newId(),
-        type: TYPES.GROUP_TIP,
-        conversationType: TYPES.GROUP,
-        from: operatorID,
-        to: groupID,
-        payload: { operationType, operatorID, operatorNick, memberList, changedFields },
-      },
-      undefined,
-      at,
-    )
+    const message = {
+      ID: newId(),
+      type: TYPES.GROUP_TIP,
+      conversationType: TYPES.GROUP,
+      from: operatorID,
+      to: groupID,
+      payload: { operationType, operatorID, operatorNick, memberList, changedFields },
+    }
+    this.threads.append(message, { at })
   }
 
+  /** A line for someone who no longer reads the group. */
   private notice(user: string, operationType: number, operatorID: string, { id, name }: GroupRow) {
     this.threads.append({
       ID: newId(),

@@ -2,9 +2,9 @@ import type { KeptMessage } from '../../src/api/records/chat'
 import { formatDate } from '../../src/app/dates'
 import { TYPES, type CustomMessagePayload } from '../../src/chat/client/types'
 import { recordedContent } from '../../src/chat/serverCopy'
-import type { ChatDatabase } from './database'
-import { notFound } from './failure'
-import { groupThread, threadOf, type MessageRow, type Threads } from './threads'
+import type { ChatDatabase, MessageRow } from './database'
+import { notFound } from './refusals'
+import { groupThread, threadOf, type Threads } from './threads'
 
 /** The tabs of the history page; 8 is what only the tab of all messages shows. */
 const kinds = { text: 1, media: 2, file: 3, link: 4, workOrder: 5, approval: 6, other: 8 }
@@ -61,18 +61,13 @@ export class History {
   }
 
   keepRow(row: MessageRow) {
-    this.db.run(
-      'update chat_message set kept = ? where thread = ? and seq = ?',
-      kindOf(row),
-      row.thread,
-      row.seq,
-    )
+    this.db.update('chat_message', { kept: kindOf(row) }, { thread: row.thread, seq: row.seq })
   }
 
   /** The newest first. */
   page(user: string, { toAccount, groupId, msgBody, msgType, pageNum, pageSize }: HistoryQuery) {
     const thread = groupId ? groupThread(groupId) : threadOf(user, TYPES.C2C + toAccount)
-    const view = groupId ? this.threads.memberView(user, thread) : this.threads.view(user, thread)
+    const view = this.threads.readableView(user, thread)
     const wanted = `from chat_message where thread = ? and seq > ? and kept ${msgType ? '= ?' : '> ?'}
       and revoked = 0 and instr(lower(coalesce(payload ->> 'text', payload ->> 'data', '')), lower(?)) > 0`
     const values = [thread, view?.from_seq ?? 0, msgType, msgBody]

@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import { CODE, TYPES } from '../../src/chat/client/types'
+import { catchUp } from './catchUp'
 import type { Chat } from './chat'
-import { ChatRefusal } from './failure'
 import type { Phone } from './phones'
+import { ChatRefusal } from './refusals'
+import { send } from './sending'
 import type { Draft } from './threads'
 
 const id = z.string().min(1).max(128)
@@ -90,13 +92,13 @@ const operation =
 const nothing = z.object({})
 
 /** What a connected client can ask for, by name. */
-export function operationsOf({ threads, groups, friends, profiles }: Chat) {
+export function operationsOf(chat: Chat) {
+  const { threads, groups, friends, profiles } = chat
   return {
     ping: operation(nothing, () => null),
-    catchUp: operation(z.object({ since: z.number(), listSince: z.number() }), (given, phone) => {
-      const missed = threads.missed(phone, given.since, given.listSince)
-      return missed.more ? missed : { ...missed, applications: friends.applications(phone.user) }
-    }),
+    catchUp: operation(z.object({ since: z.number(), listSince: z.number() }), (given, phone) =>
+      catchUp(chat, phone, given.since, given.listSince),
+    ),
 
     conversation: operation(conversation, ({ conversationID }, { user }) =>
       threads.conversation(user, conversationID),
@@ -109,7 +111,7 @@ export function operationsOf({ threads, groups, friends, profiles }: Chat) {
       threads.markRead(user, given.conversationID, given.upTo),
     ),
 
-    send: operation(draft, (given, phone) => threads.send({ ...given, from: phone.user } as Draft, phone)),
+    send: operation(draft, (given, phone) => send(chat, { ...given, from: phone.user } as Draft, phone)),
     history: operation(
       conversation.extend({ before: z.string(), count: z.number().int().optional() }),
       ({ conversationID, before, count }, { user }) => threads.history(user, conversationID, before, count),

@@ -73,12 +73,11 @@ export function seedChat({ chat, people, now }: Services) {
     const element: MessageElement = { type: TYPES.TEXT, payload: { text } }
     const conversationType = groupID ? TYPES.GROUP : TYPES.C2C
     const message = { ID: newId(), from: code(from), to: groupID ?? code(to), conversationType, ...element }
-    chat.history.keepRow(chat.threads.append(message, undefined, momentOf(daysAgo, time)))
+    const row = chat.threads.append(message, { at: momentOf(daysAgo, time) })
+    chat.history.keepRow(row)
     // Everyone has read until yesterday.
     if (daysAgo > 0)
-      for (const { user, conversation } of chat.threads.members(
-        groupID ? TYPES.GROUP + groupID : [code(from), code(to)].sort().join('|'),
-      ))
+      for (const { user, conversation } of chat.threads.members(row.thread))
         chat.threads.markRead(user, conversation)
   }
 

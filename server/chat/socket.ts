@@ -6,9 +6,9 @@ import { CODE } from '../../src/chat/client/types'
 import { readJson } from '../answers'
 import { takeConnections } from '../connections'
 import type { Chat } from './chat'
-import { ChatRefusal } from './failure'
 import { operationsOf, type Operations } from './operations'
 import type { Phone } from './phones'
+import { ChatRefusal } from './refusals'
 
 const address = '/api/chat'
 

@@ -1,69 +1,14 @@
-import type { Missed, WireConversation, WireMessage } from '../../src/chat/client/protocol'
+import type { WireConversation, WireMessage } from '../../src/chat/client/protocol'
 import {
-  CODE,
   TYPES,
   type ConversationType,
   type GroupProfile,
   type MessageElement,
 } from '../../src/chat/client/types'
-import type { ChatDatabase } from './database'
-import { ChatRefusal, notAllowed, notFound } from './failure'
+import type { ChatDatabase, GroupRow, MessageRow, ThreadRow, ViewRow } from './database'
 import type { Phone, Phones } from './phones'
 import type { Profiles } from './profiles'
-
-export interface GroupRow {
-  id: string
-  name: string
-  avatar: string
-  type: string
-  owner: string
-  introduction: string
-  notification: string
-  created_at: number
-  members: number
-  dissolved: number
-}
-
-interface ThreadRow {
-  id: string
-  kind: ConversationType
-  last_seq: number
-  last_time: number
-  last_created: number
-}
-
-export interface ViewRow {
-  user: string
-  thread: string
-  conversation: string
-  member: number
-  shown: number
-  pinned: number
-  unread: number
-  read_seq: number
-  from_seq: number
-  remind: string
-  name_card: string
-  joined: number
-}
-
-export interface MessageRow {
-  thread: string
-  seq: number
-  id: string
-  sender: string
-  receiver: string
-  time: number
-  type: string
-  payload: string
-  extra: string
-  revoked: number
-  peer_read: number
-  kept: number
-  created: number
-  changed: number
-  name_card: string
-}
+import { notAllowed, notFound } from './refusals'
 
 export type Draft = MessageElement & {
   ID: string
@@ -77,20 +22,15 @@ export type Draft = MessageElement & {
 }
 
 const pageSize = 50
-const missedPage = 300
-const listChunk = 100
 /** An open page shows the newest: older messages tell that they were read when they are loaded. */
-const readReports = 300
+export const readReports = 300
 
-const fields = `m.*, coalesce(s.name_card, '') as name_card`
-const bySender = `left join chat_view s on s.user = m.sender and s.thread = m.thread`
-const messages = `select ${fields} from chat_message m ${bySender}`
-const notDeletedBy = (user: '?' | 'v.user') => `not exists
+/** The columns of a `MessageRow`, where the messages are `m` and `bySender` is joined. */
+export const messageColumns = `m.*, coalesce(s.name_card, '') as name_card`
+export const bySender = `left join chat_view s on s.user = m.sender and s.thread = m.thread`
+export const notDeletedBy = (user: '?' | 'v.user') => `not exists
   (select 1 from chat_deleted d where d.user = ${user} and d.thread = m.thread and d.seq = m.seq)`
-/** Reads from the user's conversations to their messages: few of many thousands are wanted. */
-const messagesOfMember = `select ${fields} from chat_view v
-  cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread ${bySender}
-  where v.user = ? and v.member = 1 and m.seq > v.from_seq and ${notDeletedBy('v.user')}`
+const messages = `select ${messageColumns} from chat_message m ${bySender}`
 
 export const groupThread = (groupID: string) => TYPES.GROUP + groupID
 
@@ -126,43 +66,15 @@ export class Threads {
     private readonly now: () => number,
   ) {}
 
-  // ---- Sending
+  // ---- New messages
 
-  send(draft: Draft, phone?: Phone) {
-    const known = this.byId(draft.ID)
-    if (known) {
-      if (known.sender !== draft.from) throw notAllowed('消息编号已被使用')
-      return this.accepted(known, true)
-    }
-    const { from, to, conversationType } = draft
-    if (conversationType === TYPES.GROUP) this.memberView(from, groupThread(to))
-    else {
-      if (!this.profiles.isHere(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
-      if (this.db.get('select 1 from chat_block where user = ? and blocked = ?', to, from))
-        throw new ChatRefusal(CODE.BLOCKED, '消息已发出，但被对方拒收了')
-    }
-    return this.accepted(this.append(draft, phone))
-  }
-
-  /** What came a second time may no longer be the newest of its conversation. */
-  private accepted(row: MessageRow, again = false) {
-    const { sender, thread, receiver } = row
-    const isMember = this.view(sender, thread)?.member
-    return {
-      message: this.wire(row, sender),
-      conversation: isMember ? this.conversation(sender, kindOf(thread) + receiver, again) : undefined,
-    }
-  }
-
-  /** Stores a message and tells everyone whom it reaches. The rights are checked before. */
-  append(draft: Draft, except?: Phone, at = this.now()): MessageRow {
+  /**
+   * Stores a message and tells everyone whom it reaches, but for the phone `except`, which knows it already.
+   * The rights are checked before.
+   */
+  append(draft: Draft, { except, at = this.now() }: { except?: Phone; at?: number } = {}): MessageRow {
     const { from, to, conversationType: kind, type, payload, ID } = draft
-    const thread =
-      kind === TYPES.GROUP
-        ? groupThread(to)
-        : kind === TYPES.SYSTEM
-          ? TYPES.SYSTEM + to
-          : threadOf(from, TYPES.C2C + to)
+    const thread = kind === TYPES.SYSTEM ? TYPES.SYSTEM + to : threadOf(from, kind + to)
     const counts = type !== TYPES.GROUP_TIP
     const row = this.db.atomic(() => {
       const version = this.db.step()
@@ -172,15 +84,14 @@ export class Threads {
       const time = Math.max(Math.floor(at / 1000), last_time)
       const { random = 0, priority = TYPES.PRIORITY_NORMAL, needReadReceipt = false, cloudCustomData } = draft
       const extra = JSON.stringify({ random, priority, needReadReceipt, cloudCustomData })
-      this.db.run(
-        `insert into chat_message
-          (thread, seq, id, sender, receiver, time, type, payload, extra, created, changed)
-          values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-        ...[thread, seq, ID, from, to, time, type, JSON.stringify(payload), extra, version, version],
-      )
-      this.db.run(
-        'update chat_thread set last_seq = ?, last_time = ?, last_created = ?, changed = ? where id = ?',
-        ...[seq, time, version, version, thread],
+      this.db.insert('chat_message', {
+        ...{ thread, seq, id: ID, sender: from, receiver: to, time, type },
+        ...{ payload: JSON.stringify(payload), extra, created: version, changed: version },
+      })
+      this.db.update(
+        'chat_thread',
+        { last_seq: seq, last_time: time, last_created: version, changed: version },
+        { id: thread },
       )
       this.db.run(
         `update chat_view set shown = 1, unread = unread + (? and user <> ? and remind <> 'block')
@@ -198,12 +109,10 @@ export class Threads {
   private openThread(thread: string, kind: ConversationType, from: string, to: string) {
     const known = this.db.get<ThreadRow>('select * from chat_thread where id = ?', thread)
     if (known) return known
-    this.db.run('insert into chat_thread (id, kind, changed) values (?, ?, ?)', thread, kind, this.db.version)
+    const changed = this.db.version
+    this.db.insert('chat_thread', { id: thread, kind, changed })
     const add = (user: string, conversation: string) =>
-      this.db.run(
-        'insert or ignore into chat_view (user, thread, conversation, changed) values (?, ?, ?, ?)',
-        ...[user, thread, conversation, this.db.version],
-      )
+      this.db.insert('chat_view', { user, thread, conversation, changed }, 'ignore')
     if (kind === TYPES.SYSTEM) add(to, TYPES.SYSTEM)
     if (kind === TYPES.C2C) {
       add(from, TYPES.C2C + to)
@@ -218,7 +127,7 @@ export class Threads {
       const me = users.includes(user)
       if (user === from || !(all || me)) continue
       const kind = all && me ? TYPES.AT_ALL_AND_ME : all ? TYPES.AT_ALL : TYPES.AT_ME
-      this.db.run('insert into chat_mention values (?, ?, ?, ?)', user, thread, seq, kind)
+      this.db.insert('chat_mention', { user, thread, seq, kind })
     }
   }
 
@@ -240,13 +149,13 @@ export class Threads {
     if (row.sender !== user && group?.owner !== user) throw notAllowed('只能撤回自己的消息')
     if (!row.revoked)
       this.db.atomic(() => {
-        this.change(row, 'revoked = 1')
+        this.change(row, { revoked: 1 })
         this.db.run(
           `update chat_view set unread = max(unread - 1, 0)
             where thread = ? and member = 1 and user <> ? and read_seq < ? and unread > 0 and remind <> 'block'`,
           ...[row.thread, row.sender, row.seq],
         )
-        this.db.run('delete from chat_mention where thread = ? and seq = ?', row.thread, row.seq)
+        this.db.remove('chat_mention', { thread: row.thread, seq: row.seq })
       })
     return this.announceChange(ID, user)
   }
@@ -262,17 +171,14 @@ export class Threads {
       if (!asks || row.receiver !== user || !('data' in payload)) throw notAllowed('只能修改自己的消息')
       next = { ...held, data: payload.data }
     }
-    this.db.atomic(() => this.change(row, 'payload = ?', JSON.stringify(next)))
+    this.db.atomic(() => this.change(row, { payload: JSON.stringify(next) }))
     return this.announceChange(ID, user)
   }
 
-  private change({ thread, seq }: MessageRow, fields: string, ...values: string[]) {
-    const version = this.db.step()
-    this.db.run(
-      `update chat_message set ${fields}, changed = ? where thread = ? and seq = ?`,
-      ...[...values, version, thread, seq],
-    )
-    this.db.run('update chat_thread set changed = ? where id = ?', version, thread)
+  private change({ thread, seq }: MessageRow, fields: { revoked: 1 } | { payload: string }) {
+    const changed = this.db.step()
+    this.db.update('chat_message', { ...fields, changed }, { thread, seq })
+    this.db.update('chat_thread', { changed }, { id: thread })
   }
 
   private announceChange(ID: string, caller: string) {
@@ -282,7 +188,7 @@ export class Threads {
       const { user, shown } = view
       if (!this.phones.isConnected(user)) continue
       this.phones.tell(user, { event: 'changed', messages: [this.wire(row, user)] })
-      if (shown) this.phones.tell(user, { event: 'conversations', list: [this.whole(view, common)] })
+      if (shown) this.phones.tell(user, { event: 'conversations', list: [this.describe(view, common)] })
     }
     return { message: this.wire(row, caller) }
   }
@@ -291,8 +197,8 @@ export class Threads {
     const rows = IDs.map(ID => this.visibleMessage(user, ID))
     this.db.atomic(() => {
       for (const { thread, seq } of rows) {
-        this.db.run('insert or ignore into chat_deleted values (?, ?, ?)', user, thread, seq)
-        this.changeView(user, thread, 'shown = shown')
+        this.db.insert('chat_deleted', { user, thread, seq }, 'ignore')
+        this.changeView(user, thread)
       }
     })
     for (const thread of new Set(rows.map(row => row.thread)))
@@ -318,34 +224,31 @@ export class Threads {
           where m.thread = ? and m.seq > ? and m.sender <> ? and m.type <> ? and m.revoked = 0`,
         ...[thread, last, user, TYPES.GROUP_TIP],
       )!
-      this.changeView(user, thread, 'unread = min(unread, ?), read_seq = ?', unread, last)
+      this.changeView(user, thread, { unread: Math.min(view.unread, unread), read_seq: last })
       this.db.run('delete from chat_mention where user = ? and thread = ? and seq <= ?', user, thread, last)
       if (!conversationID.startsWith(TYPES.C2C)) return []
-      const { version } = this.db
+      const changed = this.db.version
       this.db.run(
         `update chat_message set peer_read = ?
           where thread = ? and seq > ? and seq <= ? and sender <> ? and peer_read = 0`,
-        ...[version, thread, view.read_seq, last, user],
+        ...[changed, thread, view.read_seq, last, user],
       )
-      this.db.run('update chat_thread set changed = ? where id = ?', version, thread)
+      this.db.update('chat_thread', { changed }, { id: thread })
       return this.db.all<MessageRow>(
         `${messages} where m.thread = ? and m.peer_read = ? order by m.seq desc limit ?`,
-        ...[thread, version, readReports],
+        ...[thread, changed, readReports],
       )
     })
     this.tellConversation(user, conversationID)
     if (!read.length) return
     const peer = conversationID.slice(TYPES.C2C.length)
-    this.phones.tell(peer, {
-      event: 'read',
-      messages: read.map(row => this.wire(row, peer)),
-    })
+    this.phones.tell(peer, { event: 'read', messages: read.map(row => this.wire(row, peer)) })
   }
 
   pin(user: string, conversationID: string, pinned: boolean) {
     const thread = threadOf(user, conversationID)
     if (!this.view(user, thread)?.shown) throw notFound('会话不存在')
-    this.db.atomic(() => this.changeView(user, thread, 'pinned = ?', Number(pinned)))
+    this.db.atomic(() => this.changeView(user, thread, { pinned: Number(pinned) }))
     this.tellConversation(user, conversationID)
   }
 
@@ -353,17 +256,15 @@ export class Threads {
   hide(user: string, conversationID: string) {
     const thread = threadOf(user, conversationID)
     this.db.atomic(() => {
-      this.changeView(user, thread, 'shown = 0, pinned = 0, unread = 0')
-      this.db.run('delete from chat_mention where user = ? and thread = ?', user, thread)
+      this.changeView(user, thread, { shown: 0, pinned: 0, unread: 0 })
+      this.db.remove('chat_mention', { user, thread })
     })
     this.phones.tell(user, { event: 'conversationRemoved', conversationID })
   }
 
-  changeView(user: string, thread: string, fields: string, ...values: (string | number)[]) {
-    this.db.run(
-      `update chat_view set ${fields}, changed = ? where user = ? and thread = ?`,
-      ...[...values, this.db.step(), user, thread],
-    )
+  /** Without fields it says that something else has changed of what the user sees there. */
+  changeView(user: string, thread: string, fields: Record<string, string | number> = {}) {
+    this.db.update('chat_view', { ...fields, changed: this.db.step() }, { user, thread })
   }
 
   /** The conversation as it stands now, on every phone of the user. */
@@ -378,11 +279,9 @@ export class Threads {
 
   conversation(user: string, conversationID: string, withLast = true): WireConversation {
     const thread = threadOf(user, conversationID)
-    const view = this.view(user, thread)
-    if (thread.startsWith(TYPES.GROUP) && !view?.member) throw notAllowed('你不在该群聊中')
-    const common = this.common(thread)
-    if (!view) return this.side({ user, thread, conversation: conversationID }, common)
-    return withLast ? this.whole(view, common) : this.side(view, common)
+    const view = this.readableView(user, thread)
+    if (view && withLast) return this.describe(view)
+    return this.side(view ?? { user, thread, conversation: conversationID }, this.common(thread))
   }
 
   /** What a conversation is for everyone in it. */
@@ -407,14 +306,12 @@ export class Threads {
       peer &&
       this.db.get<{ remark: string }>(
         'select remark from chat_friend where user = ? and friend = ?',
-        user,
-        peer,
+        ...[user, peer],
       )
     const mentions = unread
       ? this.db.all<{ seq: number; kind: number }>(
           'select seq, kind from chat_mention where user = ? and thread = ?',
-          user,
-          thread,
+          ...[user, thread],
         )
       : []
     return {
@@ -428,7 +325,8 @@ export class Threads {
     }
   }
 
-  private whole(view: ViewRow, common: ReturnType<Threads['common']>): WireConversation {
+  /** A conversation with its newest message, as the user sees both. */
+  describe(view: ViewRow, common = this.common(view.thread)): WireConversation {
     const { user, thread, from_seq } = view
     const last = this.db.get<MessageRow>(
       `${messages} where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
@@ -440,8 +338,7 @@ export class Threads {
   /** A page of history, oldest first, before the message of the given id. */
   history(user: string, conversationID: string, before: string, count = pageSize) {
     const thread = threadOf(user, conversationID)
-    const view = this.view(user, thread)
-    if (conversationID.startsWith(TYPES.GROUP) && !view?.member) throw notAllowed('你不在该群聊中')
+    const view = this.readableView(user, thread)
     const end = before ? this.visibleMessage(user, before) : undefined
     if (end && end.thread !== thread) throw notFound('消息不存在')
     const limit = Math.min(Math.max(count, 1), pageSize)
@@ -459,75 +356,6 @@ export class Threads {
     }
   }
 
-  /** What happened since a phone last knew everything. The phone is live when nothing more follows. */
-  missed(phone: Phone, since: number, listSince: number): Missed {
-    const { user } = phone
-    const reset = since > this.db.version
-    if (reset || !since) {
-      phone.live = true
-      this.sendList(phone, 0)
-      return {
-        version: this.db.version,
-        more: false,
-        reset,
-        messages: [],
-        changed: [],
-        read: [],
-        removed: [],
-      }
-    }
-    const added = this.db.all<MessageRow>(
-      `${messagesOfMember} and t.last_created > ? and m.created > ? order by m.created limit ?`,
-      ...[user, since, since, missedPage],
-    )
-    const more = added.length === missedPage
-    const version = more ? added[missedPage - 1].created : this.db.version
-    const changed = this.db.all<MessageRow>(
-      `${messagesOfMember} and t.changed > ? and m.changed > ? and m.changed <= ? and m.created <= ?
-        order by m.changed`,
-      ...[user, since, since, version, since],
-    )
-    const read = this.db.all<MessageRow>(
-      `${messagesOfMember} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
-        order by m.seq desc limit ?`,
-      ...[user, since, since, version, user, readReports],
-    )
-    if (!more) {
-      phone.live = true
-      this.sendList(phone, listSince)
-    }
-    return {
-      version,
-      more,
-      reset: false,
-      messages: added.map(row => this.wire(row, user)),
-      changed: changed.map(row => this.wire(row, user)),
-      read: read.map(row => this.wire(row, user)),
-      removed: more
-        ? []
-        : this.db
-            .all<ViewRow>(
-              'select conversation from chat_view where user = ? and shown = 0 and changed > ?',
-              user,
-              listSince,
-            )
-            .map(view => view.conversation),
-    }
-  }
-
-  private sendList(phone: Phone, since: number) {
-    const views = this.db.all<ViewRow>(
-      `select v.* from chat_view v join chat_thread t on t.id = v.thread
-        where v.user = ? and v.shown = 1 and (v.changed > ? or t.changed > ?)`,
-      ...[phone.user, since, since],
-    )
-    for (let start = 0; start < views.length; start += listChunk)
-      this.phones.tellAlone(phone, {
-        event: 'conversations',
-        list: views.slice(start, start + listChunk).map(view => this.whole(view, this.common(view.thread))),
-      })
-  }
-
   // ---- Look-ups
 
   view = (user: string, thread: string) =>
@@ -541,6 +369,10 @@ export class Threads {
     if (!view?.member) throw notAllowed('你不在该群聊中')
     return view
   }
+
+  /** A conversation between two may have no view yet: nobody has written. */
+  readableView = (user: string, thread: string) =>
+    thread.startsWith(TYPES.GROUP) ? this.memberView(user, thread) : this.view(user, thread)
 
   group = (thread: string) =>
     thread.startsWith(TYPES.GROUP)

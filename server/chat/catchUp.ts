@@ -1,0 +1,78 @@
+import type { Missed } from '../../src/chat/client/protocol'
+import type { Chat } from './chat'
+import type { MessageRow, ViewRow } from './database'
+import type { Phone } from './phones'
+import { bySender, messageColumns, notDeletedBy, readReports } from './threads'
+
+const messagesAtOnce = 300
+const conversationsAtOnce = 100
+
+/** Reads from the user's conversations to their messages: few of many thousands are wanted. */
+const messages = `select ${messageColumns} from chat_view v
+  cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread ${bySender}
+  where v.user = ? and v.member = 1 and m.seq > v.from_seq and ${notDeletedBy('v.user')}`
+
+/** What happened since a phone last knew everything. Once nothing more follows, the phone is live. */
+export function catchUp(chat: Chat, phone: Phone, since: number, listSince: number): Missed {
+  const { db, threads, friends } = chat
+  const { user } = phone
+  const reset = since > db.version
+  // A phone that knows nothing gets its messages when someone looks at them.
+  if (reset || !since) {
+    goLive(chat, phone, 0)
+    return {
+      ...{ version: db.version, more: false, reset },
+      ...{ messages: [], changed: [], read: [], removed: [] },
+      applications: friends.applications(user),
+    }
+  }
+
+  const added = db.all<MessageRow>(
+    `${messages} and t.last_created > ? and m.created > ? order by m.created limit ?`,
+    ...[user, since, since, messagesAtOnce],
+  )
+  const more = added.length === messagesAtOnce
+  const version = more ? added[messagesAtOnce - 1].created : db.version
+  const changed = db.all<MessageRow>(
+    `${messages} and t.changed > ? and m.changed > ? and m.changed <= ? and m.created <= ?
+      order by m.changed`,
+    ...[user, since, since, version, since],
+  )
+  const read = db.all<MessageRow>(
+    `${messages} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
+      order by m.seq desc limit ?`,
+    ...[user, since, since, version, user, readReports],
+  )
+  const missed = {
+    ...{ version, more, reset },
+    messages: added.map(row => threads.wire(row, user)),
+    changed: changed.map(row => threads.wire(row, user)),
+    read: read.map(row => threads.wire(row, user)),
+  }
+  if (more) return { ...missed, removed: [] }
+
+  goLive(chat, phone, listSince)
+  const removed = db.all<ViewRow>(
+    'select * from chat_view where user = ? and shown = 0 and changed > ?',
+    ...[user, listSince],
+  )
+  return {
+    ...missed,
+    removed: removed.map(view => view.conversation),
+    applications: friends.applications(user),
+  }
+}
+
+/** The phone gets the conversations that have changed, and from now on hears of everything. */
+function goLive({ db, phones, threads }: Chat, phone: Phone, since: number) {
+  phone.live = true
+  const views = db.all<ViewRow>(
+    `select v.* from chat_view v join chat_thread t on t.id = v.thread
+      where v.user = ? and v.shown = 1 and (v.changed > ? or t.changed > ?)`,
+    ...[phone.user, since, since],
+  )
+  for (let start = 0; start < views.length; start += conversationsAtOnce) {
+    const list = views.slice(start, start + conversationsAtOnce).map(view => threads.describe(view))
+    phones.tellAlone(phone, { event: 'conversations', list })
+  }
+}

@@ -1,0 +1,24 @@
+import { CODE, TYPES } from '../../src/chat/client/types'
+import type { Chat } from './chat'
+import type { Phone } from './phones'
+import { ChatRefusal, notAllowed } from './refusals'
+import { groupThread, type Draft } from './threads'
+
+/** Sends what a phone's user has written, if they may. The same message sent again stays one message. */
+export function send({ threads, friends, profiles }: Chat, draft: Draft, phone: Phone) {
+  const { ID, from, to, conversationType } = draft
+  const known = threads.byId(ID)
+  if (known && known.sender !== from) throw notAllowed('消息编号已被使用')
+  if (!known) {
+    if (conversationType === TYPES.GROUP) threads.memberView(from, groupThread(to))
+    else if (!profiles.isHere(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
+    else if (friends.isBlocked(to, from)) throw new ChatRefusal(CODE.BLOCKED, '消息已发出，但被对方拒收了')
+  }
+  const row = known ?? threads.append(draft, { except: phone })
+  const view = threads.view(from, row.thread)
+  return {
+    message: threads.wire(row, from),
+    // What came a second time may no longer be the newest of its conversation.
+    conversation: view?.member ? threads.conversation(from, view.conversation, !!known) : undefined,
+  }
+}
