@@ -40,7 +40,8 @@ export function routes({ people, settings }: Services) {
           companyName: user.company?.companyName,
           deptName: user.dept?.deptName,
           postName: user.postName,
-          phoneNumber: user.phonenumber,
+          // Whoever has deleted their account can't be called.
+          phoneNumber: people.isHere(user.userCode) ? user.phonenumber : '',
         })
       })
       .post('/sys/user/v1/getAllUserList', async c => {
