@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import type { z } from 'zod'
-import type { Page } from './records'
+import type { Page } from '../src/api/records/common'
 
 /** A request that the user may not make or that can't be understood. The text is shown to the user. */
 export class Refused extends Error {

@@ -1,24 +1,63 @@
 import { randomBytes } from 'node:crypto'
+import type { Services } from './services'
 
-const lifetime = 60_000
+/** What a code stands for, by its kind. */
+interface Meanings {
+  /** The letters of a picture. */
+  captcha: string
+  sms: { phonenumber: string; code: string }
+  /** The account that a company of the choice after a WeChat sign-in opens. */
+  company: string
+  /** A WeChat identity that waits for its phone number. */
+  weChat: string
+  /** A file of the drive, for the page that shows it: an address must not carry the session's token. */
+  file: string
+}
 
-/** Short-lived codes for one use, for addresses that must not carry the session's token. */
+const minutes = 60_000
+/** How long a code holds, and how often it can be tried: a mistyped SMS code may be corrected. */
+const limits = {
+  captcha: { lifetime: 5 * minutes, tries: 1 },
+  sms: { lifetime: 5 * minutes, tries: 5 },
+  company: { lifetime: 5 * minutes, tries: 1 },
+  weChat: { lifetime: 10 * minutes, tries: 1 },
+  file: { lifetime: minutes, tries: 1 },
+}
+
+/** Short-lived proofs, each good for one use. */
 export class Codes {
-  private readonly open = new Map<string, { value: unknown; until: number }>()
-
-  constructor(private readonly now: () => number) {}
-
-  /** A code that leads back to the value once. */
-  give(value: unknown) {
-    for (const [code, { until }] of this.open) if (until <= this.now()) this.open.delete(code)
-    const code = randomBytes(24).toString('base64url')
-    this.open.set(code, { value, until: this.now() + lifetime })
-    return code
+  constructor(private readonly services: Pick<Services, 'db' | 'now'>) {
+    services.db.exec(`create table if not exists one_time_codes (
+      id text primary key, kind text not null, meaning text not null, tries integer not null, expires integer not null
+    )`)
   }
 
-  take<T>(code = '') {
-    const given = this.open.get(code)
-    this.open.delete(code)
-    return given && given.until > this.now() ? (given.value as T) : undefined
+  give<Kind extends keyof Meanings>(kind: Kind, meaning: Meanings[Kind]) {
+    const { db, now } = this.services
+    const { lifetime, tries } = limits[kind]
+    const id = randomBytes(18).toString('base64url')
+    db.prepare('delete from one_time_codes where expires <= ?').run(now())
+    db.prepare('insert into one_time_codes (id, kind, meaning, tries, expires) values (?, ?, ?, ?, ?)').run(
+      ...[id, kind, JSON.stringify(meaning), tries, now() + lifetime],
+    )
+    return id
+  }
+
+  /** Uses a code up and tells what it stood for; nothing when it is unknown, over, or does not fit. */
+  take<Kind extends keyof Meanings>(
+    kind: Kind,
+    id: string,
+    fits: (meaning: Meanings[Kind]) => boolean = () => true,
+  ): Meanings[Kind] | undefined {
+    const { db, now } = this.services
+    const row = db
+      .prepare('select meaning, tries from one_time_codes where id = ? and kind = ? and expires > ?')
+      .get(id, kind, now()) as { meaning: string; tries: number } | undefined
+    if (!row) return
+    const meaning = JSON.parse(row.meaning) as Meanings[Kind]
+    const right = fits(meaning)
+    if (right || row.tries <= 1) db.prepare('delete from one_time_codes where id = ?').run(id)
+    else db.prepare('update one_time_codes set tries = tries - 1 where id = ?').run(id)
+    return right ? meaning : undefined
   }
 }

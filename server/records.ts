@@ -1,4 +1,5 @@
 import type Database from 'libsql'
+import type { Page } from '../src/api/records/common'
 
 /** What every record carries beside its own fields. */
 export interface Kept {
@@ -21,12 +22,6 @@ export interface Filter<T> {
   oldestFirst?: boolean
 }
 
-/** One page of a list with the number of all its records. */
-export interface Page<T> {
-  list: T[]
-  total: number
-}
-
 interface Row {
   id: string
   company: string
@@ -43,13 +38,21 @@ export function newId() {
   return String(lastId)
 }
 
-/** The slice of a list that a request's `pageNum` and `pageSize` ask for. */
-export function pageOf<T>(
-  all: T[],
-  { pageNum, pageSize }: { pageNum?: unknown; pageSize?: unknown },
-): Page<T> {
+/** Which page of a list a request asks for. */
+export interface PageQuery {
+  pageNum?: unknown
+  pageSize?: unknown
+}
+
+/** Where the page begins in the list, and how many records it holds at the most. */
+export function placeOf({ pageNum, pageSize }: PageQuery) {
   const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || 10, 1), 500)
   const start = (Math.max(Math.trunc(Number(pageNum)) || 1, 1) - 1) * size
+  return { start, size }
+}
+
+export function pageOf<T>(all: T[], query: PageQuery): Page<T> {
+  const { start, size } = placeOf(query)
   return { list: all.slice(start, start + size), total: all.length }
 }
 
@@ -126,7 +129,7 @@ export class Records<T extends object> {
     return this.list(filter)[0]
   }
 
-  page(query: { pageNum?: unknown; pageSize?: unknown }, filter: Filter<T> = {}) {
+  page(query: PageQuery, filter: Filter<T> = {}) {
     return pageOf(this.list(filter), query)
   }
 }

@@ -43,6 +43,7 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
   server.on('request', dev ? await developing(company, server) : built(company))
   attach(server)
   const ticking = setInterval(() => services.agenda.run(), 10_000)
+  // The server's own `closeAllConnections` leaves out those that have become sockets.
   const connections = new Set<Socket>()
   server.on('connection', connection => {
     connections.add(connection)

@@ -23,7 +23,7 @@ export interface Services {
   agenda: Agenda
   people: People
   sessions: Sessions
-  /** For the pages that the app opens in its web view. */
+  /** Proofs for one use. */
   codes: Codes
   /** The chat service. `chat.notify` puts a business notice into a conversation. */
   chat: Chat
@@ -58,5 +58,6 @@ export function openServices({
   const push = new PushService(now)
   const chat = new Chat({ db, people, push, now }, secret)
   const agenda = new Agenda(db, now)
-  return { db, settings, now, agenda, people, sessions, chat, push, codes: new Codes(now), files, fresh }
+  const codes = new Codes({ db, now })
+  return { db, settings, now, agenda, people, sessions, codes, chat, push, files, fresh }
 }

@@ -71,7 +71,7 @@ export function routes(services: Services) {
     .get('/system/list/editFile', c => {
       const { fileid = '' } = c.req.query()
       if (rightOn(fileid, c.get('user')) === null) throw new Refused('文件不存在')
-      return ok(c, `${serverAddress(settings, c.req)}/webView/file?code=${codes.give(fileid)}`)
+      return ok(c, `${serverAddress(settings, c.req)}/webView/file?code=${codes.give('file', fileid)}`)
     })
 }
 
@@ -94,7 +94,7 @@ const size = (bytes: number) =>
 export function pages(services: Services) {
   const files = cloudFiles(services)
   return new Hono().get('/webView/file', c => {
-    const file = files.get(services.codes.take<string>(c.req.query('code')) ?? '')
+    const file = files.get(services.codes.take('file', c.req.query('code') ?? '') ?? '')
     const address = file && addressOf(file)
     return c.html(
       html`<!doctype html>

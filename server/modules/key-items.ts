@@ -1,4 +1,4 @@
-import { Hono } from 'hono'
+import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { KeyItem } from '../../src/api/records/keyItems'
 import { formatDate } from '../../src/app/dates'
@@ -40,10 +40,15 @@ export function routes({ db, now }: Services) {
     createTime: formatDate(createdAt),
   })
 
-  function mine(itemId: string, userId: string) {
+  function mine(c: Context<CompanyEnv>, itemId: string) {
     const item = keyItems.get(itemId)
-    if (item?.createId !== userId) throw new Refused('该重点事项不存在')
+    if (item?.createId !== c.get('user').userId) throw new Refused('该重点事项不存在')
     return item
+  }
+
+  function change(c: Context<CompanyEnv>, itemId: string, fields: Partial<Kept>) {
+    keyItems.change(mine(c, itemId).id, fields)
+    return ok(c)
   }
 
   return new Hono<CompanyEnv>()
@@ -63,7 +68,7 @@ export function routes({ db, now }: Services) {
       const { list, total } = pageOf(items, page)
       return ok(c, { list: list.map(show), total })
     })
-    .get('/marked/key/v1/getkeyinfo/:id', c => ok(c, show(mine(c.req.param('id'), c.get('user').userId))))
+    .get('/marked/key/v1/getkeyinfo/:id', c => ok(c, show(mine(c, c.req.param('id')))))
     .get('/marked/key/v1/groupByStatus', c => {
       const items = keyItems.list({ owner: c.get('user').userId })
       const count = (status: number) => items.filter(item => item.status === status).length
@@ -91,25 +96,16 @@ export function routes({ db, now }: Services) {
       return ok(c, keyItems.insert(kept, { company: companyId, owner: userId, at: now() }).id)
     })
     .put('/marked/key/v1/updateStatus', async c => {
-      const change = await body(c, z.object({ id, status: z.literal([1, 2, 3]) }))
-      mine(change.id, c.get('user').userId)
-      keyItems.change(change.id, { status: change.status })
-      return ok(c)
+      const item = await body(c, z.object({ id, status: z.literal([1, 2, 3]) }))
+      return change(c, item.id, { status: item.status })
     })
     .put('/marked/key/v1/istop', async c => {
-      const change = await body(c, z.object({ id, operation: z.literal([1, 2]) }))
-      mine(change.id, c.get('user').userId)
-      keyItems.change(change.id, { isTop: change.operation === 1 ? 1 : 0 })
-      return ok(c)
+      const item = await body(c, z.object({ id, operation: z.literal([1, 2]) }))
+      return change(c, item.id, { isTop: item.operation === 1 ? 1 : 0 })
     })
     .put('/marked/key/v1/modifypriority', async c => {
-      const change = await body(c, z.object({ id, priority }))
-      mine(change.id, c.get('user').userId)
-      keyItems.change(change.id, { priority: change.priority })
-      return ok(c)
+      const item = await body(c, z.object({ id, priority }))
+      return change(c, item.id, { priority: item.priority })
     })
-    .delete('/marked/key/v1/remove/:id', c => {
-      const { id } = mine(c.req.param('id'), c.get('user').userId)
-      return ok(c, keyItems.remove(id))
-    })
+    .delete('/marked/key/v1/remove/:id', c => ok(c, keyItems.remove(mine(c, c.req.param('id')).id)))
 }

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import type { ParcelTracking } from '../../src/components/plainPages/parcel'
+import type { ParcelTracking } from '../../src/api/records/service'
 import { body, ok } from '../answers'
 import { Records } from '../records'
 import { sampleParcels } from '../seed/parcels'

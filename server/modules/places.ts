@@ -15,7 +15,7 @@ const farAway = 200
 const kilometresPerDegree = 111
 
 /** The nearest city of the dictionary, and the position itself in place of a street. */
-export function roughAddress({ latitude, longitude }: Position): Address {
+function roughAddress({ latitude, longitude }: Position): Address {
   const away = ({ lat, lng }: { lat: number; lng: number }) =>
     kilometresPerDegree * Math.hypot(lat - latitude, (lng - longitude) * Math.cos((latitude * Math.PI) / 180))
   const [nearest] = regions

@@ -7,7 +7,6 @@ import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 import { drawCaptcha } from '../sign-in/captcha'
-import { OneTimeCodes } from '../sign-in/oneTimeCodes'
 import { decryptPassword, publicKey } from '../sign-in/passwordKey'
 import { SmsCodes } from '../sign-in/smsCodes'
 import { weChatIdOf } from '../sign-in/weChat'
@@ -30,8 +29,7 @@ const offeredForm = z.object({ clientId: text })
 const switchForm = z.object({ companyId: z.coerce.string() })
 
 export function openRoutes(services: Services) {
-  const { people, sessions, settings } = services
-  const codes = new OneTimeCodes(services)
+  const { people, sessions, codes, settings } = services
   const sms = new SmsCodes(services)
 
   const companyOf = ({ companyId }: Stored<Account>) => ({
@@ -62,17 +60,19 @@ export function openRoutes(services: Services) {
     )
     .post('/login', async c => {
       const { username, password, code, uuid, loginType, companyId } = await body(c, loginForm)
-      const bySms = loginType === 2
-      if (bySms) sms.check(username, code, uuid)
-      else if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
-        throw new Refused('图片验证码错误或已失效')
+      const chosen = (accounts: Stored<Account>[]) =>
+        accounts.find(account => !companyId || account.companyId === companyId)
 
-      const accounts = bySms ? people.accountsOfPhone(username) : people.accountsNamed(username)
-      const account = companyId ? accounts.find(account => account.companyId === companyId) : accounts[0]
-      if (bySms) {
+      if (loginType === 2) {
+        sms.check(username, code, uuid)
+        const account = chosen(people.accountsOfPhone(username))
         if (!account) throw new Refused('该手机号尚未注册')
         return ok(c, sessions.start(account.id))
       }
+
+      if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
+        throw new Refused('图片验证码错误或已失效')
+      const account = chosen(people.accountsNamed(username))
       const typed = await decryptPassword(password)
       if (!account || !typed || !passwordFits(typed, people.persons.get(account.personId)!.password))
         throw new Refused('账号或密码错误')

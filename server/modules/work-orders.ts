@@ -1,9 +1,8 @@
-import { Hono } from 'hono'
+import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import { periodProblem, repetitionProblem } from '../../src/features/work-orders/workOrderForm'
 import { body, ok, Refused } from '../answers'
 import type { CompanyEnv, Services } from '../services'
-import { seedWorkOrders } from '../work-orders/seed'
 import { WorkOrders, type Order } from '../work-orders/workOrders'
 
 const id = z.coerce.string().min(1).max(64)
@@ -99,120 +98,97 @@ const report = z.object({
   voucher: files,
 })
 const stars = z.coerce.number().int().min(1).max(5)
-const scores = z.object({ qualityScore: stars, responseSpeed: stars, resourceful: stars })
+const scores = z.object({
+  workOrderDetailPrincipalId: id,
+  ...{ qualityScore: stars, responseSpeed: stars, resourceful: stars },
+})
+
+const me = (c: Context<CompanyEnv>) => c.get('user').userId
 
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
   const orders = new WorkOrders(services)
 
   /** All or nothing; what is due at once happens at once. */
-  function change<T>(work: () => T) {
-    const result = services.db.transaction(work)()
+  function change(c: Context, work: () => unknown) {
+    const answer = services.db.transaction(work)()
     services.agenda.run()
-    return result
+    return ok(c, answer)
   }
 
   return new Hono<CompanyEnv>()
-    .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(c.get('user').userId, c.req.query())))
-    .get('/workOrder/getWorkOrderStatisticsForStatus', c =>
-      ok(c, orders.counts(c.get('user').userId, c.req.query())),
-    )
-    .get('/workOrder/workOrderDetailCount', c =>
-      ok(c, orders.counts(c.get('user').userId, c.req.query()).total),
-    )
+    .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(me(c), c.req.query())))
+    .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), c.req.query())))
+    .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), c.req.query()).total))
     .get('/workOrder/getWorkOrderShowTypeTotal', c => {
-      const count = (showType: string) => orders.counts(c.get('user').userId, { ...c.req.query(), showType })
+      const count = (showType: string) => orders.counts(me(c), { ...c.req.query(), showType })
       return ok(c, { initiator: count('1'), principal: count('2'), carbon: { total: count('3').total } })
     })
-    .get('/workOrder/queryByWorkOrderDetailId/:id', c => {
-      const { userId } = c.get('user')
-      return ok(c, orders.show(userId, orders.find(userId, c.req.param('id'))))
-    })
-    .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.order(c.get('user').userId, c.req.param('id'))))
+    .get('/workOrder/queryByWorkOrderDetailId/:id', c =>
+      ok(c, orders.show(me(c), orders.find(me(c), c.req.param('id')))),
+    )
+    .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.order(me(c), c.req.param('id'))))
     .get('/workOrder/queryTransferByWorkOrderDetailPrincipalId/:id', c =>
-      ok(c, orders.transfers(c.get('user').userId, c.req.param('id'))),
+      ok(c, orders.transfers(me(c), c.req.param('id'))),
     )
     .get('/workOrder/queryByWorkOrderDetailPrincipalId/:id', c =>
-      ok(c, orders.reports(c.get('user').userId, c.req.param('id'))),
+      ok(c, orders.reports(me(c), c.req.param('id'))),
     )
     .post('/workOrder/insertByAddBo', async c => {
       const form = checked(await body(c, order))
-      return ok(
-        c,
-        change(() => orders.create(c.get('user').userId, form)),
-      )
+      return change(c, () => orders.create(me(c), form))
     })
     .put('/workOrder/updateByWorkOrder', async c => {
       const { workOrderId, ...form } = await body(c, order.extend({ workOrderId: id }))
-      change(() => orders.update(c.get('user').userId, workOrderId, checked(form)))
-      return ok(c)
+      return change(c, () => orders.update(me(c), workOrderId, checked(form)))
     })
     .put('/workOrder/modifyToWorkOrder', async c => {
-      const { userId } = c.get('user')
       const { workOrderDetailId, workOrderId, type, startTime, endTime, ...content } = await body(c, edited)
       if (type) refuseFor(periodProblem({ startTime, endTime }))
-      change(() =>
+      return change(c, () =>
         type
-          ? orders.convert(userId, workOrderDetailId, content, { startTime, endTime })
-          : orders.edit(userId, workOrderDetailId, content, !!workOrderId),
+          ? orders.convert(me(c), workOrderDetailId, content, { startTime, endTime })
+          : orders.edit(me(c), workOrderDetailId, content, !!workOrderId),
       )
-      return ok(c)
     })
     .post('/workOrder/modifyWorkOrderCycle', async c => {
       const { workOrderDetailId, ...times } = await body(c, z.object({ workOrderDetailId: id, ...period }))
       refuseFor(periodProblem(times))
-      change(() => orders.changePeriod(c.get('user').userId, workOrderDetailId, times))
-      return ok(c)
+      return change(c, () => orders.changePeriod(me(c), workOrderDetailId, times))
     })
-    .put('/workOrder/markEmphasis/:id', c => {
-      change(() => orders.mark(c.get('user').userId, c.req.param('id'), true))
-      return ok(c)
-    })
-    .put('/workOrder/deEmphasis/:id', c => {
-      change(() => orders.mark(c.get('user').userId, c.req.param('id'), false))
-      return ok(c)
-    })
-    .delete('/workOrder/delTWorkOrderDetail/:id', c => {
-      change(() => orders.remove(c.get('user').userId, c.req.param('id')))
-      return ok(c)
-    })
-    .delete('/workOrder/delTWorkOrder/:id', c => {
-      change(() => orders.removeOrder(c.get('user').userId, c.req.param('id')))
-      return ok(c)
-    })
+    .put('/workOrder/markEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), true)))
+    .put('/workOrder/deEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), false)))
+    .delete('/workOrder/delTWorkOrderDetail/:id', c =>
+      change(c, () => orders.remove(me(c), c.req.param('id'))),
+    )
+    .delete('/workOrder/delTWorkOrder/:id', c =>
+      change(c, () => orders.removeOrder(me(c), c.req.param('id'))),
+    )
     .post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', async c => {
       const { workOrderDetailId, type, principalIds } = await body(c, people)
-      change(() =>
+      return change(c, () =>
         type === 1
-          ? orders.addPrincipals(c.get('user').userId, workOrderDetailId, principalIds)
-          : orders.removePrincipals(c.get('user').userId, workOrderDetailId, principalIds),
+          ? orders.addPrincipals(me(c), workOrderDetailId, principalIds)
+          : orders.removePrincipals(me(c), workOrderDetailId, principalIds),
       )
-      return ok(c)
     })
     .put('/workOrder/workOrderDetailPrincipalTransfer', async c => {
       const { workOrderDetailPrincipalId, newPrincipal, isPerpetual } = await body(c, transfer)
-      change(() =>
-        orders.transfer(c.get('user').userId, workOrderDetailPrincipalId, newPrincipal, isPerpetual === 2),
+      return change(c, () =>
+        orders.transfer(me(c), workOrderDetailPrincipalId, newPrincipal, isPerpetual === 2),
       )
-      return ok(c)
     })
     .put('/workOrder/addPrincipalSchedule', async c => {
       const { workOrderDetailPrincipalId, ...progress } = await body(c, report)
-      change(() => orders.report(c.get('user').userId, workOrderDetailPrincipalId, progress))
-      return ok(c)
+      return change(c, () => orders.report(me(c), workOrderDetailPrincipalId, progress))
     })
     .put('/workOrder/workOrderDetailPrincipalScore', async c => {
-      const { workOrderDetailPrincipalId, ...given } = await body(
-        c,
-        scores.extend({ workOrderDetailPrincipalId: id }),
-      )
-      change(() => orders.score(c.get('user').userId, workOrderDetailPrincipalId, given))
-      return ok(c)
+      const { workOrderDetailPrincipalId, ...given } = await body(c, scores)
+      return change(c, () => orders.score(me(c), workOrderDetailPrincipalId, given))
     })
-    .put('/workOrder/workOrderDetailPrincipalCancel/:id', c => {
-      change(() => orders.cancel(c.get('user').userId, c.req.param('id')))
-      return ok(c)
-    })
+    .put('/workOrder/workOrderDetailPrincipalCancel/:id', c =>
+      change(c, () => orders.cancel(me(c), c.req.param('id'))),
+    )
 }
 
-export const seed = (services: Services) => seedWorkOrders(services)
+export { seedWorkOrders as seed } from '../work-orders/seed'

@@ -3,29 +3,25 @@ import { isPhoneNumber } from '../../src/features/sign-in/rules'
 import { Refused } from '../answers'
 import type { Services } from '../services'
 import { isLoopback } from '../settings'
-import { OneTimeCodes } from './oneTimeCodes'
 import { publicKey } from './passwordKey'
 
 /** Codes that show who holds a phone number. */
 export class SmsCodes {
-  private readonly codes: OneTimeCodes
-
-  constructor(private readonly services: Services) {
-    this.codes = new OneTimeCodes(services)
-  }
+  constructor(private readonly services: Pick<Services, 'settings' | 'codes'>) {}
 
   /** There is no line to a phone network: the code shows on the console of the machine it is meant for. */
   async send(phonenumber: string) {
-    const { settings } = this.services
+    const { settings, codes } = this.services
     if (!isPhoneNumber(phonenumber)) throw new Refused('手机号格式不正确')
     if (!isLoopback(settings)) throw new Refused('短信服务未开通，请联系管理员')
     const code = settings.fixedCode ?? String(randomInt(100_000, 1_000_000))
     if (!settings.fixedCode) console.log(`${phonenumber} 的验证码：${code}`)
-    return { msg: '验证码已发送', uuid: this.codes.give('sms', { phonenumber, code }), pk: await publicKey() }
+    return { msg: '验证码已发送', uuid: codes.give('sms', { phonenumber, code }), pk: await publicKey() }
   }
 
   check(phonenumber: string, code: string, uuid: string) {
-    const fits = this.codes.take('sms', uuid, sent => sent.phonenumber === phonenumber && sent.code === code)
-    if (!fits) throw new Refused('验证码错误或已失效')
+    const { codes } = this.services
+    if (!codes.take('sms', uuid, sent => sent.phonenumber === phonenumber && sent.code === code))
+      throw new Refused('验证码错误或已失效')
   }
 }

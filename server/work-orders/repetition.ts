@@ -20,7 +20,8 @@ export interface Occasion {
   endTime: string
 }
 
-const dayAfter = (day: Date, days = 1) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + days)
+export const dayAfter = (day: Date, days = 1) =>
+  new Date(day.getFullYear(), day.getMonth(), day.getDate() + days)
 
 /** A day that the month lacks is its last day. */
 function dayOfMonth(year: number, month: number, date: number) {

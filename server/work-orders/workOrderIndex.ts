@@ -1,6 +1,6 @@
 import type Database from 'libsql'
 import type { WorkOrderStatus, WorkOrderStatusCounts } from '../../src/api/records/workOrders'
-import type { Stored } from '../records'
+import { placeOf, type Stored } from '../records'
 import { statusOfAll, statusOfPart } from './status'
 import type { Occurrence } from './workOrders'
 
@@ -80,8 +80,7 @@ export class WorkOrderIndex {
     const { condition, values } = this.filter(me, query)
     const wanted = query.status ? ` and ${statusNow} = ?` : ''
     if (wanted) values.push(now, Number(query.status))
-    const size = Math.min(Math.max(Math.trunc(Number(query.pageSize)) || 10, 1), 500)
-    const start = (Math.max(Math.trunc(Number(query.pageNum)) || 1, 1) - 1) * size
+    const { start, size } = placeOf(query)
     const from = `from work_order_role where ${condition}${wanted}`
     const { total } = this.db.prepare(`select count(*) as total ${from}`).get(...values) as { total: number }
     const rows = this.db

@@ -11,7 +11,7 @@ import type { Chat } from '../chat/chat'
 import { newId, Records, type Stored } from '../records'
 import type { Services } from '../services'
 import { reminderTime } from './reminders'
-import { nextOccasion, occasionOfDay, type Occasion, type Schedule } from './repetition'
+import { dayAfter, nextOccasion, occasionOfDay, type Occasion, type Schedule } from './repetition'
 import { statusAt, statusOfAll, statusOfPart, type Work } from './status'
 import { WorkOrderIndex } from './workOrderIndex'
 
@@ -109,7 +109,7 @@ type Needs = Pick<Services, 'db' | 'people' | 'now' | 'agenda'> & {
 export class WorkOrders {
   private readonly orders
   private readonly occurrences
-  readonly index
+  private readonly index
 
   constructor(private readonly services: Needs) {
     const { db, agenda } = services
@@ -292,10 +292,9 @@ export class WorkOrders {
   }
 
   remove(me: string, id: string) {
-    const { workOrderId, isRepetition } = this.own(me, id)
+    const { isRepetition } = this.own(me, id)
     if (isRepetition === 1) this.removeOrder(me, id)
     else this.forget(id)
-    return workOrderId
   }
 
   /** Removes the work order with everything that came of it. */
@@ -429,7 +428,7 @@ export class WorkOrders {
   private plan(order: Stored<KeptOrder>, from: number) {
     if (order.isRepetition === 1) return
     let day = new Date(from)
-    if (order.lastDay >= formatDate(day, 'YYYY-MM-DD')) day = dayAfter(order.lastDay)
+    if (order.lastDay >= formatDate(day, 'YYYY-MM-DD')) day = dayAfter(timeToDate(order.lastDay)!)
     const next = nextOccasion(order, day)
     this.services.agenda.set('work-order', order.id, next && timeToDate(next.day)!.getTime())
   }
@@ -513,9 +512,4 @@ export class WorkOrders {
       if (person) chat.notify({ to: person.userCode, description: 'workOrder_remind', data, text })
     }
   }
-}
-
-function dayAfter(day: string) {
-  const date = timeToDate(day)!
-  return new Date(date.getFullYear(), date.getMonth(), date.getDate() + 1)
 }

@@ -19,20 +19,23 @@ export interface ServiceProvider {
   avatar: string
 }
 
-/** A parcel that someone follows. */
+/** A parcel as its card in the chat knows it. */
 export interface ParcelQuery {
   logisticCode: string
   phonenumber: string
+  /** The courier company. */
   code: string
   expriessName: string
   remark?: string
+  /** Who shared it. */
   createBy: string
 }
 
 export interface ParcelTracking {
-  /** 500: the query failed, and `message` says why. */
-  returnCode?: number
+  /** 500: the courier company gave no answer, and `message` says why. */
+  returnCode?: number | string
   message?: string
-  state: number | string
-  data: { context: string; time: string }[]
+  state?: number | string
+  /** The latest first. */
+  data?: { context: string; time: string }[]
 }

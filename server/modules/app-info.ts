@@ -1,12 +1,12 @@
 import { Hono } from 'hono'
 import { ok } from '../answers'
-import { banners, drawBanner } from '../service/banners'
-import { privacyPolicy } from '../service/privacyPolicy'
+import { banners, drawBanner } from '../app-info/banners'
+import { privacyPolicy } from '../app-info/privacyPolicy'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
 /** Whether a version such as "2.10.0" is newer than another. */
-export function isNewer(version: string, than: string) {
+function isNewer(version: string, than: string) {
   const [one, other] = [version, than].map(text => text.split('.').map(Number))
   const index = one.findIndex((part, index) => part !== (other[index] ?? 0))
   return index >= 0 && one[index] > (other[index] ?? 0)
