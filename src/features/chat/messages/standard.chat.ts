@@ -1,4 +1,6 @@
+import { $t } from '@/app/notices'
 import { copyText } from '@/platform/clipboard'
+import { isAndroid } from '@/platform/system'
 import { TYPES } from '@/chat/client/types'
 import type { ChatExtension } from '../extensions'
 import AudioMessage from './AudioMessage.vue'
@@ -8,6 +10,13 @@ import ImageMessage from './ImageMessage.vue'
 import TextMessage from './TextMessage.vue'
 import VideoMessage from './VideoMessage.vue'
 import { handleTextAudio } from './voice'
+
+/** Android says by itself that something was copied. */
+const copy = (text: string) =>
+  copyText(text).then(
+    () => isAndroid || $t('已复制'),
+    () => $t('复制失败'),
+  )
 
 /** What every chat can show, and what the list itself offers for a message. */
 export const chat: ChatExtension = {
@@ -25,7 +34,7 @@ export const chat: ChatExtension = {
       name: '复制',
       order: 3,
       shows: ({ type }) => type === TYPES.TEXT,
-      run: message => message.type === TYPES.TEXT && copyText(message.payload.text),
+      run: message => message.type === TYPES.TEXT && copy(message.payload.text),
     },
     {
       key: 'chengeVioceToText',
