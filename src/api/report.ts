@@ -2,7 +2,7 @@ import type { Id, Page } from './records/common'
 import type { QuestionForm, QuestionFormResult, ReportDefaults, WorkReport } from './records/reports'
 import { get, path, post, put } from './request'
 import { TYPES } from '@/chat/client/types'
-import { timSendCustom } from '@/chat/session'
+import { timSendCustom } from '@/chat/sending'
 
 export const getReportList = (form: object) => post<Page<WorkReport>>('/report-logic/report/v1/list', form)
 /** What a new report starts with. */

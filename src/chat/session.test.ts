@@ -5,14 +5,9 @@ import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { pinia } from '@/stores/session'
 import { CODE, EVENT, TYPES } from './client/types'
-import {
-  createTim,
-  destroyChat,
-  imSendMessage,
-  isCheckFriend,
-  refreshChatList,
-  timSendCustom,
-} from './session'
+import { refreshChatList } from './conversations'
+import { imSendMessage, isCheckFriend, timSendCustom } from './sending'
+import { createTim, destroyChat } from './session'
 
 /** A chat client that does what the test tells it. */
 class FakeClient {

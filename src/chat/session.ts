@@ -4,12 +4,8 @@ import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { chatService } from './client'
 import { CODE, EVENT, type ChatFailure } from './client/types'
-import { updateConversationList, updateFriendApplication } from './conversations'
+import { onRouter, updateConversationList, updateFriendApplication } from './conversations'
 import { announceLogin, currentClient, replaceClient } from './current'
-
-export * from './conversations'
-export { chatClient, onChat } from './current'
-export * from './sending'
 
 /** Begins the chat of a session record, as its user unless `userCode` names another. */
 export async function createTim(
@@ -24,6 +20,7 @@ export async function createTim(
   client.on(EVENT.FRIEND_LIST_UPDATED, updateConversationList)
   client.on(EVENT.FRIEND_APPLICATION_LIST_UPDATED, updateFriendApplication)
   client.on(EVENT.SIGNATURE_EXPIRED, renewSession)
+  onRouter()
   replaceClient(client)
   store.setTimLogin(false)
   store.setTimSDKReady(false)

@@ -3,9 +3,6 @@ import { companyChat } from './companyChat'
 import { completeAddress } from './messages'
 import type { ChatService } from './types'
 
-export * from './types'
-export { groupTipText } from './messages'
-
 /** In the background: the message itself shows that it is on its way. */
 async function uploadRecording({ file }: Recording) {
   const { storeFile } = await import('@/app/upload')

@@ -10,7 +10,7 @@ import {
 } from 'vue'
 import { keepForReload, onBack, onHide, onShow, usePage } from '@/app/pageStack'
 import { TYPES, type Conversation, type ConversationType, type GroupMember } from '@/chat/client/types'
-import { chatClient, onChat } from '@/chat/session'
+import { chatClient, onChat } from '@/chat/current'
 import { isForeground, onForeground } from '@/platform/network'
 import { useChatStore } from '@/stores/chat'
 import type { ChatScreenOptions } from './chatPages'

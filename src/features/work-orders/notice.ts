@@ -1,6 +1,7 @@
 import type { WorkOrderDetail } from '@/api/records/workOrders'
 import { TYPES } from '@/chat/client/types'
-import { chatClient, imSendMessage } from '@/chat/session'
+import { chatClient } from '@/chat/current'
+import { imSendMessage } from '@/chat/sending'
 
 /** The record that the notice is about; `principal` is the person whose part changed. */
 type Subject = Partial<Pick<WorkOrderDetail, 'title' | 'workOrderDetailId' | 'initiator'>> & {

@@ -1,6 +1,6 @@
 import { computed, inject, markRaw, provide, reactive, type InjectionKey } from 'vue'
-import { tellRefusal } from '@/chat/sending'
-import { chatClient, imSendMessage, onChat } from '@/chat/session'
+import { chatClient, onChat } from '@/chat/current'
+import { imSendMessage, tellRefusal } from '@/chat/sending'
 import type { ChatClient, ChatMessage } from '@/chat/client/types'
 import type { Recording } from '@/platform/recorder'
 import { useRootStore } from '@/stores/root'

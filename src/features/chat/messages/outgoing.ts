@@ -1,6 +1,6 @@
 import { effectScope, shallowRef, watch, type ShallowRef } from 'vue'
 import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
-import { onChat } from '@/chat/session'
+import { onChat } from '@/chat/current'
 import { useRootStore } from '@/stores/root'
 
 let shared: ShallowRef<ChatMessage[]> | undefined

@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/types'
-import { chatClient, imSendMessage, onChat, tellRefusal } from '@/chat/session'
+import { chatClient, onChat } from '@/chat/current'
+import { imSendMessage, tellRefusal } from '@/chat/sending'
 import { useRootStore } from '@/stores/root'
 import { blackForward } from './businessNotices'
 import {

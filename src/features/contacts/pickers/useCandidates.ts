@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { candidatesOf } from '@/app/candidates'
 import type { Friend } from '@/chat/client/types'
-import { chatClient } from '@/chat/session'
+import { chatClient } from '@/chat/current'
 import { useOrganizationStore } from '@/stores/organization'
 
 /** Colleagues and friends: whom the phone knows already at once, the others as soon as they have come. */

@@ -1,7 +1,7 @@
 import { markRaw, shallowRef, watch } from 'vue'
 import { candidatesOf } from '@/app/candidates'
 import type { Friend } from '@/chat/client/types'
-import { chatClient, onChat } from '@/chat/session'
+import { chatClient, onChat } from '@/chat/current'
 import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
 
