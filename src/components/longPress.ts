@@ -18,7 +18,8 @@ function noTap(event: Event) {
   heedTaps()
 }
 const heedTaps = () => window.removeEventListener('click', noTap, true)
-function ignoreTap() {
+/** For whatever is held: lifting the finger, now on the screen, will be no tap. */
+export function ignoreTap() {
   window.addEventListener('click', noTap, true)
   window.addEventListener('pointerdown', heedTaps, { capture: true, once: true })
 }
