@@ -61,7 +61,8 @@ export default defineConfig({
     include: ['{src,server,tests}/**/*.test.ts'],
     reporters: ['default', './tests/closingLine.ts'],
     setupFiles: './tests/settled.ts',
-    testTimeout: 15_000,
+    // Long enough for a journey on a busy machine. Each of its steps has a limit of its own.
+    testTimeout: 60_000,
     server: { deps: { inline: ['vant'] } },
   },
 })

@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import type { WebSocket } from 'ws'
 import { pushAlias, type NoticeExtras, type PushNotice } from '../src/api/records/push'
-import type { WireAnswer } from '../src/chat/client/protocol'
+import type { LineAnswer } from '../src/platform/line'
 
 /** A phone that lost its line gets what it missed for this long. */
 const keptFor = 10 * 60_000
 /** Phones show no more of a text. */
 const longestText = 200
 
-/** The words of the chat's connections. */
-export const tell = (phone: WebSocket, item: PushNotice | WireAnswer) =>
+/** In the words that phones understand on every line. */
+export const tell = (phone: WebSocket, item: PushNotice | LineAnswer) =>
   phone.send(JSON.stringify({ items: [item] }))
 
 /** The phones that can be reached, by the alias of whoever is signed in there. */

@@ -87,7 +87,7 @@ const idsAs = (id: string) =>
 const textsOf = (value: unknown): string[] =>
   value && typeof value === 'object' ? Object.values(value).flatMap(textsOf) : [String(value)]
 
-it('keeps each company to itself', { timeout: 120_000 }, async () => {
+it('keeps each company to itself', async () => {
   const rowsWhere = (condition: string, ...values: string[]) =>
     db.prepare(`select id, kind, data from records where ${condition} order by id`).all(...values) as Row[]
   const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id

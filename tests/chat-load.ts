@@ -8,7 +8,7 @@ import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
-import type { companyChat } from '@/chat/client/companyChat'
+import type { CompanyChat } from '@/chat/client/companyChat'
 import type { ChatMessage } from '@/chat/client/types'
 import { openServices } from '../server/services'
 import { settings } from '../server/settings'
@@ -61,7 +61,7 @@ function hire(data: string, count: number) {
 const pick = <Item>(items: Item[]) => items[Math.floor(Math.random() * items.length)]
 
 export async function chatLoad(
-  service: typeof companyChat,
+  Client: typeof CompanyChat,
   { clients, messages, seconds }: Record<'clients' | 'messages' | 'seconds', number>,
 ) {
   await actAsBrowser()
@@ -75,7 +75,7 @@ export async function chatLoad(
       const line = await shakyLine(port)
       const address = `ws://127.0.0.1:${line.port}/api/chat`
       const timing = { beat: 1000, firstRetry: 50, longestRetry: 1000 }
-      const client = service({ address, timing }).create()
+      const client = new Client({ address, timing })
       const received: ChatMessage[] = []
       client.on('messageReceived', ({ data }) => received.push(...data))
       await client.login(account)
@@ -170,11 +170,11 @@ if (process.argv[1] === import.meta.filename) {
   // The client is built with Vite's settings.
   const { runnerImport } = await import('vite')
   const source = join(import.meta.dirname, '../src')
-  const { module } = await runnerImport<{ companyChat: typeof companyChat }>(
+  const { module } = await runnerImport<{ CompanyChat: typeof CompanyChat }>(
     join(source, 'chat/client/companyChat.ts'),
     { resolve: { alias: { '@': source } } },
   )
-  const result = await chatLoad(module.companyChat, { clients: 50, messages: 10_000, seconds: 60 })
+  const result = await chatLoad(module.CompanyChat, { clients: 50, messages: 10_000, seconds: 60 })
   console.log(result)
   process.exit(result.lost || result.doubled || result.unexpected || result.disordered ? 1 : 0)
 }

@@ -35,7 +35,7 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
 
   expect(app.errors).toEqual([])
   line.close()
-}, 60_000)
+})
 
 it('goes on where it was when the phone has slept for more than a week', async () => {
   const line = await shakyLine(Number(new URL(app.url).port))
@@ -56,4 +56,4 @@ it('goes on where it was when the phone has slept for more than a week', async (
     await expect.poll(() => numbers(phone), { timeout: 20_000 }).toBe('第一条第二条第三条第四条')
   expect(app.errors).toEqual([])
   line.close()
-}, 60_000)
+})

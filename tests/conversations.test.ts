@@ -59,4 +59,4 @@ it('two people write to each other and in their group, each page to its own conv
   await message(lin, '大家会上见').waitFor()
   expect(app.errors).toEqual([])
   line.close()
-}, 60_000)
+})

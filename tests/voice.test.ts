@@ -70,7 +70,7 @@ it('carries a voice to the other side, who hears it, also after a restart', asyn
   await expect.poll(() => heard(later)).toMatchObject({ from: moved.url })
   await moved.close()
   expect(app.errors).toEqual([])
-}, 60_000)
+})
 
 it('puts a refused text back into the input; it goes again, and so does a refused voice', async () => {
   const [lin, wu] = ['linxm', 'wujj'].map(name => app.services.people.called(name).userCode)

@@ -66,7 +66,7 @@ it('leads a repeating work order from its initiator through reports and a transf
     ['transferred'],
   ])
   expect(company.app.errors).toEqual([])
-}, 60_000)
+})
 
 it('makes a work order of a flash note and changes who does it', async () => {
   const note = '周三下午启明医疗演示，带转接头'
@@ -116,4 +116,4 @@ it('makes a work order of a flash note and changes who does it', async () => {
     ['added'],
   ])
   expect(company.app.errors).toEqual([])
-}, 60_000)
+})

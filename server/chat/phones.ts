@@ -1,4 +1,5 @@
-import type { WireAnswer, WireEvent } from '../../src/chat/client/protocol'
+import type { WireEvent } from '../../src/chat/client/protocol'
+import type { LineAnswer } from '../../src/platform/line'
 
 /** One open connection of a user. */
 export interface Phone {
@@ -40,7 +41,7 @@ export class Phones {
     for (const phone of phones) this.queue(phone, text)
   }
 
-  answer(phone: Phone, answer: WireAnswer) {
+  answer(phone: Phone, answer: LineAnswer) {
     this.queue(phone, JSON.stringify(answer))
   }
 

@@ -1,8 +1,9 @@
 import type { Server } from 'node:http'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
-import { largestFrame, type WireAnswer } from '../../src/chat/client/protocol'
+import { largestFrame } from '../../src/chat/client/protocol'
 import { CODE } from '../../src/chat/client/types'
+import type { LineAnswer } from '../../src/platform/line'
 import { readJson } from '../answers'
 import { takeConnections } from '../connections'
 import type { Chat } from './chat'
@@ -46,7 +47,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     chat.phones.answer(phone, { id, code: 0, data: { now: chat.now() } })
   }
 
-  function answer({ id, name, data }: Request, phone: Phone): WireAnswer {
+  function answer({ id, name, data }: Request, phone: Phone): LineAnswer {
     if (!Object.hasOwn(operations, name)) return { id, code: CODE.WRONG_REQUEST, message: '不支持的操作' }
     try {
       return { id, code: 0, data: operations[name as keyof Operations](data, phone) ?? null }

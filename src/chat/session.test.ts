@@ -74,7 +74,7 @@ const chat = useChatStore()
 const account = { sdkAppid: 'a', userSig: 's' }
 
 async function signIn() {
-  await createTim(account, root)
+  await createTim(account)
   clients[0].emit(EVENT.SDK_READY)
 }
 

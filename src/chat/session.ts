@@ -1,4 +1,4 @@
-import type { ImConfig, SessionUser } from '@/api/records/session'
+import type { ImConfig } from '@/api/records/session'
 import { getInfo } from '@/api/session'
 import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
@@ -7,14 +7,10 @@ import { CODE, EVENT, type ChatFailure } from './client/types'
 import { onRouter, updateConversationList, updateFriendApplication } from './conversations'
 import { announceLogin, currentClient, replaceClient } from './current'
 
-/** Begins the chat of a session record, as its user unless `userCode` names another. */
-export async function createTim(
-  account: ImConfig,
-  owner: { user?: Pick<SessionUser, 'userCode'> },
-  { userCode }: { userCode?: string } = {},
-) {
-  const client = chatService.create({ SDKAppID: account.sdkAppid })
+/** Begins the chat of a session record. */
+export async function createTim(account: ImConfig, userCode = useRootStore().user?.userCode ?? '') {
   const store = useRootStore()
+  const client = chatService.create({ SDKAppID: account.sdkAppid })
   client.on(EVENT.SDK_READY, () => store.setTimSDKReady(true))
   client.on(EVENT.CONVERSATION_LIST_UPDATED, updateConversationList)
   client.on(EVENT.FRIEND_LIST_UPDATED, updateConversationList)
@@ -24,7 +20,7 @@ export async function createTim(
   replaceClient(client)
   store.setTimLogin(false)
   store.setTimSDKReady(false)
-  await reSign(account, userCode || owner.user?.userCode || '')
+  await reSign(account, userCode)
 }
 
 /** Whose conversations the store holds. */
@@ -51,6 +47,7 @@ export async function reSign({ userSig }: ImConfig, userID: string) {
   announceLogin(userID)
 }
 
+/** The signature that a new session record was last fetched for: one is enough. */
 let renewed = ''
 const nextTry = 10_000
 /** The chat's signature has run out. The next session record brings a new one, and with it a new client. */

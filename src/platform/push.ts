@@ -1,7 +1,7 @@
 import type { PushNotice } from '@/api/records/push'
 import { randomId } from '@/app/randomId'
 import { serverConfig } from '@/app/settings'
-import { Line, standardTiming } from '@/chat/client/line'
+import { Line, standardTiming } from './line'
 import { onForeground, onOnline } from './network'
 import { localGet, localSave } from './storage'
 

@@ -4,7 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { attachChat } from '../../../server/chat/socket'
 import { openServices, type Services } from '../../../server/services'
 import { actAsBrowser, shakyLine } from '../../../tests/shakyLine'
-import { companyChat } from './companyChat'
+import { CompanyChat } from './companyChat'
 import { CODE, EVENT, TYPES, type ChatClient, type ChatMessage, type EventName } from './types'
 
 const timing = { beat: 200, quickBeat: 200, connect: 500, firstRetry: 5, longestRetry: 20, patience: 150 }
@@ -31,7 +31,7 @@ const code = (userName: string) => services.people.called(userName).userCode
 /** A phone of this person, on a line of its own, with everything that its client told. */
 async function phoneOf(userName: string) {
   const line = await shakyLine(port)
-  const client = companyChat({ address: `ws://127.0.0.1:${line.port}/api/chat`, timing }).create()
+  const client = new CompanyChat({ address: `ws://127.0.0.1:${line.port}/api/chat`, timing })
   const userID = code(userName)
   const told: EventName[] = []
   const received: ChatMessage[] = []
@@ -229,7 +229,7 @@ it('uploads a recording before it sends the message', async () => {
 it('logs in when there is a line, and lets go of everything at the end', async () => {
   const line = await shakyLine(port)
   line.out()
-  const client = companyChat({ address: `ws://127.0.0.1:${line.port}/api/chat`, timing }).create()
+  const client = new CompanyChat({ address: `ws://127.0.0.1:${line.port}/api/chat`, timing })
   const userID = code('chenyn')
   const login = client.login({ userID, userSig: services.chat.account(userID).userSig })
   setTimeout(line.back, 300)
@@ -245,88 +245,84 @@ it('logs in when there is a line, and lets go of everything at the end', async (
 /** Always the same row of numbers between 0 and 1. */
 const dice = (seed: number) => () => (seed = (seed * 16807) % 2147483647) / 2147483647
 
-it.each([1, 2])(
-  'keeps every phone in step, whatever happens to lines and messages (%d)',
-  async round => {
-    const random = dice(round)
-    const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)]
-    const names = ['linxm', 'chenyn', 'zhaozx']
-    const phones = await Promise.all(
-      [...names, ...names].map(async name => {
-        const phone = await phoneOf(name)
-        /** The messages as an open page has them: the events alone brought them there. */
-        const held = new Map<string, ChatMessage>()
-        const hold = ({ data }: { data: ChatMessage[] }) =>
-          data.forEach(message => held.set(message.ID, message))
-        for (const event of [EVENT.MESSAGE_RECEIVED, EVENT.MESSAGE_SENT]) phone.client.on(event, hold)
-        for (const event of [EVENT.MESSAGE_READ, EVENT.MESSAGE_RECALLED, EVENT.MESSAGE_MODIFIED])
-          phone.client.on(event, hold)
-        return { ...phone, name, held }
-      }),
-    )
-    const [owner] = phones
-    const { data } = await owner.client.createGroup({
-      name: '周会',
-      memberList: phones.map(({ userID }) => ({ userID })),
-    })
-    const { groupID } = data.group
+it.each([1, 2])('keeps every phone in step, whatever happens to lines and messages (%d)', async round => {
+  const random = dice(round)
+  const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)]
+  const names = ['linxm', 'chenyn', 'zhaozx']
+  const phones = await Promise.all(
+    [...names, ...names].map(async name => {
+      const phone = await phoneOf(name)
+      /** The messages as an open page has them: the events alone brought them there. */
+      const held = new Map<string, ChatMessage>()
+      const hold = ({ data }: { data: ChatMessage[] }) =>
+        data.forEach(message => held.set(message.ID, message))
+      for (const event of [EVENT.MESSAGE_RECEIVED, EVENT.MESSAGE_SENT]) phone.client.on(event, hold)
+      for (const event of [EVENT.MESSAGE_READ, EVENT.MESSAGE_RECALLED, EVENT.MESSAGE_MODIFIED])
+        phone.client.on(event, hold)
+      return { ...phone, name, held }
+    }),
+  )
+  const [owner] = phones
+  const { data } = await owner.client.createGroup({
+    name: '周会',
+    memberList: phones.map(({ userID }) => ({ userID })),
+  })
+  const { groupID } = data.group
 
-    const steps: ((phone: (typeof phones)[number]) => unknown)[] = [
-      ({ client, userID }) =>
-        say(client, pick(phones.map(phone => phone.userID).filter(id => id !== userID)), '你好'),
-      ({ client }) => say(client, groupID, '大家好', TYPES.GROUP),
-      ({ client }) =>
-        client.sendMessage(
-          client.createMentionMessage({
-            to: groupID,
-            conversationType: TYPES.GROUP,
-            payload: { text: '@所有人', atUserList: [TYPES.EVERYONE] },
-          }),
-        ),
-      async ({ client }) => {
-        const { conversationID, isPinned } = pick((await client.getConversationList()).data.conversationList)
-        return pick([
-          () => client.markRead(conversationID),
-          () => client.pinConversation(conversationID, !isPinned),
-          () => client.deleteConversation(conversationID),
-        ])()
-      },
-      ({ client, held }) => {
-        const own = [...held.values()].filter(({ flow, type }) => flow === 'out' && type === TYPES.TEXT)
-        if (!own.length) return
-        return random() < 0.5
-          ? client.recallMessage(pick(own))
-          : client.modifyMessage({ ...pick(own), payload: { text: '改过' } } as ChatMessage)
-      },
-      () => owner.client.removeGroupMembers({ groupID, userIDList: [phones[1].userID] }),
-      () => owner.client.addGroupMember({ groupID, userIDList: [phones[1].userID] }),
-      ({ line }) => pick([line.cut, line.loseAnswers, line.freeze])(),
-      ({ line }) => {
-        line.out()
-        setTimeout(line.back, 50)
-      },
-    ]
-    const taken: Promise<unknown>[] = []
-    for (let count = 0; count < 200; count++) {
-      // What a person may not do at that moment is refused: that is no matter here.
-      taken.push(Promise.resolve(pick(steps)(pick(phones))).catch(() => {}))
-      await new Promise(resolve => setTimeout(resolve, 3))
-    }
-    await Promise.all(taken)
+  const steps: ((phone: (typeof phones)[number]) => unknown)[] = [
+    ({ client, userID }) =>
+      say(client, pick(phones.map(phone => phone.userID).filter(id => id !== userID)), '你好'),
+    ({ client }) => say(client, groupID, '大家好', TYPES.GROUP),
+    ({ client }) =>
+      client.sendMessage(
+        client.createMentionMessage({
+          to: groupID,
+          conversationType: TYPES.GROUP,
+          payload: { text: '@所有人', atUserList: [TYPES.EVERYONE] },
+        }),
+      ),
+    async ({ client }) => {
+      const { conversationID, isPinned } = pick((await client.getConversationList()).data.conversationList)
+      return pick([
+        () => client.markRead(conversationID),
+        () => client.pinConversation(conversationID, !isPinned),
+        () => client.deleteConversation(conversationID),
+      ])()
+    },
+    ({ client, held }) => {
+      const own = [...held.values()].filter(({ flow, type }) => flow === 'out' && type === TYPES.TEXT)
+      if (!own.length) return
+      return random() < 0.5
+        ? client.recallMessage(pick(own))
+        : client.modifyMessage({ ...pick(own), payload: { text: '改过' } } as ChatMessage)
+    },
+    () => owner.client.removeGroupMembers({ groupID, userIDList: [phones[1].userID] }),
+    () => owner.client.addGroupMember({ groupID, userIDList: [phones[1].userID] }),
+    ({ line }) => pick([line.cut, line.loseAnswers, line.freeze])(),
+    ({ line }) => {
+      line.out()
+      setTimeout(line.back, 50)
+    },
+  ]
+  const taken: Promise<unknown>[] = []
+  for (let count = 0; count < 200; count++) {
+    // What a person may not do at that moment is refused: that is no matter here.
+    taken.push(Promise.resolve(pick(steps)(pick(phones))).catch(() => {}))
+    await new Promise(resolve => setTimeout(resolve, 3))
+  }
+  await Promise.all(taken)
 
-    for (const { name, client, held } of phones) {
-      const fresh = await phoneOf(name)
-      const listOf = async (of: ChatClient) => (await of.getConversationList()).data.conversationList
-      await vi.waitFor(async () => expect(await listOf(client)).toEqual(await listOf(fresh.client)), 5000)
-      for (const { conversationID } of await listOf(fresh.client)) {
-        const { messageList } = (await fresh.client.getMessageList({ conversationID })).data
-        const seen = ({ ID, payload, isRevoked, isPeerRead, flow }: ChatMessage) =>
-          JSON.stringify({ ID, payload, isRevoked, isRead: flow === 'out' && isPeerRead })
-        await vi.waitFor(() =>
-          expect(messageList.map(({ ID }) => held.get(ID)!).map(seen)).toEqual(messageList.map(seen)),
-        )
-      }
+  for (const { name, client, held } of phones) {
+    const fresh = await phoneOf(name)
+    const listOf = async (of: ChatClient) => (await of.getConversationList()).data.conversationList
+    await vi.waitFor(async () => expect(await listOf(client)).toEqual(await listOf(fresh.client)), 5000)
+    for (const { conversationID } of await listOf(fresh.client)) {
+      const { messageList } = (await fresh.client.getMessageList({ conversationID })).data
+      const seen = ({ ID, payload, isRevoked, isPeerRead, flow }: ChatMessage) =>
+        JSON.stringify({ ID, payload, isRevoked, isRead: flow === 'out' && isPeerRead })
+      await vi.waitFor(() =>
+        expect(messageList.map(({ ID }) => held.get(ID)!).map(seen)).toEqual(messageList.map(seen)),
+      )
     }
-  },
-  30_000,
-)
+  }
+})

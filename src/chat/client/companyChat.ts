@@ -1,9 +1,10 @@
 import { randomId } from '@/app/randomId'
 import { serverConfig } from '@/app/settings'
+import { throttle } from '@/app/timing'
+import { Line, standardTiming, type Timing } from '@/platform/line'
 import { onForeground, onOnline } from '@/platform/network'
 import type { Recording } from '@/platform/recorder'
 import { ConversationList, readConversation } from './conversationList'
-import { Line, standardTiming, type Timing } from './line'
 import { completeAddress, newMessage, readMessage, wirePayload } from './messages'
 import {
   largestFrame,
@@ -67,7 +68,7 @@ const recordings = new Map<string, Recording>()
 export class CompanyChat implements ChatClient {
   private me = ''
   private userSig = ''
-  private line?: Line
+  private line?: Line<WireEvent>
   private stopWaking: (() => void)[] = []
   /** Logged in and caught up: requests can go out. */
   private isOpen = false
@@ -87,17 +88,21 @@ export class CompanyChat implements ChatClient {
   private listVersion = 0
   /** Milliseconds by which the service's clock is ahead of the phone's. */
   private ahead = 0
-  private listTimer?: ReturnType<typeof setTimeout>
-  private listChangedAgain = false
 
   /** Begins the id of every message made here: that is how their echo is known. */
   private readonly origin = randomId()
   private made = 0
 
-  constructor(
-    private readonly address: string,
-    private readonly timing: Timing,
-  ) {}
+  private readonly address
+  private readonly timing
+
+  constructor({
+    address = `${serverConfig.apiBaseUrl.replace(/^http/, 'ws')}/chat`,
+    timing = {},
+  }: { address?: string; timing?: Partial<Timing> } = {}) {
+    this.address = address
+    this.timing = { ...standardTiming, ...timing }
+  }
 
   // ---- Session
 
@@ -203,8 +208,6 @@ export class CompanyChat implements ChatClient {
     this.line = undefined
     this.stopWaking.forEach(stop => stop())
     this.stopWaking = []
-    clearTimeout(this.listTimer)
-    this.listTimer = undefined
     this.isOpen = this.isReady = false
     this.me = this.userSig = ''
     this.version = this.listVersion = 0
@@ -288,20 +291,13 @@ export class CompanyChat implements ChatClient {
 
   private readonly read = (message: WireMessage) => readMessage(message, this.me)
 
-  /** At once, then at most every 100 ms, and always after the last change. */
   private reportList() {
-    if (!this.isReady) return
-    if (this.listTimer) {
-      this.listChangedAgain = true
-      return
-    }
-    this.listTimer = setTimeout(() => {
-      this.listTimer = undefined
-      if (this.listChangedAgain) this.reportList()
-    }, listPause)
-    this.listChangedAgain = false
-    this.emit(EVENT.CONVERSATION_LIST_UPDATED, undefined)
+    if (this.isReady) this.reportListSoon()
   }
+
+  private readonly reportListSoon = throttle(() => {
+    if (this.isReady) this.emit(EVENT.CONVERSATION_LIST_UPDATED, undefined)
+  }, listPause)
 
   // ---- Requests
 
@@ -408,8 +404,7 @@ export class CompanyChat implements ChatClient {
   createTextMessage: ChatClient['createTextMessage'] = message =>
     newMessage(this.sender(), message, { type: TYPES.TEXT, payload: { ...message.payload } })
 
-  createMentionMessage: ChatClient['createMentionMessage'] = message =>
-    newMessage(this.sender(), message, { type: TYPES.TEXT, payload: { ...message.payload } })
+  createMentionMessage: ChatClient['createMentionMessage'] = this.createTextMessage
 
   createCustomMessage: ChatClient['createCustomMessage'] = message =>
     newMessage(this.sender(), message, { type: TYPES.CUSTOM, payload: { ...message.payload } })
@@ -600,14 +595,4 @@ const readFriend = (friend: Friend): Friend => ({ ...friend, profile: readProfil
 const readApplications = (applications: FriendApplications): FriendApplications => ({
   ...applications,
   friendApplicationList: applications.friendApplicationList.map(readProfile),
-})
-
-/** The service of the company server, under the given address. */
-export const companyChat = ({
-  address = `${serverConfig.apiBaseUrl.replace(/^http/, 'ws')}/chat`,
-  timing = {},
-}: { address?: string; timing?: Partial<Timing> } = {}) => ({
-  create: () => new CompanyChat(address, { ...standardTiming, ...timing }),
-  TYPES,
-  EVENT,
 })

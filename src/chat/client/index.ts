@@ -1,5 +1,5 @@
 import type { Recording } from '@/platform/recorder'
-import { companyChat } from './companyChat'
+import { CompanyChat } from './companyChat'
 import { completeAddress } from './messages'
 import type { ChatService } from './types'
 
@@ -9,13 +9,10 @@ async function uploadRecording({ file }: Recording) {
   return completeAddress(await storeFile(file, { flag: 1019 }))
 }
 
-const company = companyChat()
-
 /** The one place that says which chat service the app uses. */
 export const chatService: ChatService = {
-  ...company,
   create() {
-    const client = company.create()
+    const client = new CompanyChat()
     client.registerPlugin({ uploadRecording })
     return client
   },

@@ -1,6 +1,6 @@
 import type { Conversation, FriendApplications, MessageElement, MessageFields } from './types'
 
-/** What travels on the socket between our client and our service. */
+/** What travels on the line between our client and our service. */
 
 /** Bytes. The service closes a connection that brings more at once. */
 export const largestFrame = 4 * 1024 * 1024
@@ -40,23 +40,6 @@ export type WireEvent =
   | { event: 'conversationRemoved'; conversationID: string }
   | { event: 'friends' }
   | { event: 'applications'; applications: FriendApplications }
-
-export type WireAnswer = { id: number; code: number; message?: string; data?: unknown }
-
-export interface WireRequest {
-  id: number
-  name: string
-  data?: unknown
-}
-
-/**
- * One frame holds all that one step of the service means for this phone, so it arrives whole or not at all.
- * `version` tells how far the phone now knows everything: from there it catches up after a lost connection.
- */
-export interface WireFrame<Event = WireEvent> {
-  version?: number
-  items: (Event | WireAnswer)[]
-}
 
 /** What a phone missed. With `more` it asks again from `version`. */
 export interface Missed {

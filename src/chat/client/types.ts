@@ -528,6 +528,4 @@ export interface ChatClient {
 /** Where the app gets its chat client from. */
 export interface ChatService {
   create(options: { SDKAppID: string | number }): ChatClient
-  TYPES: typeof TYPES
-  EVENT: typeof EVENT
 }

@@ -1,4 +1,25 @@
-import type { WireAnswer, WireEvent, WireFrame, WireRequest } from './protocol'
+export interface LineRequest {
+  id: number
+  name: string
+  data?: unknown
+}
+
+export interface LineAnswer {
+  id: number
+  /** 0 for a request that went well. */
+  code: number
+  message?: string
+  data?: unknown
+}
+
+/**
+ * One frame holds all that one step of the server means for this phone, so it arrives whole or not at all.
+ * `version` tells how far the phone now knows everything: from there it catches up after a lost connection.
+ */
+export interface LineFrame<Event> {
+  version?: number
+  items: (Event | LineAnswer)[]
+}
 
 export const standardTiming = {
   /** Between two signs of life. A line that missed one is given up: a dead one is noticed in twice this time. */
@@ -13,7 +34,7 @@ export const standardTiming = {
 }
 
 export type Timing = typeof standardTiming
-export type LineState = 'connected' | 'connecting' | 'disconnected'
+type LineState = 'connected' | 'connecting' | 'disconnected'
 
 interface LineHandlers<Event> {
   /** A new connection: log in and catch up, then call `connected`. */
@@ -24,10 +45,10 @@ interface LineHandlers<Event> {
   onState?: (state: LineState) => void
 }
 
-/** One connection to the service at a time, and always a next one, until it is closed. */
-export class Line<Event extends { event: string } = WireEvent> {
+/** One connection to the company server at a time, and always a next one, until it is closed. */
+export class Line<Event extends { event: string }> {
   private socket?: WebSocket
-  private asked = new Map<number, (answer: WireAnswer) => void>()
+  private asked = new Map<number, (answer: LineAnswer) => void>()
   private lastId = 0
   private failures = 0
   private heard = false
@@ -59,15 +80,15 @@ export class Line<Event extends { event: string } = WireEvent> {
     socket.onerror = () => {}
   }
 
-  /** The service has let us in: the next failure starts with short waits again. */
+  /** The server has let us in: the next failure starts with short waits again. */
   connected() {
     this.failures = 0
     this.handlers.onState?.('connected')
   }
 
   /** The answer is handled before anything that follows it. Nothing comes when the connection breaks first. */
-  ask(name: string, data: unknown, onAnswer: (answer: WireAnswer) => void = () => {}) {
-    const request: WireRequest = { id: ++this.lastId, name, data }
+  ask(name: string, data: unknown, onAnswer: (answer: LineAnswer) => void = () => {}) {
+    const request: LineRequest = { id: ++this.lastId, name, data }
     this.asked.set(request.id, onAnswer)
     if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(request))
   }
@@ -102,7 +123,7 @@ export class Line<Event extends { event: string } = WireEvent> {
     this.ask('ping', undefined)
   }
 
-  private receive({ items, version }: WireFrame<Event>) {
+  private receive({ items, version }: LineFrame<Event>) {
     this.heard = true
     for (const item of items) {
       if ('event' in item) this.handlers.onEvent(item)
