@@ -1,6 +1,7 @@
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { lookup } from 'mrmime'
+import { isHarmless } from '../../src/app/isHarmless'
 import { ok } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { receiveFile } from '../uploads'
@@ -11,9 +12,6 @@ export const routes = (services: Services) =>
   )
 
 const storedName = /^[0-9a-f]{32}(_\d+x\d+)?(\.\w+)?$/
-
-/** What a browser shows without running anything in it. All else is downloaded; pictures still show in pages. */
-const harmless = /^(image\/(?!svg)|audio\/|video\/|application\/pdf|text\/plain)/
 
 export const pages = ({ files }: Services) =>
   new Hono()
@@ -28,7 +26,8 @@ export const pages = ({ files }: Services) =>
         onFound(path, c) {
           const type = lookup(path) ?? 'application/octet-stream'
           c.header('Content-Type', type === 'text/plain' ? 'text/plain; charset=utf-8' : type)
-          c.header('Content-Disposition', harmless.test(type) ? 'inline' : 'attachment')
+          // What is downloaded when opened still shows as a picture in pages.
+          c.header('Content-Disposition', isHarmless(type) ? 'inline' : 'attachment')
           c.header('Accept-Ranges', 'bytes')
           c.header('Cache-Control', 'private, max-age=31536000, immutable')
         },

@@ -1,5 +1,6 @@
+import { isHarmless } from '@/app/isHarmless'
 import { networkTimeout } from '@/app/settings'
-import { isAndroid, isIOS } from './system'
+import { onPhone } from './system'
 
 export interface TransferOptions {
   headers?: Record<string, string>
@@ -92,8 +93,6 @@ export function upload(
   return transfer<string>(address, 'text', options, form)
 }
 
-const onPhone = isAndroid || isIOS
-
 /** Fetches a file into the app's own store, where it stays until it is removed. */
 export async function download(
   address: string,
@@ -124,13 +123,10 @@ export async function removeFile(path: string) {
   await del(path)
 }
 
-/** What a browser can show without running anything in it. */
-const harmless = /^(image\/(?!svg)|audio\/|video\/|application\/pdf|text\/plain)/
-
 /** In a browser: opens a file in a tab of its own, or downloads what can't be shown there. */
 function showFile(file: File) {
   const address = URL.createObjectURL(file)
-  if (!harmless.test(file.type) || !window.open(address, '_blank')) saveAs(address, file.name)
+  if (!isHarmless(file.type) || !window.open(address, '_blank')) saveAs(address, file.name)
   setTimeout(() => URL.revokeObjectURL(address), 60_000)
 }
 

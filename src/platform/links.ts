@@ -1,8 +1,8 @@
-import { isAndroid, isIOS } from './system'
+import { isAndroid, onPhone } from './system'
 
 /** Hands an address to the system: a web page to the browser, any other to the app it belongs to. */
 export async function openLink(address: string) {
-  if (isAndroid || isIOS) {
+  if (onPhone) {
     const { AppLauncher } = await import('@capacitor/app-launcher')
     return (await AppLauncher.openUrl({ url: address })).completed
   }
@@ -11,9 +11,12 @@ export async function openLink(address: string) {
   return true
 }
 
+/** Opens the phone's dialler with the number filled in. */
+export const dial = (number: string) => openLink(`tel:${number.replace(/[^\d+*#,]/g, '')}`)
+
 /** Whether an app is there, by its package name on Android and its scheme on iOS. A browser can't tell: yes. */
 export async function isAppInstalled({ android, ios }: { android: string; ios: string }) {
-  if (!isAndroid && !isIOS) return true
+  if (!onPhone) return true
   const { AppLauncher } = await import('@capacitor/app-launcher')
   return (await AppLauncher.canOpenUrl({ url: isAndroid ? android : ios })).value
 }

@@ -1,6 +1,6 @@
 import { get } from '@/api/request'
 import type { Address } from '@/api/records/address'
-import { isAndroid, isIOS } from './system'
+import { onPhone } from './system'
 
 /** Degrees in GCJ-02, the system of the country's maps. */
 export interface Place {
@@ -16,7 +16,7 @@ const unknown: Address = { province: '', city: '', district: '', street: '', str
 /** Where the phone is. Fails when the user refuses or no position is found. */
 export async function getLocation({ precise = true } = {}): Promise<Place> {
   const options = { enableHighAccuracy: precise, timeout: 15_000, maximumAge: precise ? 0 : 30_000 }
-  const { coords } = await (isAndroid || isIOS
+  const { coords } = await (onPhone
     ? import('@capacitor/geolocation').then(({ Geolocation }) => Geolocation.getCurrentPosition(options))
     : new Promise<GeolocationPosition>((resolve, reject) =>
         navigator.geolocation.getCurrentPosition(resolve, reject, options),

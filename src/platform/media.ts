@@ -1,5 +1,5 @@
 import { chooseFiles, saveAs } from './files'
-import { isAndroid, isIOS } from './system'
+import { isIOS, onPhone } from './system'
 
 export type MediaSource = 'album' | 'camera'
 
@@ -38,7 +38,7 @@ const albumName = 'Morvanta'
 
 /** Puts a picture, given as a data address, into the phone's album; a browser downloads it. */
 export async function saveImage(picture: string, name = 'picture') {
-  if (!isAndroid && !isIOS) return saveAs(picture, name)
+  if (!onPhone) return saveAs(picture, name)
   const { Media } = await import('@capacitor-community/media')
   if (isIOS) return void (await Media.savePhoto({ path: picture }))
   const ownAlbum = async () =>

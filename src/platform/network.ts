@@ -1,15 +1,7 @@
-export const isOnline = () => navigator.onLine
-
 /** Calls back when the connection is there again. Gives the function that ends it. */
 export function onOnline(handler: () => void) {
   window.addEventListener('online', handler)
   return () => window.removeEventListener('online', handler)
-}
-
-/** Calls back when the connection is lost. */
-export function onOffline(handler: () => void) {
-  window.addEventListener('offline', handler)
-  return () => window.removeEventListener('offline', handler)
 }
 
 export const isForeground = () => document.visibilityState === 'visible'

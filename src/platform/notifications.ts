@@ -1,4 +1,4 @@
-import { isAndroid, isIOS } from './system'
+import { onPhone } from './system'
 
 export interface Notice {
   title: string
@@ -7,7 +7,6 @@ export interface Notice {
   data?: unknown
 }
 
-const onPhone = isAndroid || isIOS
 const phoneNotices = () => import('@capacitor/local-notifications').then(module => module.LocalNotifications)
 
 /** Browsers without a worker, as on an address that is not secure, show no notices. */

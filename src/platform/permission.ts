@@ -1,4 +1,4 @@
-import { isAndroid, isIOS } from './system'
+import { isAndroid, onPhone } from './system'
 
 /** What the system asks the user for. Choosing files and dialling need nothing: the system's own screens do them. */
 export type SystemPermission = 'camera' | 'microphone' | 'location'
@@ -53,7 +53,7 @@ const ask: Record<SystemPermission, () => Promise<boolean>> = {
 
 /** Opens the system's settings of this app. False where only the user can find them: in a browser. */
 export async function gotoAppPermissionSetting() {
-  if (!isAndroid && !isIOS) return false
+  if (!onPhone) return false
   const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
   await NativeSettings.open({
     optionAndroid: AndroidSettings.ApplicationDetails,

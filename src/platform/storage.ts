@@ -1,16 +1,7 @@
-/** What stays on the phone between starts. Values of any JSON type, each under its own key. */
-export const setStorage = (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value))
-
-export function getStorage<T>(key: string): T | null {
-  const text = localStorage.getItem(key)
-  return text ? (JSON.parse(text) as T) : null
-}
-
-export const removeStorage = (key: string) => localStorage.removeItem(key)
-
+/** What stays on the phone between starts: values of any JSON type, each under its own key. */
 export function localSave(key: string, value: unknown) {
   try {
-    setStorage(key, value)
+    localStorage.setItem(key, JSON.stringify(value))
   } catch (error) {
     console.error(`${key}存储失败`, error)
   }
@@ -18,7 +9,8 @@ export function localSave(key: string, value: unknown) {
 
 export function localGet<T>(key: string) {
   try {
-    return getStorage<T>(key)
+    const text = localStorage.getItem(key)
+    return text === null ? null : (JSON.parse(text) as T)
   } catch (error) {
     console.error(`${key}获取失败`, error)
   }
@@ -30,11 +22,7 @@ export const onStorageChange = (handler: (key: string | null) => void) =>
 
 /** Empties the storage, but for the answers given to permission questions. */
 export function localClear() {
-  try {
-    const permission = getStorage<Record<string, number>>('permission') ?? {}
-    localStorage.clear()
-    setStorage('permission', permission)
-  } catch (error) {
-    console.error(error)
-  }
+  const permission = localGet('permission') ?? {}
+  localStorage.clear()
+  localSave('permission', permission)
 }

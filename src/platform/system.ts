@@ -4,6 +4,8 @@ import { Capacitor } from '@capacitor/core'
 export const platform = Capacitor.getPlatform()
 export const isIOS = platform === 'ios'
 export const isAndroid = platform === 'android'
+/** In the phone's own shell, not in a browser. */
+export const onPhone = isIOS || isAndroid
 
 /** Leaves the app. A browser has no such thing: there the page just stays. */
 export async function exitApp() {

@@ -1,5 +1,5 @@
 import { openLink } from './links'
-import { isAndroid, isIOS } from './system'
+import { isAndroid, onPhone } from './system'
 
 /** The app's and the mini program's ids at WeChat, settings of the build. */
 const {
@@ -23,8 +23,6 @@ export interface WeChatCard {
   path: string
   webPage: string
 }
-
-const onPhone = isAndroid || isIOS
 
 /** Android phones offer it. A browser does while a test identity is set. */
 export const offersWeChatSignIn = isAndroid || (!onPhone && !!testIdentity)

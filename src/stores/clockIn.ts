@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { http } from '@/api/request'
+import { get } from '@/api/request'
 import { transformDate } from '@/app/dates'
 import { pinia } from './session'
 
@@ -58,18 +58,14 @@ const clockInStore = defineStore('clockIn', {
       this.clockNum = now.timeStamp
     },
     /** Today's shift and clocks. Rejects when they can't be had. */
-    getClockAnyDay() {
+    async getClockAnyDay() {
       const today = transformDate()
       const tomorrow = transformDate(today.timeStamp + 86_400_000)
-      return new Promise<void>((resolve, reject) => {
-        const show = (answer: AnyDay | null) => {
-          this.recordList = answer?.recordList ?? null
-          this.attendance = datePoints(answer?.attendance ?? [], today.yyMMdd, tomorrow.yyMMdd)
-          this.machine = answer?.machine ?? ''
-          resolve()
-        }
-        http.get('/attendance/clock/anyDay', { anyDay: today.yyMMdd }, show, reject)
-      })
+      const answer = await get<AnyDay | null>('/attendance/clock/anyDay', { anyDay: today.yyMMdd })
+      if (!answer) throw new Error('No answer about the shift of today')
+      this.recordList = answer.data?.recordList ?? null
+      this.attendance = datePoints(answer.data?.attendance ?? [], today.yyMMdd, tomorrow.yyMMdd)
+      this.machine = answer.data?.machine ?? ''
     },
   },
 })

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { getStorage, setStorage } from '@/platform/storage'
+import { localGet, localSave } from '@/platform/storage'
 import Authorize from './Authorize.vue'
 import { clearPermissionStorageKey } from './permissions'
 
@@ -38,7 +38,7 @@ it.each([
   { name: 'on iOS', isIOS: true, answer: 0, asked: 0, runs: 1, kept: null },
 ])('$name', async ({ stored, answer, asked, runs, kept, isIOS = false }) => {
   Object.assign(phone, { answer, isIOS })
-  if (stored !== undefined) setStorage('permission', { RECORD_AUDIO: stored })
+  if (stored !== undefined) localSave('permission', { RECORD_AUDIO: stored })
   const allowed = vi.fn()
   const authorize = prompt()
   void authorize.vm.showView('RECORD_AUDIO', allowed)
@@ -46,7 +46,7 @@ it.each([
   await flushPromises()
   expect(phone.asked).toBe(asked)
   expect(allowed).toHaveBeenCalledTimes(runs)
-  expect(getStorage('permission')).toEqual(kept)
+  expect(localGet('permission')).toEqual(kept)
   expect(authorize.text().includes('您已禁止麦克风权限,如需要使用请设置！')).toBe(runs === 0)
 })
 
@@ -61,12 +61,12 @@ it('leads to the settings after a position that could not be read', async () => 
 })
 
 it('forgets an answer that no longer holds, and retries once', () => {
-  setStorage('permission', { CAMERA: 1, LOCATION: 1 })
+  localSave('permission', { CAMERA: 1, LOCATION: 1 })
   const retry = vi.fn()
   clearPermissionStorageKey('CAMERA', new DOMException('', 'AbortError'), retry)
-  expect(getStorage('permission')).toEqual({ CAMERA: 1, LOCATION: 1 })
+  expect(localGet('permission')).toEqual({ CAMERA: 1, LOCATION: 1 })
   for (let time = 0; time < 2; time++)
     clearPermissionStorageKey('CAMERA', new DOMException('', 'NotAllowedError'), retry)
-  expect(getStorage('permission')).toEqual({ LOCATION: 1 })
+  expect(localGet('permission')).toEqual({ LOCATION: 1 })
   expect(retry).toHaveBeenCalledTimes(1)
 })

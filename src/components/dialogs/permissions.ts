@@ -1,5 +1,5 @@
 import type { SystemPermission } from '@/platform/permission'
-import { getStorage, setStorage } from '@/platform/storage'
+import { localGet, localSave } from '@/platform/storage'
 
 export interface PermissionTips {
   /** The name under which the answer is stored. */
@@ -59,10 +59,10 @@ export const tipsConfig = {
 
 export type PermissionKey = keyof typeof tipsConfig
 
-export const permissionAnswers = () => getStorage<Record<string, number>>('permission') ?? {}
+export const permissionAnswers = () => localGet<Record<string, number>>('permission') ?? {}
 
 export const keepPermissionAnswer = (key: PermissionKey, answer: number) =>
-  setStorage('permission', { ...permissionAnswers(), [tipsConfig[key].key]: answer })
+  localSave('permission', { ...permissionAnswers(), [tipsConfig[key].key]: answer })
 
 /** Browsers name the error, positions carry code 1, the shells say it in words. */
 const isRefusal = (failure: unknown) => {
@@ -85,7 +85,7 @@ export function clearPermissionStorageKey(key: PermissionKey, failure: unknown, 
   if (!isRefusal(failure)) return
   const answers = permissionAnswers()
   delete answers[tipsConfig[key].key]
-  setStorage('permission', answers)
+  localSave('permission', answers)
   const now = Date.now()
   if (now - (retries.get(key) ?? -Infinity) < patience) return
   retries.set(key, now)

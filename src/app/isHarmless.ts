@@ -1,0 +1,3 @@
+/** Whether a browser shows files of this MIME type without running anything in them. */
+export const isHarmless = (type: string) =>
+  /^(image\/(?!svg)|audio\/|video\/|application\/pdf|text\/plain)/.test(type)
