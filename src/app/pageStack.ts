@@ -16,6 +16,7 @@ import { useRootStore } from '@/stores/root'
 import { exitApp } from '@/platform/system'
 import { $t, hideLoading, showLoading } from './notices'
 import { pages, type PageRecord } from './pageTable'
+import { wait } from './timing'
 
 export const entryPage = '/pages/tabbar/tabbar'
 export const signInPage = '/tui_packages/TUI-Login/login'
@@ -300,7 +301,7 @@ export const usePage = () => inject(pageKey, undefined)
 export function useLeave() {
   const page = usePage()
   return async (pause = 0) => {
-    if (pause) await new Promise(resolve => setTimeout(resolve, pause))
+    if (pause) await wait(pause)
     if (page === topPage() && !arrived) await goBack()
   }
 }

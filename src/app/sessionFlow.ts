@@ -3,8 +3,7 @@ import { useRootStore } from '@/stores/root'
 import { $t, hideLoading, showLoading, sysToast } from './notices'
 import { entryPage, relaunch, replacePage } from './pageStack'
 import { pages } from './pageTable'
-
-const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+import { wait } from './timing'
 
 /** The chat gets this long after the session record came, before the tab page shows. */
 const chatHeadStart = 1500

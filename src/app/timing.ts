@@ -1,3 +1,5 @@
+export const wait = (milliseconds: number) => new Promise<void>(resolve => setTimeout(resolve, milliseconds))
+
 type Action<Args extends unknown[]> = (...args: Args) => unknown
 
 /**

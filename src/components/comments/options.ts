@@ -1,4 +1,5 @@
 import type { AttachmentItem } from '@/api/records/common'
+import { required } from '@/components/fields/rules'
 
 /** What to do with a comment: one's own can be deleted, others can be complained about. */
 export const popoverActions = [
@@ -7,11 +8,7 @@ export const popoverActions = [
   { text: '删除', key: 'delete' },
 ] as const
 
-export const complaintFormRules = {
-  content: [
-    { required: true, message: '请填写内容', trigger: ['onBlur', 'onChange'] as ('onBlur' | 'onChange')[] },
-  ],
-}
+export const complaintFormRules = { content: [required('请填写内容')] }
 
 export interface ComplaintForm {
   content: string
