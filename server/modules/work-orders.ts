@@ -124,9 +124,7 @@ export function routes(services: Services) {
       const count = (showType: string) => orders.counts(me(c), { ...c.req.query(), showType })
       return ok(c, { initiator: count('1'), principal: count('2'), carbon: { total: count('3').total } })
     })
-    .get('/workOrder/queryByWorkOrderDetailId/:id', c =>
-      ok(c, orders.show(me(c), orders.find(me(c), c.req.param('id')))),
-    )
+    .get('/workOrder/queryByWorkOrderDetailId/:id', c => ok(c, orders.get(me(c), c.req.param('id'))))
     .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.order(me(c), c.req.param('id'))))
     .get('/workOrder/queryTransferByWorkOrderDetailPrincipalId/:id', c =>
       ok(c, orders.transfers(me(c), c.req.param('id'))),

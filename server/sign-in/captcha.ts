@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { colours, gif } from './gif'
 
 /**
  * Letters that can't be taken for each other, as pen strokes: "06 20 46" goes from x 0, y 6 over 2, 0 to 4, 6.
@@ -25,9 +26,11 @@ const letters = Object.keys(strokes)
 
 const width = 200
 const height = 80
-/** From the paper's white to the ink. */
-const shades = 16
 const ink = [43, 127, 224]
+/** From the white of the paper to the ink. */
+const shades = Array.from({ length: colours }, (_, shade) =>
+  ink.map(value => Math.round(255 - ((255 - value) * shade) / (colours - 1))),
+)
 
 type Line = [x1: number, y1: number, x2: number, y2: number]
 
@@ -57,89 +60,30 @@ function distance(x: number, y: number, [x1, y1, x2, y2]: Line) {
   return Math.hypot(x - x1 - along * dx, y - y1 - along * dy)
 }
 
+/** The whole numbers from a little before the two to a little after them, within the picture. */
+const span = (one: number, other: number, margin: number, end: number) => [
+  Math.max(0, Math.floor(Math.min(one, other) - margin)),
+  Math.min(end, Math.max(one, other) + margin),
+]
+
 /** A picture of four letters for people to read. */
-export function drawCaptcha(
-  text = Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join(''),
-) {
+export function drawCaptcha() {
+  const text = Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join('')
   const pixels = new Uint8Array(width * height)
   const [wave, phase] = [between(14, 20), between(0, 6)]
   /** Draws on waving paper: looks only at the pixels that the line can reach. */
-  function draw([x1, y1, x2, y2]: Line, thickness: number, darkness: number) {
-    const reach = 3 + thickness
-    for (
-      let y = Math.max(0, Math.floor(Math.min(y1, y2) - reach));
-      y < Math.min(height, Math.max(y1, y2) + reach);
-      y++
-    )
-      for (
-        let x = Math.max(0, Math.floor(Math.min(x1, x2) - reach));
-        x < Math.min(width, Math.max(x1, x2) + reach);
-        x++
-      ) {
-        const away = distance(x + 2.5 * Math.sin(y / wave + phase), y + 3 * Math.sin(x / wave + phase), [
-          x1,
-          y1,
-          x2,
-          y2,
-        ])
-        const shade = (shades - 1) * darkness * Math.min(1, Math.max(0, thickness - away))
+  function draw(line: Line, thickness: number, darkness: number) {
+    const [x1, y1, x2, y2] = line
+    const [left, right] = span(x1, x2, 3 + thickness, width)
+    const [top, bottom] = span(y1, y2, 3 + thickness, height)
+    for (let y = top; y < bottom; y++)
+      for (let x = left; x < right; x++) {
+        const away = distance(x + 2.5 * Math.sin(y / wave + phase), y + 3 * Math.sin(x / wave + phase), line)
+        const shade = (colours - 1) * darkness * Math.min(1, Math.max(0, thickness - away))
         pixels[y * width + x] = Math.max(pixels[y * width + x], Math.round(shade))
       }
   }
   for (const line of [...text].flatMap(linesOf)) draw(line, 3, 1)
   for (let hair = 0; hair < 3; hair++) draw([0, between(10, 70), width, between(10, 70)], 1.2, 0.6)
-  return { text, img: gif(pixels).toString('base64') }
-}
-
-function gif(pixels: Uint8Array) {
-  const colours = Array.from({ length: shades }, (_, shade) =>
-    ink.map(value => Math.round(255 - ((255 - value) * shade) / (shades - 1))),
-  )
-  const size = [width & 255, width >> 8, height & 255, height >> 8]
-  const data = compress(pixels)
-  const blocks = Array.from({ length: Math.ceil(data.length / 255) }, (_, index) => {
-    const block = data.slice(index * 255, index * 255 + 255)
-    return [block.length, ...block]
-  })
-  return Buffer.concat([
-    Buffer.from('GIF89a'),
-    Buffer.from([...size, 0xf3, 0, 0, ...colours.flat()]),
-    Buffer.from([0x2c, 0, 0, 0, 0, ...size, 0, 4]),
-    Buffer.from([...blocks.flat(), 0, 0x3b]),
-  ])
-}
-
-/** The compression of GIF (LZW) for 16 colours. */
-function compress(pixels: Uint8Array) {
-  const [clear, end] = [shades, shades + 1]
-  const bytes: number[] = []
-  const known = new Map<number, number>()
-  let [rest, bits, size, next] = [0, 0, 5, end + 1]
-  const write = (code: number) => {
-    rest |= code << bits
-    for (bits += size; bits >= 8; bits -= 8) {
-      bytes.push(rest & 255)
-      rest >>>= 8
-    }
-  }
-  write(clear)
-  let run = pixels[0]
-  for (const pixel of pixels.subarray(1)) {
-    const longer = known.get(run * shades + pixel)
-    if (longer === undefined) {
-      write(run)
-      if (next === 4096) {
-        write(clear)
-        known.clear()
-        ;[size, next] = [5, end + 1]
-      } else {
-        if (next === 1 << size) size++
-        known.set(run * shades + pixel, next++)
-      }
-    }
-    run = longer ?? pixel
-  }
-  write(run)
-  write(end)
-  return [...bytes, rest]
+  return { text, img: gif(pixels, width, shades).toString('base64') }
 }

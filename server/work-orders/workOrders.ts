@@ -127,7 +127,9 @@ export class WorkOrders {
 
   // What people see
 
-  show(me: string, occurrence: Stored<Occurrence>): WorkOrderDetail {
+  get = (me: string, id: string) => this.show(me, this.find(me, id))
+
+  private show(me: string, occurrence: Stored<Occurrence>): WorkOrderDetail {
     const { parts, marks, ...shown } = occurrence
     const initiator = this.services.people.user(occurrence.createId)
     return {
@@ -170,7 +172,7 @@ export class WorkOrders {
     }
   }
 
-  find(me: string, id: string) {
+  private find(me: string, id: string) {
     const occurrence = this.occurrences.get(id)
     if (!occurrence?.readers.includes(me)) throw new Refused('该工单不存在或您无权查看')
     return occurrence
@@ -457,6 +459,7 @@ export class WorkOrders {
       },
       { company: order.companyId, owner: order.createId, at },
     )
+    // Its readers, lists and reminders follow from what is in it.
     this.save(occurrence.id, {})
     // Whoever has just written a work order knows of it.
     const writer = day === formatDate(order.createdAt, 'YYYY-MM-DD') ? order.createId : undefined

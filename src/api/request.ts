@@ -1,6 +1,7 @@
 import { relaunch, signInPage } from '@/app/pageStack'
 import { $t, showInTurn } from '@/app/notices'
 import { networkTimeout, serverConfig, serverList } from '@/app/settings'
+import { fileJson } from '@/app/values'
 import { useRootStore } from '@/stores/root'
 
 /** Every answer of the server. 1000 is success; 1002 and 1004 mean that the session is over. */
@@ -48,7 +49,7 @@ export async function request<Data = unknown, Row = unknown>(
   const isForm = contentType === 'formData'
   const query = isGet ? formEncoded(data) : ''
   const { token } = useRootStore()
-  let body: ServerResponse<Data, Row> | undefined
+  let body: ServerResponse<Data, Row> | null = null
   try {
     const response = await fetch(base + url + (query && (url.includes('?') ? '&' : '?') + query), {
       method: method.toUpperCase(),
@@ -60,7 +61,7 @@ export async function request<Data = unknown, Row = unknown>(
       signal: AbortSignal.timeout(networkTimeout),
     })
     const text = await response.text()
-    body = dataType === 'json' ? readJson(text) : (text as never)
+    body = dataType === 'json' ? fileJson<ServerResponse<Data, Row>>(text, 'parse') : (text as never)
   } catch (error) {
     console.error(url, error)
     if (useRootStore().token !== token) return never
@@ -68,20 +69,12 @@ export async function request<Data = unknown, Row = unknown>(
     return
   }
   if (useRootStore().token !== token) return never
-  if (String(body?.code) === '1000') return body
+  if (body && String(body.code) === '1000') return body
   if (body?.code === 1002 || body?.code === 1004) {
     sessionExpired(token, body.msg)
     return never
   }
   $t(body?.msg || '网络错误，请重试！')
-}
-
-function readJson(text: string) {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 let expired = ''
