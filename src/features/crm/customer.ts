@@ -1,10 +1,11 @@
 import type { AttachmentItem } from '@/api/records/common'
 import { required, requiredNumber } from '@/components/fields/rules'
 
+/** The search for customers offers the same sizes. */
+export { companySize } from '@/components/search/moreSearch'
+
 /** The server stores the place in the list, from 1. */
 const options = (...labels: string[]) => labels.map((label, index) => ({ label, value: index + 1 }))
-
-export const companySize = options('10人以下', '10-20人', '20-50人', '50-100人', '100人以上')
 
 export const progressStatus = options(
   '潜在客户',
