@@ -9,7 +9,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { CompanyChat } from '@/chat/client/companyChat'
-import type { ChatMessage } from '@/chat/client/types'
+import { EVENT, type ChatMessage } from '../src/chat/client/types'
 import { openServices } from '../server/services'
 import { settings } from '../server/settings'
 import { actAsBrowser, shakyLine } from './shakyLine'
@@ -78,7 +78,10 @@ export async function chatLoad(
       const client = new Client({ address, timing })
       const received: ChatMessage[] = []
       client.on('messageReceived', ({ data }) => received.push(...data))
+      // What comes before that is no news: it stands in the first list of conversations.
+      const ready = new Promise<unknown>(resolve => client.on(EVENT.SDK_READY, resolve))
       await client.login(account)
+      await ready
       return { ...account, line, client, received }
     }),
   )
