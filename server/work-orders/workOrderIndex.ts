@@ -1,20 +1,12 @@
 import type Database from 'libsql'
 import type { WorkOrderStatus, WorkOrderStatusCounts } from '../../src/api/records/workOrders'
+import { tabStatusKey } from '../../src/features/work-orders/workOrders'
 import { placeOf, type Stored } from '../records'
 import { statusOfAll, statusOfPart } from './status'
 import type { Occurrence } from './workOrders'
 
 /** What someone is to an occurrence. */
 const roles = { initiator: 1, principal: 2, carbon: 3 }
-
-const names: Record<WorkOrderStatus, keyof WorkOrderStatusCounts> = {
-  1: 'notStart',
-  2: 'underway',
-  3: 'completed',
-  4: 'scored',
-  5: 'canceled',
-  6: 'overdue',
-}
 
 /** The status without the clock stands in the table; open work whose end has passed is overdue. */
 const statusNow = `case when status < 3 and ends <> '' and ends < ? then 6 else status end`
@@ -98,7 +90,7 @@ export class WorkOrderIndex {
       .all(now, ...values) as { now: WorkOrderStatus; total: number }[]
     const counts = { notStart: 0, underway: 0, completed: 0, scored: 0, canceled: 0, overdue: 0, total: 0 }
     for (const { now: status, total } of rows) {
-      counts[names[status]] = total
+      counts[tabStatusKey[status]] = total
       counts.total += total
     }
     return counts
