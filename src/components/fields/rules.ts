@@ -4,6 +4,12 @@ const trigger: FieldRule['trigger'] = ['onBlur', 'onChange']
 
 export const required = (message: string): FieldRule => ({ required: true, message, trigger })
 
+export const valid = (test: (text: string) => boolean, message: string): FieldRule => ({
+  validator: test,
+  message,
+  trigger,
+})
+
 /** For choices that are stored as numbers: the text "12" is not the choice 12. */
 export const requiredNumber = (message: string): FieldRule => ({
   ...required(message),

@@ -2,7 +2,7 @@ import { onlineEditFile } from '@/api/cloud'
 import type { AttachmentItem } from '@/api/records/common'
 import { isMp4, onlineEdit } from '@/app/fileNames'
 import { getOptAuth, showFileUtl } from '@/app/files'
-import { openPage } from '@/app/pageStack'
+import { openWebPage } from '@/components/web-view/openWebPage'
 import { saveAs } from '@/platform/files'
 import { platform } from '@/platform/system'
 import { fileAddress, fileInfo, isPicture } from './attachments'
@@ -43,7 +43,7 @@ export async function editOnline(file: AnyFile, fileAuth: 0 | 1) {
   const { type, pkid } = fileInfo(file)
   if (!pkid) return
   const answer = await onlineEditFile({ fileType: type, fileid: pkid, fileAuth })
-  if (answer?.data) await openPage('/common_packages/htmlView/htmlView', { url: answer.data, title: 'rora' })
+  if (answer?.data) await openWebPage(answer.data, 'rora')
 }
 
 /** Keeps a file on the phone and opens it; a browser saves it. */
