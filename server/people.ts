@@ -54,7 +54,7 @@ export function passwordFits(password: string, stored: string) {
 }
 
 /** Someone in a list goes by the name that others use, not by that of the account. */
-export const found = (user: SessionUser): FoundUser => ({
+export const foundUser = (user: SessionUser): FoundUser => ({
   userId: user.userId,
   userCode: user.userCode,
   userName: user.nickName,

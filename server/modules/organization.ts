@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
 import { ok } from '../answers'
-import { found } from '../people'
+import { foundUser } from '../people'
 import type { CompanyEnv, Services } from '../services'
 
 /** Who works in the caller's company. */
@@ -13,8 +13,8 @@ export function routes({ people }: Services) {
       .get('/todos/v1/getJobPersonnelList', c => {
         const { userId } = c.get('user')
         return ok(c, {
-          superiorPersonnel: people.superiorsOf(userId).map(found),
-          subordinateStaff: people.subordinatesOf(userId).map(found),
+          superiorPersonnel: people.superiorsOf(userId).map(foundUser),
+          subordinateStaff: people.subordinatesOf(userId).map(foundUser),
           defaultPersonnel: [],
         })
       })

@@ -4,7 +4,7 @@ import type { DepartmentNode } from '../../src/api/records/people'
 import type { ServiceProvider } from '../../src/api/records/service'
 import type { SessionUser } from '../../src/api/records/session'
 import { body, ok, Refused } from '../answers'
-import { found } from '../people'
+import { foundUser } from '../people'
 import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
@@ -30,7 +30,7 @@ export function routes({ people, settings }: Services) {
         const accounts = people.accountsOfPhone(c.req.query('phoneNumber')?.trim() ?? '')
         return ok(
           c,
-          accounts.map(({ id }) => found(people.user(id)!)),
+          accounts.map(({ id }) => foundUser(people.user(id)!)),
         )
       })
       .get('/sys/user/v1/getUserByCode/:userCode', c => {
@@ -47,12 +47,12 @@ export function routes({ people, settings }: Services) {
       .post('/sys/user/v1/getAllUserList', async c => {
         const { nickName, ...page } = await body(c, userQuery)
         const { list, total } = pageOf(named(people.inCompany(c.get('user').companyId), nickName), page)
-        return ok(c, { list: list.map(found), total, count: total })
+        return ok(c, { list: list.map(foundUser), total, count: total })
       })
       .get('/sys/user/v1/visitorList', c =>
-        ok(c, named(people.visitorsOf(c.get('user').companyId), c.req.query('nickName')).map(found)),
+        ok(c, named(people.visitorsOf(c.get('user').companyId), c.req.query('nickName')).map(foundUser)),
       )
-      .get('/myShareUser', c => ok(c, people.customersOf(c.get('user').userId).map(found)))
+      .get('/myShareUser', c => ok(c, people.customersOf(c.get('user').userId).map(foundUser)))
       .get('/sys/department/v1/list', c => ok(c, departments(c.get('user').companyId)))
       // Business cards are kept outside of this server: nobody has one here.
       .post('/sys/usercard/userCardInfo', c => ok(c, []))

@@ -1,6 +1,6 @@
 import { relaunch, signInPage } from '@/app/pageStack'
 import { $t, showInTurn } from '@/app/notices'
-import { networkTimeout, serverConfig, serverList } from '@/app/settings'
+import { networkTimeout, serverConfig } from '@/app/settings'
 import { fileJson } from '@/app/values'
 import { useRootStore } from '@/stores/root'
 
@@ -43,16 +43,16 @@ const never = new Promise<never>(() => {})
 export async function request<Data = unknown, Row = unknown>(
   description: RequestDescription = {},
 ): Promise<ServerResponse<Data, Row> | undefined> {
-  const { url = '', method = 'GET', data, dataType = 'json', contentType } = description
-  const base = description.baseUrl ?? serverConfig.apiBaseUrl ?? serverList[0].apiBaseUrl
-  const isGet = method.toUpperCase() === 'GET'
+  const { url = '', data, dataType = 'json', contentType, baseUrl = serverConfig.apiBaseUrl } = description
+  const method = (description.method ?? 'GET').toUpperCase()
+  const isGet = method === 'GET'
   const isForm = contentType === 'formData'
   const query = isGet ? formEncoded(data) : ''
   const { token } = useRootStore()
   let body: ServerResponse<Data, Row> | null = null
   try {
-    const response = await fetch(base + url + (query && (url.includes('?') ? '&' : '?') + query), {
-      method: method.toUpperCase(),
+    const response = await fetch(baseUrl + url + (query && (url.includes('?') ? '&' : '?') + query), {
+      method,
       headers: {
         'Content-Type': isForm ? 'application/x-www-form-urlencoded' : 'application/json;charset=utf-8',
         Authorization: token ?? '',

@@ -38,18 +38,15 @@ export async function showNotice({ title, body, data }: Notice) {
 
 /** Calls back with the data of each notice that the user taps, also of the one that started the app. */
 export function onNoticeTap(handler: (data: unknown) => void) {
-  if (onPhone) {
-    const listener = phoneNotices().then(notices =>
+  if (onPhone)
+    return void phoneNotices().then(notices =>
       notices.addListener('localNotificationActionPerformed', ({ notification }) =>
         handler(notification.extra),
       ),
     )
-    return () => void listener.then(({ remove }) => remove())
-  }
-  const hear = ({ data }: MessageEvent) => handler(data)
-  worker?.addEventListener('message', hear)
+  worker?.addEventListener('message', ({ data }) => handler(data))
+  // The worker keeps what was tapped while the app was closed.
   void worker?.ready.then(({ active }) => active?.postMessage('listening'))
-  return () => worker?.removeEventListener('message', hear)
 }
 
 /** Takes away the notices that still stand. */
