@@ -60,3 +60,53 @@ it('two people write to each other and in their group, each page to its own conv
   expect(app.errors).toEqual([])
   line.close()
 })
+
+it('holds the place of who reads back, and else keeps the newest message in sight', async () => {
+  const { people, chat } = app.services
+  const codeOf = (userName: string) =>
+    people.user(people.accounts.find({ where: { userName } })!.id)!.userCode
+  const write = (text: string) =>
+    chat.threads.append({
+      ...{ ID: text, from: codeOf('wujj'), to: codeOf('zhaozx'), conversationType: 'C2C' },
+      ...{ type: 'TIMTextElem', payload: { text } },
+    })
+  for (let count = 1; count <= 120; count++) write(`第${count}句`)
+
+  const zhao = await app.phoneOf('zhaozx')
+  const placeOf = (text: string) =>
+    message(zhao, text).evaluateAll(([row]) => row?.getBoundingClientRect().top ?? NaN)
+  const inSight = (text: string) =>
+    expect
+      .poll(
+        async () => {
+          const input = (await top(zhao).getByPlaceholder('请多发工单').boundingBox())!
+          const y = await placeOf(text)
+          return y >= 46 && y < input.y - 30
+        },
+        { timeout: 5000 },
+      )
+      .toBe(true)
+
+  await open(zhao, '吴俊杰')
+  await inSight('第120句')
+  await zhao.mouse.move(180, 300)
+  while (!((await placeOf('第1句')) >= 46)) await zhao.mouse.wheel(0, -300)
+  await inSight('第1句')
+  const place = await placeOf('第1句')
+  write('有空吗')
+  await top(zhao).getByText('1 条新消息').waitFor()
+  expect(await placeOf('第1句')).toBe(place)
+  await top(zhao).getByText('1 条新消息').click()
+  await inSight('有空吗')
+
+  for (const [height, text] of [
+    [480, '键盘打开了'],
+    [812, '键盘又关上了'],
+  ] as const) {
+    await zhao.setViewportSize({ width: 375, height })
+    await inSight('有空吗')
+    write(text)
+    await inSight(text)
+  }
+  expect(app.errors).toEqual([])
+})
