@@ -73,7 +73,7 @@ export async function chatLoad(
   const phones = await Promise.all(
     staff.map(async account => {
       const line = await shakyLine(port)
-      const address = `ws://127.0.0.1:${line.port}/api/chat`
+      const address = `http://127.0.0.1:${line.port}/api/chat`
       const timing = { beat: 1000, firstRetry: 50, longestRetry: 1000 }
       const client = new Client({ address, timing })
       const received: ChatMessage[] = []

@@ -1,3 +1,5 @@
+import { onForeground, onOnline } from './network'
+
 export interface LineRequest {
   id: number
   name: string
@@ -29,8 +31,6 @@ export const standardTiming = {
   connect: 10_000,
   firstRetry: 500,
   longestRetry: 15_000,
-  /** How long a request waits for a line. */
-  patience: 15_000,
 }
 
 export type Timing = typeof standardTiming
@@ -56,7 +56,10 @@ export class Line<Event extends { event: string }> {
   private timers: Partial<Record<'retry' | 'connect' | 'beat' | 'quickBeat', ReturnType<typeof setTimeout>>> =
     {}
 
+  private readonly stopWaking = [onOnline(() => this.wake()), onForeground(front => front && this.wake())]
+
   constructor(
+    /** With http or ws. */
     private readonly address: string,
     private readonly timing: Timing,
     private readonly handlers: LineHandlers<Event>,
@@ -66,7 +69,7 @@ export class Line<Event extends { event: string }> {
     this.clearTimers()
     if (this.closed || this.socket) return
     this.handlers.onState?.('connecting')
-    const socket = new WebSocket(this.address)
+    const socket = new WebSocket(this.address.replace(/^http/, 'ws'))
     this.socket = socket
     this.timers.connect = setTimeout(() => this.drop(), this.timing.connect)
     socket.onopen = () => {
@@ -94,8 +97,7 @@ export class Line<Event extends { event: string }> {
   }
 
   /** The phone is back online or in use: no waiting for the next try, and no trust in an old one. */
-  wake() {
-    if (this.closed) return
+  private wake() {
     if (!this.socket) return this.open()
     if (this.timers.quickBeat) return
     this.heard = false
@@ -114,6 +116,7 @@ export class Line<Event extends { event: string }> {
   close() {
     if (this.closed) return
     this.closed = true
+    this.stopWaking.forEach(stop => stop())
     this.drop()
   }
 

@@ -2,10 +2,9 @@ import type { PushNotice } from '@/api/records/push'
 import { randomId } from '@/app/randomId'
 import { serverConfig } from '@/app/settings'
 import { Line, standardTiming } from './line'
-import { onForeground, onOnline } from './network'
 import { localGet, localSave } from './storage'
 
-const address = `${serverConfig.apiBaseUrl.replace(/^http/, 'ws')}/jPush/connection`
+const address = `${serverConfig.apiBaseUrl}/jPush/connection`
 
 /** This phone in the push service. */
 export function registrationID() {
@@ -33,12 +32,8 @@ export function startPush(token: string, onNotice: (notice: PushNotice) => void)
       onNotice(notice)
     },
   })
-  const ends = [onOnline(() => line.wake()), onForeground(front => front && line.wake())]
   line.open()
-  stop = () => {
-    ends.forEach(end => end())
-    line.close()
-  }
+  stop = () => line.close()
 }
 
 export const stopPush = () => stop()

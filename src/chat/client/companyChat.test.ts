@@ -7,7 +7,7 @@ import { actAsBrowser, shakyLine } from '../../../tests/shakyLine'
 import { CompanyChat } from './companyChat'
 import { CODE, EVENT, TYPES, type ChatClient, type ChatMessage, type EventName } from './types'
 
-const timing = { beat: 200, quickBeat: 200, connect: 500, firstRetry: 5, longestRetry: 20, patience: 150 }
+const timing = { beat: 200, quickBeat: 200, connect: 500, firstRetry: 5, longestRetry: 20 }
 
 let services: Services
 let end: (() => void)[] = []
@@ -31,7 +31,7 @@ const code = (userName: string) => services.people.called(userName).userCode
 /** A phone of this person, on a line of its own, with everything that its client told. */
 async function phoneOf(userName: string) {
   const line = await shakyLine(port)
-  const client = new CompanyChat({ address: `ws://127.0.0.1:${line.port}/api/chat`, timing })
+  const client = new CompanyChat({ address: `http://127.0.0.1:${line.port}/api/chat`, timing, patience: 150 })
   const userID = code(userName)
   const told: EventName[] = []
   const received: ChatMessage[] = []
@@ -229,7 +229,7 @@ it('uploads a recording before it sends the message', async () => {
 it('logs in when there is a line, and lets go of everything at the end', async () => {
   const line = await shakyLine(port)
   line.out()
-  const client = new CompanyChat({ address: `ws://127.0.0.1:${line.port}/api/chat`, timing })
+  const client = new CompanyChat({ address: `http://127.0.0.1:${line.port}/api/chat`, timing, patience: 150 })
   const userID = code('chenyn')
   const login = client.login({ userID, userSig: services.chat.account(userID).userSig })
   setTimeout(line.back, 300)

@@ -2,7 +2,6 @@ import { randomId } from '@/app/randomId'
 import { serverConfig } from '@/app/settings'
 import { throttle } from '@/app/timing'
 import { Line, standardTiming, type Timing } from '@/platform/line'
-import { onForeground, onOnline } from '@/platform/network'
 import type { Recording } from '@/platform/recorder'
 import { ConversationList, readConversation } from './conversationList'
 import { completeAddress, newMessage, readMessage, wirePayload } from './messages'
@@ -69,7 +68,6 @@ export class CompanyChat implements ChatClient {
   private me = ''
   private userSig = ''
   private line?: Line<WireEvent>
-  private stopWaking: (() => void)[] = []
   /** Logged in and caught up: requests can go out. */
   private isOpen = false
   private isReady = false
@@ -95,13 +93,17 @@ export class CompanyChat implements ChatClient {
 
   private readonly address
   private readonly timing
+  private readonly patience
 
   constructor({
-    address = `${serverConfig.apiBaseUrl.replace(/^http/, 'ws')}/chat`,
-    timing = {},
-  }: { address?: string; timing?: Partial<Timing> } = {}) {
+    address = `${serverConfig.apiBaseUrl}/chat`,
+    timing = {} as Partial<Timing>,
+    /** How long a request waits for a line. */
+    patience = 15_000,
+  } = {}) {
     this.address = address
     this.timing = { ...standardTiming, ...timing }
+    this.patience = patience
   }
 
   // ---- Session
@@ -127,9 +129,6 @@ export class CompanyChat implements ChatClient {
           this.emit(EVENT.NET_STATE_CHANGE, { state })
         },
       })
-      const wake = () => this.line?.wake()
-      this.stopWaking.forEach(stop => stop())
-      this.stopWaking = [onOnline(wake), onForeground(front => front && wake())]
       this.line.open()
     })
   }
@@ -206,8 +205,6 @@ export class CompanyChat implements ChatClient {
     const wasReady = this.isReady
     this.line?.close()
     this.line = undefined
-    this.stopWaking.forEach(stop => stop())
-    this.stopWaking = []
     this.isOpen = this.isReady = false
     this.me = this.userSig = ''
     this.version = this.listVersion = 0
@@ -336,7 +333,7 @@ export class CompanyChat implements ChatClient {
       }
       const patience = setTimeout(() => {
         if (!lasting && !(ID && request.left)) request.refuse(noLine)
-      }, this.timing.patience)
+      }, this.patience)
       this.requests.add(request)
       if (this.isOpen) this.put(request)
     })
