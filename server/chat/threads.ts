@@ -214,8 +214,7 @@ export class Threads {
     const last =
       this.db.get<{ seq: number }>(
         'select seq from chat_message where thread = ? and created <= ? order by created desc limit 1',
-        thread,
-        upTo,
+        ...[thread, upTo],
       )?.seq ?? 0
     if (!view?.member || last < view.read_seq || (last === view.read_seq && !view.unread)) return
     const read = this.db.atomic(() => {
@@ -226,23 +225,27 @@ export class Threads {
       )!
       this.changeView(user, thread, { unread: Math.min(view.unread, unread), read_seq: last })
       this.db.run('delete from chat_mention where user = ? and thread = ? and seq <= ?', user, thread, last)
-      if (!conversationID.startsWith(TYPES.C2C)) return []
-      const changed = this.db.version
-      this.db.run(
-        `update chat_message set peer_read = ?
-          where thread = ? and seq > ? and seq <= ? and sender <> ? and peer_read = 0`,
-        ...[changed, thread, view.read_seq, last, user],
-      )
-      this.db.update('chat_thread', { changed }, { id: thread })
-      return this.db.all<MessageRow>(
-        `${messages} where m.thread = ? and m.peer_read = ? order by m.seq desc limit ?`,
-        ...[thread, changed, readReports],
-      )
+      return conversationID.startsWith(TYPES.C2C) ? this.readBy(user, thread, view.read_seq, last) : []
     })
     this.tellConversation(user, conversationID)
     if (!read.length) return
     const peer = conversationID.slice(TYPES.C2C.length)
     this.phones.tell(peer, { event: 'read', messages: read.map(row => this.wire(row, peer)) })
+  }
+
+  /** Marks what the other side wrote after one place and up to another as read, and gives it. */
+  private readBy(user: string, thread: string, after: number, upTo: number) {
+    const changed = this.db.version
+    this.db.run(
+      `update chat_message set peer_read = ?
+        where thread = ? and seq > ? and seq <= ? and sender <> ? and peer_read = 0`,
+      ...[changed, thread, after, upTo, user],
+    )
+    this.db.update('chat_thread', { changed }, { id: thread })
+    return this.db.all<MessageRow>(
+      `${messages} where m.thread = ? and m.peer_read = ? order by m.seq desc limit ?`,
+      ...[thread, changed, readReports],
+    )
   }
 
   pin(user: string, conversationID: string, pinned: boolean) {
@@ -271,8 +274,7 @@ export class Threads {
   tellConversation(user: string, conversationID: string) {
     if (!this.phones.isConnected(user)) return
     const view = this.view(user, threadOf(user, conversationID))
-    if (view?.shown)
-      this.phones.tell(user, { event: 'conversations', list: [this.conversation(user, conversationID)] })
+    if (view?.shown) this.phones.tell(user, { event: 'conversations', list: [this.describe(view)] })
   }
 
   // ---- Reading
