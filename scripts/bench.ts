@@ -13,7 +13,7 @@ const words = '今天下午三点开会请大家准时参加项目进度已经�
 /** Short and long texts, and a picture now and then. */
 function say(from: string, to: string, index: number) {
   const length = index % 5 ? (index * 7) % 30 : (index * 13) % 160
-  const picture = { url: '/favicon.ico', width: 600, height: 300 + (index % 7) * 100 }
+  const picture = { url: '/icon.svg', width: 600, height: 300 + (index % 7) * 100 }
   chat.threads.append({
     ...{ ID: randomUUID(), from, to, conversationType: TYPES.C2C },
     ...(index % 12
