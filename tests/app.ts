@@ -99,6 +99,17 @@ export const title = (phone: Page, text: string) =>
 
 export const back = (phone: Page) => top(phone).getByRole('button', { name: '返回' }).click()
 
+/** Opens a tab of the tab page and waits until it has slid in. */
+export async function openTab(phone: Page, name: string) {
+  const tab = top(phone).getByRole('tab', { name, exact: true })
+  await tab.click()
+  const index = await tab.evaluate(element => [...element.parentElement!.children].indexOf(element))
+  await phone.waitForFunction(index => {
+    const { scrollLeft, clientWidth } = document.querySelector('.pager')!
+    return scrollLeft === index * clientWidth
+  }, index)
+}
+
 /** Where a chat takes what its user writes. */
 export const messageField = (phone: Page) => top(phone).getByPlaceholder('请多发工单')
 

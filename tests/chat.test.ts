@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { messageField, say, startApp, top } from './app'
+import { messageField, openTab, say, startApp, top } from './app'
 import { shakyLine } from './shakyLine'
 
 let ahead = 0
@@ -16,7 +16,7 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
   const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
 
   // The list of conversations shows what comes without a notice.
-  await chen.getByRole('tab', { name: '我' }).click()
+  await openTab(chen, '我')
   await app.openChat(lin, 'chenyn')
   await say(lin, '第一条')
   await chen.getByRole('button', { name: '林小满 第一条' }).click()

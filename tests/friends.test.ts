@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { back, say, startApp, title, top } from './app'
+import { back, openTab, say, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -10,7 +10,7 @@ const tap = (phone: Page, name: string) =>
 
 async function openFriends(phone: Page) {
   await phone.goto(`${app.url}/pages/tabbar/tabbar`)
-  await phone.getByRole('tab', { name: '通讯录' }).click()
+  await openTab(phone, '通讯录')
   await top(phone).getByText('我的好友').click()
   await phone.waitForURL('**/friend-list/friends')
 }

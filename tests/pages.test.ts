@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '@/chat/client/types'
-import { back, messageField, startApp, title, top } from './app'
+import { back, messageField, openTab, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -35,7 +35,7 @@ it('remembers who is signed in', async () => {
 
 it('keeps covered pages as they were, through arrows, browser back and a reload', async () => {
   const phone = await app.phoneOf('linxm')
-  await phone.getByRole('tab', { name: '我' }).click()
+  await openTab(phone, '我')
   for (const from of ['chenyn', 'zhaozx', 'sunrx']) {
     await followNotice(phone, from)
     await messageField(phone).fill(`给${from}`)
@@ -60,7 +60,7 @@ it('keeps covered pages as they were, through arrows, browser back and a reload'
 
 it('leaves nothing open when the session ends', async () => {
   const phone = await app.phoneOf('linxm')
-  await phone.getByRole('tab', { name: '我' }).click()
+  await openTab(phone, '我')
   await followNotice(phone, 'chenyn')
   sessions.endAllOf(people.called('linxm').userId)
   await back(phone)
@@ -70,7 +70,7 @@ it('leaves nothing open when the session ends', async () => {
 
 it('takes up a newer app when its own files are gone', async () => {
   const phone = await app.phoneOf('linxm')
-  await phone.getByRole('tab', { name: '我' }).click()
+  await openTab(phone, '我')
   await phone.route('**/assets/**', route => route.fulfill({ status: 404 }))
   const reload = phone.waitForEvent('domcontentloaded')
   await phone.getByRole('button', { name: '隐私政策' }).click()

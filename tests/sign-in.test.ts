@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { settings } from '../server/settings'
-import { fixedCode, startApp, top } from './app'
+import { fixedCode, openTab, startApp, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -84,7 +84,7 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   let held = await everything(phone)
   for (const name of formerCompany) expect(held).toContain(name)
 
-  await top(phone).getByRole('tab', { name: '我', exact: true }).click()
+  await openTab(phone, '我')
   await top(phone).getByText('切换公司').click()
   await expect.poll(() => stored(phone)).toContain('linxm.hc')
   await expect.poll(() => stored(phone)).toContain('唐一鸣')
@@ -92,7 +92,7 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   held = await everything(phone)
   for (const name of formerCompany) expect(held).not.toContain(name)
 
-  await top(phone).getByRole('tab', { name: '我', exact: true }).click()
+  await openTab(phone, '我')
   await top(phone).getByText('退出登录').click()
   await top(phone).getByRole('button', { name: '确认' }).click()
   await phone.getByText('欢迎使用Morvanta').waitFor()
@@ -105,7 +105,7 @@ it('signs in and out in all windows', async () => {
   const phone = await app.phoneOf('chenyn')
   const other = await phone.context().newPage()
   await other.goto(app.url)
-  await top(other).getByRole('tab', { name: '我', exact: true }).click()
+  await openTab(other, '我')
   await top(other).getByText('退出登录').click()
   await top(other).getByRole('button', { name: '确认' }).click()
   await phone.getByText('欢迎使用Morvanta').waitFor()

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '@/chat/client/types'
-import { startApp, top } from './app'
+import { openTab, startApp, top } from './app'
 import { hire, staff } from './largeCompany'
 
 const app = await startApp()
@@ -79,7 +79,7 @@ it('finds colleagues, friends and groups', async () => {
 it('leads through a large company to the card of a colleague', async () => {
   hire(app.services)
   const phone = await app.phoneOf('linxm')
-  await phone.getByRole('tab', { name: '通讯录' }).click()
+  await openTab(phone, '通讯录')
   const contacts = top(phone).locator('.tab').nth(1)
   await contacts.getByRole('button', { name: `市场部 (${staff + 3})` }).click()
   await contacts.getByText('刘思远').waitFor()
@@ -103,7 +103,7 @@ it('leads through a large company to the card of a colleague', async () => {
 
 it('shows who is signed in, and shares them as a code', async () => {
   const phone = await app.phoneOf('linxm')
-  await phone.getByRole('tab', { name: '我', exact: true }).click()
+  await openTab(phone, '我')
   const mine = top(phone).locator('.tab').nth(4)
   for (const text of ['13800000002', '晨光科技', '研发中心—研发总监', '版本V2.2.0'])
     await mine.getByText(text).waitFor()
