@@ -96,6 +96,8 @@ export async function createCompany(services: Services) {
       },
       xFrameOptions: false,
       crossOriginResourcePolicy: 'cross-origin',
+      // It makes the browser start another process for the first screen. Foreign pages get no opener anyway.
+      crossOriginOpenerPolicy: false,
     }),
   )
   company.route('/api', createApi(modules, services))

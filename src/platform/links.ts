@@ -6,7 +6,12 @@ export async function openLink(address: string) {
     const { AppLauncher } = await import('@capacitor/app-launcher')
     return (await AppLauncher.openUrl({ url: address })).completed
   }
-  if (/^https?:/.test(address)) return Boolean(window.open(address, '_blank'))
+  if (/^https?:/.test(address)) {
+    const page = window.open(address, '_blank')
+    // A foreign page could lead the app elsewhere. Asking for `noopener` would hide whether it opened.
+    if (page) page.opener = null
+    return Boolean(page)
+  }
   window.location.href = address
   return true
 }

@@ -1,3 +1,4 @@
+import { updateBadgeNumber } from '@/platform/badge'
 import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
 import type { KnownUser } from '@/app/candidates'
@@ -88,7 +89,7 @@ const chatStore = defineStore('chat', {
     setBadgeNumber() {
       const waiting = Number(this.noReadNum || 0) + Number(this.friendApplicationCount || 0)
       const count = localGet('token') ? Math.max(0, waiting) : 0
-      void import('@/platform/badge').then(({ updateBadgeNumber }) => updateBadgeNumber(count))
+      void updateBadgeNumber(count)
     },
     setRevokeMessage(message: ChatMessage) {
       this.revokeMessage = message
