@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { settings } from '../server/settings'
-import { fixedCode, openTab, startApp, top } from './app'
+import { back, fixedCode, openTab, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -25,6 +25,13 @@ async function fillAccount(phone: Page, name: string, password = settings.passwo
   await phone.getByPlaceholder('请输入用户名').fill(name)
   await phone.getByPlaceholder('请输入密码').fill(password)
   await phone.getByPlaceholder('请输入验证码').fill(fixedCode)
+}
+
+async function signOut(phone: Page) {
+  await openTab(phone, '我')
+  await top(phone).getByText('退出登录').click()
+  await top(phone).getByRole('button', { name: '确认' }).click()
+  await phone.getByText('欢迎使用Morvanta').waitFor()
 }
 
 it('signs in by account, and after a refusal with a new captcha', async () => {
@@ -92,10 +99,7 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   held = await everything(phone)
   for (const name of formerCompany) expect(held).not.toContain(name)
 
-  await openTab(phone, '我')
-  await top(phone).getByText('退出登录').click()
-  await top(phone).getByRole('button', { name: '确认' }).click()
-  await phone.getByText('欢迎使用Morvanta').waitFor()
+  await signOut(phone)
   expect(await stored(phone)).toBe('{"permission":"{}"}')
   expect(await everything(phone)).not.toContain('海川商贸')
   expect(app.errors).toEqual([])
@@ -103,17 +107,21 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
 
 it('signs in and out in all windows', async () => {
   const phone = await app.phoneOf('chenyn')
+  await openTab(phone, '我')
+  await top(phone).getByText('隐私政策').click()
+  await title(phone, '隐私政策')
+  await back(phone)
   const other = await phone.context().newPage()
   await other.goto(app.url)
-  await openTab(other, '我')
-  await top(other).getByText('退出登录').click()
-  await top(other).getByRole('button', { name: '确认' }).click()
+  await signOut(other)
   await phone.getByText('欢迎使用Morvanta').waitFor()
 
   await fillAccount(other, 'zhaozx')
   await submit(other)
   await onTabPage(phone)
   await top(phone).getByRole('button', { name: '我的' }).getByText('子轩').waitFor()
+  // With the page that was open once still ahead in the history.
+  await signOut(phone)
   expect(app.errors).toEqual([])
 })
 

@@ -122,9 +122,11 @@ let passing = false
 let arrived: (() => void) | undefined
 
 const position = () => (history.state as { position?: number } | null)?.position ?? 0
-/** The app's first entry in the history of this window; a reload keeps the entries above it. */
-const bottom = Number(sessionStorage.getItem('bottom') ?? position())
-sessionStorage.setItem('bottom', String(bottom))
+/**
+ * Where this run of the app began in the window's history. Each entry carries it, so that a reload finds it again;
+ * what lies below may be an earlier run or another site.
+ */
+const bottom = (history.state as { bottom?: number } | null)?.bottom ?? position()
 
 /** For a page that can't be loaded when there is none to stay on. */
 const loadFailure = markRaw({
@@ -224,7 +226,7 @@ async function go(kind: Navigation, target: string, query: Query = {}, settle?: 
       path,
       query: toText(props),
       // The history keeps the values as they are, so that a reload finds them again.
-      state: { props: JSON.parse(JSON.stringify(props)) },
+      state: { props: JSON.parse(JSON.stringify(props)), bottom },
       force: true,
       replace: kind !== 'open',
     }),
