@@ -50,15 +50,16 @@ it('makes friends of people from two companies, and parts them again', async () 
   await say(chen, '报价单收到了吗')
   await top(chen).getByText('报价单收到了吗').waitFor()
 
-  await chen.goto(`${app.url}/tui_group_packages/group/new-create-group`)
+  const window = await chen.context().newPage()
+  await window.goto(`${app.url}/tui_group_packages/group/new-create-group`)
   for (const name of ['唐一鸣', '赵子轩', '林小满']) {
-    await top(chen).getByPlaceholder('输入好友名称').fill(name)
-    await top(chen).getByRole('button', { name, pressed: false }).click()
+    await top(window).getByPlaceholder('输入好友名称').fill(name)
+    await top(window).getByRole('button', { name, pressed: false }).click()
   }
-  await tap(chen, '确定（3人）')
-  await top(chen).getByPlaceholder('请输入群名称').fill('海川报价')
-  await tap(chen, '确定')
-  await title(chen, '海川小唐')
+  await tap(window, '确定（3人）')
+  await top(window).getByPlaceholder('请输入群名称').fill('海川报价')
+  await tap(window, '确定')
+  await window.waitForURL('**/pages/tabbar/tabbar')
 
   await tang.goto(`${app.url}/friend_packages/friend-list/group-list`)
   await top(tang).getByText('海川报价').waitFor()
