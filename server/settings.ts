@@ -42,10 +42,11 @@ export const serverAddress = ({ publicUrl }: Settings, request: { url: string })
 
 export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)
 
-export function checkSettings(settings: Settings) {
+/** Why the server must not start like this. */
+export function mistakeIn(settings: Settings) {
   if (isLoopback(settings)) return
   if (settings.password === samplePassword)
-    throw new Error('Set SAMPLE_PASSWORD before the server listens beyond this machine')
+    return 'Set SAMPLE_PASSWORD before the server listens beyond this machine'
   if (settings.fixedCode || settings.weChatTestIdentity)
-    throw new Error('FIXED_CODE and WECHAT_TEST_IDENTITY are for this machine only')
+    return 'FIXED_CODE and WECHAT_TEST_IDENTITY are for this machine only'
 }

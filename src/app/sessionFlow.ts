@@ -1,4 +1,5 @@
 import { changeSwitchCompany, getInfo } from '@/api/session'
+import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { $t, hideLoading, showLoading, sysToast } from './notices'
 import { entryPage, relaunch, replacePage } from './pageStack'
@@ -43,10 +44,7 @@ export async function startSession(token: string, openTabPage: typeof replacePag
 }
 
 async function countUnreadKnowledge() {
-  const [{ getKnowledgeList }, { useChatStore }] = await Promise.all([
-    import('@/api/knowledge'),
-    import('@/stores/chat'),
-  ])
+  const { getKnowledgeList } = await import('@/api/knowledge')
   const query = { typeId: '', title: '', pageNum: 1, pageSize: 10, operation: 1 }
   const answer = await getKnowledgeList(query)
   useChatStore().setKnowledgeNumber(answer?.data?.unreadCount || 0)
