@@ -2,6 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { defineComponent, h, onUnmounted } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { SessionRecord } from '@/api/records/session'
 import App from '@/App.vue'
 import { useRootStore } from '@/stores/root'
 import { showOver } from './overlay'
@@ -17,6 +18,7 @@ import {
   relaunch,
   router,
   stack,
+  topPage,
   useAnswer,
   useLeave,
 } from './pageStack'
@@ -35,7 +37,7 @@ let popupOpen = false
 let answer: (folder: string) => Promise<void>
 let leave: (pause?: number) => Promise<void>
 const folder = defineComponent({
-  props: { name: { type: String, default: 'root' } },
+  props: { name: { type: String, default: 'root' }, friends: { type: Array, default: () => [] } },
   setup({ name }) {
     onShow(() => seen.push(`show ${name}`))
     onHide(() => seen.push(`hide ${name}`))
@@ -113,6 +115,20 @@ it('closes a page after a pause, but no other when the user was faster', async (
   await leftClick()
   await left
   expect(names()).toEqual(['root', 'a'])
+})
+
+it('keeps what a page was opened with from the next user', async () => {
+  await openPage('/folder', { friends: ['陈一诺'] })
+  await goBack()
+  const forward = async () => {
+    history.forward()
+    await vi.waitFor(() => expect(stack).toHaveLength(2))
+    return topPage()!.props
+  }
+  expect(await forward()).toEqual({ friends: ['陈一诺'] })
+  await goBack()
+  useRootStore().setBase({ user: { userId: '2' } } as SessionRecord)
+  expect(await forward()).toEqual({})
 })
 
 it('wakes no page on the way of a relaunch', async () => {

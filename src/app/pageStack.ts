@@ -98,17 +98,24 @@ export const router = createRouter({
   routes: [{ path: '/:path(.*)*', component: {} }],
 })
 
+const userId = () => useRootStore().user?.userId
+
+/** The history keeps what pages were opened with, also past a session: it is for the user who opened them. */
+function keptProps() {
+  const state = history.state as { props?: Query; userId?: string } | null
+  return state?.userId === userId() ? state?.props : undefined
+}
+
 /** What the page declares of what it was opened with. */
 function propsFor(component: Component, query: Query) {
-  const given = { ...query, ...(history.state as { props?: Query }).props }
+  const given = { ...query, ...keptProps() }
   const declared = Object.keys((component as { props?: object }).props ?? {})
   return Object.fromEntries(declared.filter(name => name in given).map(name => [name, given[name]]))
 }
 
 /** Adds to what the open page finds after a reload. */
 export function keepForReload(props: Query) {
-  const state = history.state as { props?: Query } | null
-  history.replaceState({ ...state, props: { ...state?.props, ...props } }, '')
+  history.replaceState({ ...history.state, props: { ...keptProps(), ...props }, userId: userId() }, '')
 }
 
 const navigationListeners = new Set<(kind: Navigation) => void>()
@@ -226,7 +233,7 @@ async function go(kind: Navigation, target: string, query: Query = {}, settle?: 
       path,
       query: toText(props),
       // The history keeps the values as they are, so that a reload finds them again.
-      state: { props: JSON.parse(JSON.stringify(props)), bottom },
+      state: { props: JSON.parse(JSON.stringify(props)), userId: userId(), bottom },
       force: true,
       replace: kind !== 'open',
     }),
