@@ -39,7 +39,8 @@ function built(company: Hono): RequestListener {
 /** One process for the app, its API, the files and the chat. */
 export async function serve(services: Services, { dev = false, port = 0, host = '127.0.0.1' } = {}) {
   const { company, attach } = await createCompany(services)
-  const server = createServer()
+  // A search can name everyone of a large department in its address.
+  const server = createServer({ maxHeaderSize: 256 * 1024 })
   server.on('request', dev ? await developing(company, server) : built(company))
   attach(server)
   const ticking = setInterval(() => services.agenda.run(), 10_000)
