@@ -87,6 +87,16 @@ it.each<[what: string, rule: Partial<AddForm>, from: string, to: string, days: s
   expect(seen.join(', ')).toBe(days)
 })
 
+it.each<[what: string, rule: Partial<AddForm>]>([
+  ['every weekday skipped', { skipDayOfWeek: [1, 2, 3, 4, 5, 6, 7] }],
+  ['a weekend', { startTime: '2025-03-08 00:00:00', endTime: '2025-03-09 20:00:00' }],
+  ['a period that has passed', { startTime: '2025-02-03 09:00:00', endTime: '2025-02-28 18:00:00' }],
+])('refuses what would never come: %s', async (_, rule) => {
+  const { user, idOf } = await openAtNine()
+  const form = { principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule }
+  expect(await user('linxm').add(form)).toMatchObject({ code: 1001 })
+})
+
 it('shows work as it proceeds to everyone concerned', async () => {
   const { user, idOf, wait } = await openAtNine()
   const [lin, chen, zhao, sun] = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(user)

@@ -226,6 +226,8 @@ export class WorkOrders {
   create(me: string, order: Order) {
     const { people, now } = this.services
     this.checkPeople(me, [...order.principal, ...order.carbon])
+    if (order.isRepetition === 2 && !nextOccasion(order, new Date(now())))
+      throw new Refused('按所选周期和重复规律没有派发日')
     const { companyId } = people.user(me)!
     const kept = this.orders.insert({ ...order, lastDay: '' }, { company: companyId, owner: me, at: now() })
     if (order.isRepetition === 2) this.plan(kept, now())
