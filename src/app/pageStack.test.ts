@@ -102,10 +102,13 @@ it('gives the answer of a page to its opener, or nothing when it was left', asyn
   await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
   await answer('b')
   expect(await chosen).toBe('b')
-  const left = openForAnswer<string>('/folder', { name: 'a' })
-  await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
-  await goBack()
+  await openPage('/folder', { name: 'a' })
+  const left = openForAnswer<string>('/folder', { name: 'b' })
+  await vi.waitFor(() => expect(names()).toEqual(['root', 'a', 'b']))
+  void goBack()
   expect(await left).toBeUndefined()
+  await goBack()
+  expect(names()).toEqual(['root'])
 })
 
 it('closes a page after a pause, but no other when the user was faster', async () => {
@@ -129,6 +132,14 @@ it('keeps what a page was opened with from the next user', async () => {
   await goBack()
   useRootStore().setBase({ user: { userId: '2' } } as SessionRecord)
   expect(await forward()).toEqual({})
+})
+
+it('goes back before it opens the next page', async () => {
+  await openPage('/folder', { name: 'a' })
+  void goBack()
+  await openPage('/folder', { name: 'b' })
+  await flushPromises()
+  expect(names()).toEqual(['root', 'b'])
 })
 
 it('wakes no page on the way of a relaunch', async () => {

@@ -228,6 +228,7 @@ const toText = (query: Query) =>
 async function go(kind: Navigation, target: string, query: Query = {}, settle?: (answer: unknown) => void) {
   const [path, text] = target.split('?')
   const props = { ...Object.fromEntries(new URLSearchParams(text)), ...query }
+  await travel
   const failure = await run({ kind, settle }, () =>
     router.push({
       path,
@@ -251,14 +252,19 @@ async function run<T>(intent: typeof asked, navigate: () => Promise<T>) {
   }
 }
 
+/** The browser on its way through its history. Whatever comes meanwhile waits, or it would end up elsewhere. */
+let travel: Promise<void> | undefined
 const historyGo = (delta: number) =>
-  new Promise<void>(resolve => {
-    arrived = () => {
-      arrived = undefined
+  (travel = new Promise<void>(resolve => {
+    const end = () => {
+      if (arrived === end) arrived = travel = undefined
       resolve()
     }
+    arrived = end
+    // Browsers keep some 50 entries: to one that is gone there is no way.
+    setTimeout(end, 1000)
     router.go(delta)
-  })
+  }))
 
 /** Opens a page on top. Settles when the page stands; rejects when it could not be opened. */
 export const openPage = (path: string, query?: Query) => go('open', path, query)
@@ -268,6 +274,7 @@ export const replacePage = (path: string, query?: Query) => go('replace', path, 
 /** Closes every page and opens one. */
 export async function relaunch(path: string, query?: Query) {
   hideLoading()
+  await travel
   const steps = position() - bottom
   if (steps > 0) {
     passing = true
@@ -278,6 +285,7 @@ export async function relaunch(path: string, query?: Query) {
 
 /** Goes back without asking the page. Settles when the page below shows. */
 export async function goBack(count = 1) {
+  if (travel) return travel
   startMove()
   if (topPage()?.record.isQuit) return exitApp()
   if (position() - count < bottom) return relaunch(entryPage)
@@ -311,7 +319,7 @@ export function useLeave() {
   const page = usePage()
   return async (pause = 0) => {
     if (pause) await wait(pause)
-    if (page === topPage() && !arrived) await goBack()
+    if (page === topPage()) await goBack()
   }
 }
 
