@@ -2,7 +2,7 @@ import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 
 export default ts.config(
-  { ignores: ['dist', 'data', 'android', 'ios'] },
+  { ignores: ['dist', 'data', 'android', 'ios', '.cache'] },
   ...ts.configs.recommended,
   ...vue.configs['flat/recommended'],
   {

@@ -228,7 +228,7 @@ const toText = (query: Query) =>
 async function go(kind: Navigation, target: string, query: Query = {}, settle?: (answer: unknown) => void) {
   const [path, text] = target.split('?')
   const props = { ...Object.fromEntries(new URLSearchParams(text)), ...query }
-  await travel
+  while (travel) await travel
   const failure = await run({ kind, settle }, () =>
     router.push({
       path,
@@ -274,7 +274,7 @@ export const replacePage = (path: string, query?: Query) => go('replace', path, 
 /** Closes every page and opens one. */
 export async function relaunch(path: string, query?: Query) {
   hideLoading()
-  await travel
+  while (travel) await travel
   const steps = position() - bottom
   if (steps > 0) {
     passing = true
@@ -285,8 +285,10 @@ export async function relaunch(path: string, query?: Query) {
 
 /** Goes back without asking the page. Settles when the page below shows. */
 export async function goBack(count = 1) {
-  if (travel) return travel
+  // All pages are closing.
+  if (passing) return
   startMove()
+  while (travel) await travel
   if (topPage()?.record.isQuit) return exitApp()
   if (position() - count < bottom) return relaunch(entryPage)
   await run({ kind: 'back' }, () => historyGo(-count))
@@ -319,7 +321,7 @@ export function useLeave() {
   const page = usePage()
   return async (pause = 0) => {
     if (pause) await wait(pause)
-    if (page === topPage()) await goBack()
+    if (page === topPage() && !travel) await goBack()
   }
 }
 
