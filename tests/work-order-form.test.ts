@@ -18,6 +18,12 @@ it('writes a repeating work order and changes it for the days to come', async ()
 
   await page().getByRole('button', { name: '详情' }).click()
   await page().getByText('工单数量1：').waitFor()
+  await page().getByText('周', { exact: true }).click()
+  await save()
+  const problem = page().getByText('请选择每周重复时间')
+  const footer = (await page().locator('footer').boundingBox())!
+  await expect.poll(async () => (await problem.boundingBox())?.y).toBeLessThan(footer.y)
+  await page().getByText('日', { exact: true }).click()
   await page().getByRole('button', { name: '陈一诺,赵子轩' }).click()
   await tickPeople('赵子轩')
   await save()
