@@ -14,7 +14,8 @@ export async function sysToast(text: string, icon: NoticeIcon = 'none', duration
   const { showToast } = await toasts()
   shown++
   covering = false
-  showToast({ ...look(icon), message: text, duration })
+  // The same notice once more would not begin its time anew: a millisecond makes it another.
+  showToast({ ...look(icon), message: text, duration: duration + (shown % 2) })
 }
 
 /** A short notice. */
