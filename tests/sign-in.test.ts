@@ -21,10 +21,11 @@ const everything = (phone: Page) =>
 const formerCompany = ['晨光科技', '赵子轩', '客户端小组', 'CG-']
 
 async function fillAccount(phone: Page, name: string, password = settings.password) {
-  await phone.getByAltText('图片验证码').waitFor()
-  await phone.getByPlaceholder('请输入用户名').fill(name)
-  await phone.getByPlaceholder('请输入密码').fill(password)
-  await phone.getByPlaceholder('请输入验证码').fill(fixedCode)
+  const form = phone.locator('#AccountLogin')
+  await form.getByAltText('图片验证码').waitFor()
+  await form.getByPlaceholder('请输入用户名').fill(name)
+  await form.getByPlaceholder('请输入密码').fill(password)
+  await form.getByPlaceholder('请输入验证码').fill(fixedCode)
 }
 
 async function signOut(phone: Page) {
@@ -80,10 +81,11 @@ it('needs little for the first screen', async () => {
 it('signs in by SMS code, lets the user choose the company, switch it and sign out', async () => {
   const phone = await app.openPhone()
   await phone.getByRole('button', { name: '手机号登录' }).click()
-  await phone.getByPlaceholder('请输入手机号').fill('13800000002')
-  await phone.getByText('获取验证码', { exact: true }).last().click()
-  await phone.getByText('秒后重发').waitFor()
-  await phone.locator('#MobileLogin').getByPlaceholder('请输入验证码').fill(fixedCode)
+  const form = phone.locator('#MobileLogin')
+  await form.getByPlaceholder('请输入手机号').fill('13800000002')
+  await form.getByText('获取验证码', { exact: true }).click()
+  await form.getByText('秒后重发').waitFor()
+  await form.getByPlaceholder('请输入验证码').fill(fixedCode)
   await submit(phone)
   await phone.getByText('晨光科技').click()
   await onTabPage(phone)

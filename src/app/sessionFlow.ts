@@ -9,6 +9,15 @@ import { wait } from './timing'
 /** The chat gets this long after the session record came, before the tab page shows. */
 const chatHeadStart = 1500
 
+/** Fetches the tab page's code before it is wanted: on a slow line the sign-in would wait for it. */
+export async function loadTabPage() {
+  try {
+    await pages.get(entryPage)?.component()
+  } catch {
+    // It is fetched again when the page opens.
+  }
+}
+
 /**
  * Begins a session with the token of a sign-in and opens the tab page.
  * Without a session record there is no session: then the sign-in page shows, and keeps what was typed.
@@ -16,11 +25,12 @@ const chatHeadStart = 1500
 export async function startSession(token: string, openTabPage: typeof replacePage = replacePage) {
   const store = useRootStore()
   store.setToken(token)
-  // What only the tab page needs loads while the server answers.
-  void pages.get(entryPage)?.component()
+  const record = getInfo(store.cid)
+  // Behind the record, which needs the line first.
+  void loadTabPage()
   void import('@/stores/organization').then(stores => stores.useOrganizationStore().fetchOrganizationList())
 
-  const answer = await getInfo(store.cid)
+  const answer = await record
   if (!answer) {
     await hideLoading()
     store.clearBase()
