@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { serve } from '../server/serve'
-import { messageField, startApp, top } from './app'
+import { messageField, say, startApp, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -113,12 +113,20 @@ it('has the emoji take the place of the keyboard, and back, while all else stays
     const { y, height } = (await field.boundingBox())!
     return Math.round(y + height)
   }
+  const unseen = () =>
+    top(phone)
+      .locator('.list')
+      .evaluate(list => Math.round(list.scrollHeight - list.clientHeight - list.scrollTop))
 
+  await say(phone, '很长的一段话\n'.repeat(40))
   await field.tap()
   await keyboard(300)
   await expect.poll(bottom).toBeLessThan(512)
   const place = await bottom()
-  const stays = () => expect.poll(bottom).toBe(place)
+  const stays = async () => {
+    await expect.poll(bottom).toBe(place)
+    await expect.poll(unseen).toBe(0)
+  }
   await button('表情').tap()
   await stays()
   await keyboard(0)
