@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'libsql'
 import type { SessionUser } from '../src/api/records/session'
+import { Access } from './access'
 import { Agenda } from './agenda'
 import { Codes } from './codes'
 import { Chat } from './chat/chat'
@@ -22,6 +23,8 @@ export interface Services {
   /** What happens by itself when its time has come. */
   agenda: Agenda
   people: People
+  /** Each domain says once who may read and change its records: `access.add`. */
+  access: Access
   sessions: Sessions
   /** Proofs for one use. */
   codes: Codes
@@ -59,5 +62,6 @@ export function openServices({
   const chat = new Chat({ db, people, push, now }, secret)
   const agenda = new Agenda(db, now)
   const codes = new Codes({ db, now })
-  return { db, settings, now, agenda, people, sessions, codes, chat, push, files, fresh }
+  const access = new Access()
+  return { db, settings, now, agenda, people, access, sessions, codes, chat, push, files, fresh }
 }

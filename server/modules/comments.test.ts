@@ -1,9 +1,14 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
 
-it('keeps a thread in its company, and each comment with its author', async () => {
-  const { as } = await openCompany()
-  const [chen, lin, stranger] = [as('chenyn'), as('linxm'), as('songjn')]
+it('shows a thread to those who may read the record, and keeps each comment with its author', async () => {
+  const { services, as } = await openCompany()
+  services.access.add('order', {
+    find: id => (id === 'order-1' ? ['chenyn', 'linxm'] : undefined),
+    read: (readers, { userName }) => readers.includes(userName),
+    change: () => false,
+  })
+  const [chen, lin, colleague] = [as('chenyn'), as('linxm'), as('zhaozx')]
   const reply = (who: typeof chen, content: string, parentId = '') =>
     who.post('/comment/v1/reply', { businessId: 'order-1', type: 1, parentId, content, voucher: [] })
   const thread = async (who = chen) => (await who.get('/comment/v1/getInfoBybusinessId/order-1')).data
@@ -20,8 +25,8 @@ it('keeps a thread in its company, and each comment with its author', async () =
     { content: '谢谢', answeredName: '林小满' },
   ])
 
-  expect(await thread(stranger)).toEqual([])
-  expect(await reply(stranger, '插话', first)).toMatchObject({ code: 1001 })
+  expect(await thread(colleague)).toBeUndefined()
+  expect(await reply(colleague, '插话', first)).toMatchObject({ code: 1001 })
   expect(await reply(chen, ' ')).toMatchObject({ code: 1001 })
   expect(await lin.del(`/comment/v1/remove/${first}`)).toMatchObject({ code: 1001 })
   expect(await chen.del(`/comment/v1/remove/${first}`)).toMatchObject({ code: 1000 })

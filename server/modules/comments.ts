@@ -36,7 +36,7 @@ const form = z.object({
 })
 
 /** Comments on the records of every domain. */
-export function routes({ db, people, now }: Services) {
+export function routes({ db, people, access, now }: Services) {
   const comments = new Records<Comment>(db, 'comment')
 
   const show = (comment: Stored<Comment>, all: Stored<Comment>[]): CommentItem => {
@@ -57,11 +57,9 @@ export function routes({ db, people, now }: Services) {
 
   return new Hono<CompanyEnv>()
     .get('/comment/v1/getInfoBybusinessId/:id', c => {
-      const all = comments.list({
-        company: c.get('user').companyId,
-        where: { businessId: c.req.param('id') },
-        oldestFirst: true,
-      })
+      const businessId = c.req.param('id')
+      access.checkRead(businessId, c.get('user'))
+      const all = comments.list({ where: { businessId }, oldestFirst: true })
       const threads = all.filter(({ threadId }) => !threadId).reverse()
       return ok(
         c,
@@ -71,10 +69,10 @@ export function routes({ db, people, now }: Services) {
     .post('/comment/v1/reply', async c => {
       const { userId, companyId } = c.get('user')
       const { businessId, parentId, content, voucher } = await body(c, form)
+      access.checkRead(businessId, c.get('user'))
       if (!content.trim() && !voucher?.length) throw new Refused('请输入评论')
       const parent = parentId ? comments.get(parentId) : undefined
-      if (parentId && (parent?.companyId !== companyId || parent.businessId !== businessId))
-        throw new Refused('该评论已删除')
+      if (parentId && parent?.businessId !== businessId) throw new Refused('该评论已删除')
       const comment = {
         businessId,
         threadId: parent?.threadId || (parent?.id ?? ''),

@@ -98,7 +98,7 @@ const untouched = ({ parts }: Occurrence) => parts.every(({ schedule }) => !sche
 const differs = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
 const distinct = <T>(values: T[]) => [...new Set(values)]
 
-type Needs = Pick<Services, 'db' | 'people' | 'now' | 'agenda'> & {
+type Needs = Pick<Services, 'db' | 'people' | 'now' | 'agenda' | 'access'> & {
   chat: Pick<Chat, 'notify' | 'friends'>
 }
 
@@ -112,10 +112,15 @@ export class WorkOrders {
   private readonly index
 
   constructor(private readonly services: Needs) {
-    const { db, agenda } = services
+    const { db, agenda, access } = services
     this.orders = new Records<KeptOrder>(db, 'work-order')
     this.occurrences = new Records<Occurrence>(db, 'work-order-occurrence')
     this.index = new WorkOrderIndex(db)
+    access.add('workOrder', {
+      find: id => this.occurrences.get(this.index.occurrenceOf(id) ?? id),
+      read: ({ readers }, { userId }) => readers.includes(userId),
+      change: ({ createId }, { userId }) => createId === userId,
+    })
     agenda.on('work-order', (id, at) => this.repeat(id, at))
     agenda.on('work-order-due-soon', id => this.remindOpen(id, 'dueSoon'))
     agenda.on('work-order-overdue', id => this.remindOpen(id, 'overdue'))

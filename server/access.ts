@@ -1,0 +1,39 @@
+import type { SessionUser } from '../src/api/records/session'
+import { Refused } from './answers'
+
+/** What a domain says of its records. */
+export interface Rights<Record> {
+  /** The record with this id, or the one that a part with this id belongs to. */
+  find: (id: string) => Record | undefined
+  read: (record: Record, user: SessionUser) => boolean
+  change: (record: Record, user: SessionUser) => boolean
+}
+
+type Question = (id: string, user: SessionUser) => boolean
+
+/**
+ * Who may read and who may change the records of all domains. What hangs on a record of any domain asks here:
+ * comments, key items, attached files. What no domain has added is open to nobody.
+ */
+export class Access {
+  private readonly domains = new Map<string, { canRead: Question; canChange: Question }>()
+
+  add<Record>(domain: string, { find, read, change }: Rights<Record>) {
+    const question =
+      (allows: typeof read): Question =>
+      (id, user) => {
+        const record = find(id)
+        return record !== undefined && allows(record, user)
+      }
+    this.domains.set(domain, { canRead: question(read), canChange: question(change) })
+  }
+
+  canRead: Question = (id, user) => [...this.domains.values()].some(domain => domain.canRead(id, user))
+
+  canChange: Question = (id, user) => [...this.domains.values()].some(domain => domain.canChange(id, user))
+
+  /** Refuses who may not read the record. */
+  checkRead(id: string, user: SessionUser) {
+    if (!this.canRead(id, user)) throw new Refused('该内容不存在或您无权查看')
+  }
+}
