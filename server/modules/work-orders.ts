@@ -1,6 +1,7 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
-import { periodProblem, repetitionProblem } from '../../src/features/work-orders/workOrderForm'
+import { periodProblem } from '../../src/components/fields/period'
+import { repetitionProblem } from '../../src/features/work-orders/workOrderForm'
 import { body, ok, Refused } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { WorkOrders, type Order } from '../work-orders/workOrders'

@@ -15,3 +15,8 @@ export const requiredNumber = (message: string): FieldRule => ({
   ...required(message),
   validator: value => typeof value === 'number',
 })
+
+/** For a line of a form whose value is what is wrong with it: the message shows once there is something. */
+export const noProblem: FieldRule[] = [
+  { trigger: 'onChange', validator: (problem: string) => problem || true },
+]

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { AddForm, periodProblem, repetitionProblem, transEditDateToApiData } from './workOrderForm'
+import { AddForm, repetitionProblem, transEditDateToApiData } from './workOrderForm'
 
 const weekly = { isRepetition: 2, timeType: 2, repetitionStartWeekday: 1, repetitionEndWeekday: 3 } as const
 const monthly = { isRepetition: 2, timeType: 3, repetitionStartDate: 30, repetitionEndDate: 32 } as const
@@ -53,13 +53,4 @@ it.each<[form: Partial<AddForm>, problem: string]>([
   [{ ...monthly, repetitionEndTime: '' }, '请选择每月重复时间'],
 ])('%j lacks "%s"', (form, problem) => {
   expect(repetitionProblem({ ...AddForm(), ...form })).toBe(problem)
-})
-
-it.each([
-  ['2025-03-05 09:00:00', '2025-03-05 18:00:00', ''],
-  ['2025-03-05 09:00:00', '2025-03-05 09:00:00', '开始时间大于结束时间'],
-  ['2025-03-05 09:00:00', '2025-02-28 18:00:00', '开始时间大于结束时间'],
-  ['2025-03-05 09:00:00', '', '请选择周期'],
-])('from %s to %s: "%s"', (startTime, endTime, problem) => {
-  expect(periodProblem({ startTime, endTime })).toBe(problem)
 })

@@ -1,4 +1,3 @@
-import type { FieldRule } from 'vant'
 import type { AttachmentItem, Id } from '@/api/records/common'
 import type { Repetition, WorkOrder } from '@/api/records/workOrders'
 import { required, requiredNumber } from '@/components/fields/rules'
@@ -88,16 +87,6 @@ export function repetitionProblem(form: Rule) {
     return times && form.repetitionStartWeekday && form.repetitionEndWeekday ? '' : '请选择每周重复时间'
   return times && form.repetitionStartDate && form.repetitionEndDate ? '' : '请选择每月重复时间'
 }
-
-export function periodProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
-  if (!startTime || !endTime) return '请选择周期'
-  return endTime > startTime ? '' : '开始时间大于结束时间'
-}
-
-/** For a line of the form whose value is what is wrong with it: the message shows once there is something. */
-export const noProblem: FieldRule[] = [
-  { trigger: 'onChange', validator: (problem: string) => problem || true },
-]
 
 const filesText = (files: AttachmentItem[]) => (files.length ? JSON.stringify(files) : null)
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { amountsOf, periodOf } from './period'
+import { amountsOf, periodOf, periodProblem } from './period'
 
 it.each([
   ['2025-03-05 10:00:00', '2025-03-06 10:30:00', [0, 0, 0, 1, 0]],
@@ -18,4 +18,13 @@ it('begins now unless a start is set', () => {
   })
   expect(periodOf(['', '', '', 1, 2], '2025-03-01 08:00:00', now)?.endTime).toBe('2025-03-02 10:00:00')
   expect(periodOf(['', '', '', 0, ''], '', now)).toBeUndefined()
+})
+
+it.each([
+  ['2025-03-05 09:00:00', '2025-03-05 18:00:00', ''],
+  ['2025-03-05 09:00:00', '2025-03-05 09:00:00', '开始时间大于结束时间'],
+  ['2025-03-05 09:00:00', '2025-02-28 18:00:00', '开始时间大于结束时间'],
+  ['2025-03-05 09:00:00', '', '请选择周期'],
+])('from %s to %s: "%s"', (startTime, endTime, problem) => {
+  expect(periodProblem({ startTime, endTime })).toBe(problem)
 })

@@ -34,3 +34,8 @@ export function periodOf(amounts: (number | '')[], startTime: string, now: numbe
   const start = timeToDate(startTime)?.getTime() ?? now
   return { startTime: formatDate(start), endTime: formatDate(start + total) }
 }
+
+export function periodProblem({ startTime, endTime }: Period) {
+  if (!startTime || !endTime) return '请选择周期'
+  return endTime > startTime ? '' : '开始时间大于结束时间'
+}
