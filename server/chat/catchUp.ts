@@ -14,7 +14,7 @@ const messages = `select ${messageColumns} from chat_view v
 
 /** What happened since a phone last knew everything. Once nothing more follows, the phone is live. */
 export function catchUp(chat: Chat, phone: Phone, since: number, listSince: number): Missed {
-  const { db, threads, friends } = chat
+  const { db, threads, friends, signals } = chat
   const { user } = phone
   const reset = since > db.version
   // A phone that knows nothing gets its messages when someone looks at them.
@@ -24,6 +24,7 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
       ...{ version: db.version, more: false, reset },
       ...{ messages: [], changed: [], read: [], removed: [] },
       applications: friends.applications(user),
+      signals: signals.of(phone),
     }
   }
 
@@ -60,6 +61,7 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
     ...missed,
     removed: removed.map(view => view.conversation),
     applications: friends.applications(user),
+    signals: signals.of(phone),
   }
 }
 

@@ -7,6 +7,7 @@ import { Groups } from './groups'
 import { History } from './history'
 import { Phones } from './phones'
 import { administrator, Profiles } from './profiles'
+import { Signals } from './signals'
 import { Signatures } from './signature'
 import { Threads } from './threads'
 
@@ -33,6 +34,7 @@ export class Chat {
   readonly friends
   readonly groups
   readonly history
+  readonly signals
   readonly signatures
   readonly now
   private readonly push
@@ -51,6 +53,7 @@ export class Chat {
     this.friends = new Friends(this.db, this.threads, this.profiles, this.phones, now)
     this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, now)
     this.history = new History(this.db, this.threads)
+    this.signals = new Signals(this.phones, now)
     this.signatures = new Signatures(secret, now)
   }
 

@@ -200,6 +200,26 @@ export class ChatDatabase {
     this.run(`delete from ${table} where ${equal(where, ' and ')}`, ...Object.values(where))
   }
 
+  /**
+   * A JSON text with some fields changed; nothing when it holds no record. The database does it, since
+   * JavaScript would round long numbers and move fields that are called by a number.
+   */
+  withFields(text: string, fields: Record<string, unknown>) {
+    const isRecord = this.get<{ type: string | null }>(
+      'select case when json_valid(?) then json_type(?) end as type',
+      ...[text, text],
+    )
+    if (isRecord?.type !== 'object') return
+    return Object.entries(fields).reduce(
+      (changed, [name, value]) =>
+        this.get<{ text: string }>(
+          'select json_set(?, ?, json(?)) as text',
+          ...[changed, `$."${name}"`, JSON.stringify(value)],
+        )!.text,
+      text,
+    )
+  }
+
   /** All of it is stored, or nothing. May stand inside another one. */
   atomic<Result>(work: () => Result): Result {
     return this.db.inTransaction ? work() : this.db.transaction(work)()

@@ -18,7 +18,7 @@ const code = (userName: string) => services.people.called(userName).userCode
 // Each test knows the answers it asks for.
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 function ask(userName: string, name: keyof Operations, data: object = {}): any {
-  return operations[name](data, { user: code(userName), live: false, send: () => {} })
+  return operations[name](data, { user: code(userName), device: '', live: false, send: () => {} })
 }
 
 let lastMessage = 0
@@ -120,20 +120,49 @@ it('refuses unknown receivers and those who blocked the sender, whatever their f
   expect(send('chenyn', 'wujj')).toMatchObject({ sequence: 1 })
 })
 
-it('lets the receiver answer only in cards that ask for it', () => {
-  const card = (description: string) =>
-    send('linxm', 'chenyn', { type: TYPES.CUSTOM, payload: { data: '{}', description, extension: '' } })
-  const answer = (ID: string) =>
-    ask('chenyn', 'modify', {
-      ID,
-      payload: { data: '{"confirmStatus":1}', description: 'approval', extension: '!' },
-    })
-  expect(answer(card('customVisit').ID).message.payload).toEqual({
-    data: '{"confirmStatus":1}',
-    description: 'customVisit',
-    extension: '',
+it('accepts no change that it would not accept as a message', () => {
+  const text = send('linxm', 'chenyn')
+  const card = send('linxm', 'chenyn', {
+    type: TYPES.CUSTOM,
+    payload: { data: '{}', description: 'approval', extension: '' },
   })
-  expect(() => answer(card('approval').ID)).toThrow('只能修改自己的消息')
+  for (const { ID } of [text, card])
+    for (const payload of [
+      undefined,
+      null,
+      {},
+      [],
+      { text: 1 },
+      { data: {}, description: '', extension: '' },
+    ])
+      expect(() => ask('linxm', 'modify', { ID, payload })).toThrow(
+        expect.objectContaining({ code: CODE.WRONG_REQUEST }),
+      )
+  expect(ask('linxm', 'modify', { ID: text.ID, payload: { text: '改' } }).message.payload).toEqual({
+    text: '改',
+  })
+})
+
+it('changes single fields of a card, each by those who may, and leaves the others as they stand', () => {
+  const card = (
+    description: string,
+    data = '{"10":1,"id":123456789012345678901,"confirmStatus":0,"a":"一"}',
+  ) => send('linxm', 'chenyn', { type: TYPES.CUSTOM, payload: { data, description, extension: 'x' } }).ID
+  const change = (userName: string, ID: string, fields: object) =>
+    ask(userName, 'changeData', { ID, fields }).message.payload
+  const visit = card('customVisit')
+  change('chenyn', visit, { confirmStatus: 1, confirmResult: '好' })
+  expect(change('linxm', visit, { a: { b: [null] } })).toEqual({
+    data: '{"10":1,"id":123456789012345678901,"confirmStatus":1,"a":{"b":[null]},"confirmResult":"好"}',
+    description: 'customVisit',
+    extension: 'x',
+  })
+  expect(() => change('chenyn', visit, { confirmStatus: 2, a: 1 })).toThrow('只能修改自己的消息')
+  expect(() => change('chenyn', card('approval'), { confirmStatus: 1 })).toThrow('只能修改自己的消息')
+  expect(() => change('zhaozx', visit, { confirmStatus: 1 })).toThrow('消息不存在')
+  expect(() => change('linxm', visit, { 'a"."b': 1 })).toThrow('参数错误')
+  for (const ID of [card('textLink', 'no record'), card('textLink', '[1]'), send('linxm', 'chenyn').ID])
+    expect(() => change('linxm', ID, { a: 1 })).toThrow('该消息无法修改')
 })
 
 it('turns an application into a friendship with the remarks of both', () => {

@@ -2,63 +2,14 @@ import { z } from 'zod'
 import { CODE, TYPES } from '../../src/chat/client/types'
 import { catchUp } from './catchUp'
 import type { Chat } from './chat'
+import { address, elements, id, ids, line, paragraph } from './elements'
 import type { Phone } from './phones'
 import { ChatRefusal } from './refusals'
-import { send } from './sending'
+import { longestSignal } from './signals'
+import { reachable, send } from './sending'
 import type { Draft } from './threads'
 
-const id = z.string().min(1).max(128)
-const ids = z.array(id).max(5000)
-const line = z.string().max(200)
-const paragraph = z.string().max(20_000)
 const messageID = z.string().regex(/^[\w-]{8,64}$/)
-const address = z.string().max(2000)
-
-/** What people may send. The other kinds are made by the service. */
-const elements = z.discriminatedUnion('type', [
-  z.object({
-    type: z.literal(TYPES.TEXT),
-    payload: z.object({ text: z.string().max(100_000), atUserList: ids.optional() }),
-  }),
-  z.object({
-    type: z.literal(TYPES.CUSTOM),
-    payload: z.looseObject({ data: z.string(), description: z.string(), extension: z.string() }),
-  }),
-  z.object({
-    type: z.literal(TYPES.SOUND),
-    payload: z.object({
-      url: address,
-      remoteAudioUrl: address,
-      uuid: line,
-      size: z.number(),
-      second: z.number(),
-    }),
-  }),
-  z.object({
-    type: z.literal(TYPES.MERGED),
-    payload: z.object({
-      title: paragraph,
-      abstractList: z.array(z.string()),
-      compatibleText: z.string(),
-      messageList: z.array(
-        z.object({
-          ID: line,
-          nick: line,
-          avatar: address,
-          time: z.number(),
-          messageBody: z.array(z.object({ type: line, payload: z.looseObject({}) })),
-        }),
-      ),
-    }),
-  }),
-  z.object({
-    type: z.literal(TYPES.IMAGE),
-    payload: z.looseObject({ imageInfoArray: z.array(z.looseObject({ url: address })) }),
-  }),
-  z.object({ type: z.literal(TYPES.VIDEO), payload: z.looseObject({ videoUrl: address }) }),
-  z.object({ type: z.literal(TYPES.FILE), payload: z.looseObject({ fileName: line, fileUrl: address }) }),
-  z.object({ type: z.literal(TYPES.FACE), payload: z.object({ index: z.number(), data: line }) }),
-])
 
 const draft = z
   .object({
@@ -72,28 +23,41 @@ const draft = z
   })
   .and(elements)
 
+/** Fields of a card, by name. */
+const dataFields = z.record(z.string().regex(/^\w{1,64}$/), z.json())
+
+const signal = z.object({
+  ID: messageID,
+  to: id,
+  toDevice: id.optional(),
+  kind: line.min(1),
+  data: z.unknown(),
+  lasts: z.number().min(0).max(longestSignal),
+})
+
 const conversation = z.object({ conversationID: id })
 const users = z.object({ userIDList: ids })
 const group = z.object({ groupID: id })
 const friendGroup = z.object({ name: line.min(1), userIDList: ids })
 
+function checked<Schema extends z.ZodType>(schema: Schema, given: unknown): z.output<Schema> {
+  const result = schema.safeParse(given)
+  if (result.success) return result.data
+  const [issue] = result.error.issues
+  throw new ChatRefusal(CODE.WRONG_REQUEST, `参数错误：${issue.path.join('.') || '内容'}`)
+}
+
 /** One operation: what it is given is checked first, then it runs for the signed-in caller. */
 const operation =
   <Schema extends z.ZodType>(schema: Schema, run: (given: z.output<Schema>, phone: Phone) => unknown) =>
-  (given: unknown, phone: Phone) => {
-    const result = schema.safeParse(given ?? {})
-    if (!result.success) {
-      const [issue] = result.error.issues
-      throw new ChatRefusal(CODE.WRONG_REQUEST, `参数错误：${issue.path.join('.') || '内容'}`)
-    }
-    return run(result.data, phone)
-  }
+  (given: unknown, phone: Phone) =>
+    run(checked(schema, given ?? {}), phone)
 
 const nothing = z.object({})
 
 /** What a connected client can ask for, by name. */
 export function operationsOf(chat: Chat) {
-  const { threads, groups, friends, profiles } = chat
+  const { threads, groups, friends, profiles, signals } = chat
   return {
     ping: operation(nothing, () => null),
     catchUp: operation(z.object({ since: z.number(), listSince: z.number() }), (given, phone) =>
@@ -120,8 +84,20 @@ export function operationsOf(chat: Chat) {
     deleteMessages: operation(z.object({ IDs: ids }), ({ IDs }, { user }) =>
       threads.deleteForOneself(user, IDs),
     ),
-    modify: operation(z.object({ ID: id, payload: z.looseObject({}) }), ({ ID, payload }, { user }) =>
-      threads.modify(user, ID, payload),
+    modify: operation(z.object({ ID: id, payload: z.unknown() }), ({ ID, payload }, { user }) => {
+      const { type } = threads.visibleMessage(user, ID)
+      return threads.modify(user, ID, checked(elements, { type, payload }).payload)
+    }),
+    changeData: operation(z.object({ ID: id, fields: dataFields }), ({ ID, fields }, { user }) =>
+      threads.changeData(user, ID, fields),
+    ),
+
+    signal: operation(signal, (given, { user, device }) => {
+      reachable(chat, user, given.to)
+      return signals.send({ ...given, from: user, fromDevice: device })
+    }),
+    endSignal: operation(z.object({ ID: id, data: z.unknown() }), ({ ID, data }, { user, device }) =>
+      signals.end(ID, { by: user, device, data }),
     ),
 
     profiles: operation(users, ({ userIDList }) => userIDList.flatMap(id => profiles.find(id) ?? [])),

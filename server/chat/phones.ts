@@ -4,6 +4,8 @@ import type { LineAnswer } from '../../src/platform/line'
 /** One open connection of a user. */
 export interface Phone {
   user: string
+  /** Names the phone, also on its next connection. */
+  device: string
   /** It has caught up and now hears of everything as it happens. */
   live: boolean
   send: (frame: string) => void
@@ -39,6 +41,12 @@ export class Phones {
     if (!phones.length) return
     const text = typeof event === 'string' ? event : JSON.stringify(event)
     for (const phone of phones) this.queue(phone, text)
+  }
+
+  /** To one device of the user. */
+  tellDevice(user: string, device: string, event: WireEvent) {
+    for (const phone of this.connected.get(user) ?? [])
+      if (phone.live && phone.device === device) this.queue(phone, JSON.stringify(event))
   }
 
   answer(phone: Phone, answer: LineAnswer) {

@@ -4,15 +4,21 @@ import type { Phone } from './phones'
 import { ChatRefusal, notAllowed } from './refusals'
 import { groupThread, type Draft } from './threads'
 
+/** Refuses a receiver who has left, or has blocked the sender. */
+export function reachable({ profiles, friends }: Chat, from: string, to: string) {
+  if (!profiles.isHere(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
+  if (friends.isBlocked(to, from)) throw new ChatRefusal(CODE.BLOCKED, '消息已发出，但被对方拒收了')
+}
+
 /** Sends what a phone's user has written, if they may. The same message sent again stays one message. */
-export function send({ threads, friends, profiles }: Chat, draft: Draft, phone: Phone) {
+export function send(chat: Chat, draft: Draft, phone: Phone) {
+  const { threads } = chat
   const { ID, from, to, conversationType } = draft
   const known = threads.byId(ID)
   if (known && known.sender !== from) throw notAllowed('消息编号已被使用')
   if (!known) {
     if (conversationType === TYPES.GROUP) threads.memberView(from, groupThread(to))
-    else if (!profiles.isHere(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
-    else if (friends.isBlocked(to, from)) throw new ChatRefusal(CODE.BLOCKED, '消息已发出，但被对方拒收了')
+    else reachable(chat, from, to)
   }
   const row = known ?? threads.append(draft, { except: phone })
   const view = threads.view(from, row.thread)

@@ -14,7 +14,11 @@ import { ChatRefusal } from './refusals'
 const address = '/api/chat'
 
 const requestForm = z.object({ id: z.number(), name: z.string(), data: z.unknown().optional() })
-const accountForm = z.object({ userID: z.string(), userSig: z.string() })
+const accountForm = z.object({
+  userID: z.string(),
+  userSig: z.string(),
+  device: z.string().max(128).default(''),
+})
 type Request = z.output<typeof requestForm>
 
 /** Takes the chat's connections from the company's server. */
@@ -42,7 +46,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     if (!account || state === 'wrong') return refuse(CODE.SIGNATURE_WRONG, '聊天账号无效，请重新登录')
     if (state === 'expired') return refuse(CODE.SIGNATURE_EXPIRED, '聊天登录已过期')
     letIn()
-    phone = { user: account.userID, live: false, send }
+    phone = { user: account.userID, device: account.device, live: false, send }
     chat.phones.add(phone)
     chat.phones.answer(phone, { id, code: 0, data: { now: chat.now() } })
   }

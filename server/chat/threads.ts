@@ -2,6 +2,7 @@ import type { WireConversation, WireMessage } from '../../src/chat/client/protoc
 import {
   TYPES,
   type ConversationType,
+  type CustomMessagePayload,
   type GroupProfile,
   type MessageElement,
 } from '../../src/chat/client/types'
@@ -160,19 +161,33 @@ export class Threads {
     return this.announceChange(ID, user)
   }
 
-  /** The sender changes it all; the receiver answers in the data of the cards that ask for an answer. */
   modify(user: string, ID: string, payload: object) {
+    const row = this.standingMessage(user, ID)
+    if (row.sender !== user) throw notAllowed('只能修改自己的消息')
+    this.db.atomic(() => this.change(row, { payload: JSON.stringify(payload) }))
+    return this.announceChange(ID, user)
+  }
+
+  /**
+   * Changes single fields in the data of a card, so that nobody undoes what another one changes at the same
+   * time. The receiver may write the answer that the card asks for.
+   */
+  changeData(user: string, ID: string, fields: Record<string, unknown>) {
+    const row = this.standingMessage(user, ID)
+    const payload = JSON.parse(row.payload) as Partial<CustomMessagePayload>
+    const answer = row.receiver === user ? (answers[payload.description ?? ''] ?? []) : []
+    if (row.sender !== user && !Object.keys(fields).every(name => answer.includes(name)))
+      throw notAllowed('只能修改自己的消息')
+    const data = row.type === TYPES.CUSTOM ? this.db.withFields(payload.data ?? '', fields) : undefined
+    if (data === undefined) throw notAllowed('该消息无法修改')
+    this.db.atomic(() => this.change(row, { payload: JSON.stringify({ ...payload, data }) }))
+    return this.announceChange(ID, user)
+  }
+
+  private standingMessage(user: string, ID: string) {
     const row = this.visibleMessage(user, ID)
     if (row.revoked) throw notAllowed('消息已撤回')
-    let next = payload
-    if (row.sender !== user) {
-      const held = JSON.parse(row.payload) as { description?: string }
-      const asks = row.type === TYPES.CUSTOM && answerable.includes(held.description ?? '')
-      if (!asks || row.receiver !== user || !('data' in payload)) throw notAllowed('只能修改自己的消息')
-      next = { ...held, data: payload.data }
-    }
-    this.db.atomic(() => this.change(row, { payload: JSON.stringify(next) }))
-    return this.announceChange(ID, user)
+    return row
   }
 
   private change({ thread, seq }: MessageRow, fields: { revoked: 1 } | { payload: string }) {
@@ -414,5 +429,8 @@ export class Threads {
   }
 }
 
-/** Cards whose receiver writes the answer into the message. */
-const answerable = ['customVisit', 'knowledgeBaseReview']
+/** The fields in which a card's receiver writes the answer, by the card's kind. */
+const answers: Record<string, string[] | undefined> = {
+  customVisit: ['confirmStatus', 'confirmResult'],
+  knowledgeBaseReview: ['status'],
+}

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { randomId } from '@/app/randomId'
 import { attachChat } from '../../../server/chat/socket'
 import { openServices, type Services } from '../../../server/services'
 import { actAsBrowser, shakyLine } from '../../../tests/shakyLine'
@@ -31,7 +32,12 @@ const code = (userName: string) => services.people.called(userName).userCode
 /** A phone of this person, on a line of its own, with everything that its client told. */
 async function phoneOf(userName: string) {
   const line = await shakyLine(port)
-  const client = new CompanyChat({ address: `http://127.0.0.1:${line.port}/api/chat`, timing, patience: 150 })
+  const client = new CompanyChat({
+    address: `http://127.0.0.1:${line.port}/api/chat`,
+    timing,
+    patience: 150,
+    device: randomId(),
+  })
   const userID = code(userName)
   const told: EventName[] = []
   const received: ChatMessage[] = []
@@ -192,6 +198,44 @@ it('shows own messages of another device, and none of its own twice', async () =
   await vi.waitFor(() => expect(tablet.texts()).toEqual(['从手机']))
   expect(tablet.received[0]).toMatchObject({ flow: 'out', conversationID: TYPES.C2C + lin.userID })
   expect(phone.received).toEqual([])
+})
+
+it('signals each device once, until somebody ends it or its time runs out', async () => {
+  const [chen, lin, tablet] = [await phoneOf('chenyn'), await phoneOf('linxm'), await phoneOf('linxm')]
+  const heard: string[] = []
+  for (const [name, { client }] of Object.entries({ chen, lin, tablet })) {
+    client.on(EVENT.SIGNAL_RECEIVED, ({ data }) => heard.push(`${name} ${data.kind}`))
+    client.on(EVENT.SIGNAL_ENDED, ({ data }) =>
+      heard.push(`${name} ${data.kind} ${data.end?.data ?? 'over'}`),
+    )
+  }
+  const heardNow = () => heard.splice(0).sort()
+  const hears = (...expected: string[]) =>
+    vi.waitFor(() => expect([...heard].sort()).toEqual(expected)).then(heardNow)
+
+  lin.line.out()
+  const call = { to: lin.userID, kind: 'call', data: { video: true }, lasts: 60_000 }
+  const { data: ringing } = await chen.client.sendSignal(call)
+  await hears('tablet call')
+  lin.line.back()
+  tablet.line.cut()
+  await hears('lin call')
+
+  chen.line.out()
+  await lin.client.endSignal(ringing.ID, 'taken')
+  await tablet.client.endSignal(ringing.ID, 'refused')
+  chen.line.back()
+  await hears('chen call taken', 'lin call taken', 'tablet call taken')
+
+  now = Date.now()
+  const { device } = tablet.client
+  await chen.client.sendSignal({ ...call, kind: 'way', toDevice: device, lasts: 100 })
+  await hears('chen way over', 'tablet way', 'tablet way over')
+  services.chat.signals.send({ ...call, kind: 'company' })
+  await hears('lin company', 'tablet company')
+  await expect(chen.client.sendSignal({ ...call, to: 'CG-nobody' })).rejects.toMatchObject({
+    code: CODE.UNKNOWN_RECEIVER,
+  })
 })
 
 it('tells that the signature has run out, once, and goes on with a new one', async () => {

@@ -12,6 +12,7 @@ import {
   type WireEvent,
   type WireMessage,
 } from './protocol'
+import { StandingSignals } from './signals'
 import {
   CODE,
   EVENT,
@@ -29,6 +30,8 @@ import {
   type Group,
   type GroupMember,
   type MessageElement,
+  type NewSignal,
+  type Signal,
   type UserProfile,
 } from './types'
 
@@ -63,6 +66,9 @@ const listPause = 100
 /** Not sent yet, by the `ID` of their messages, whichever client sends those in the end. */
 const recordings = new Map<string, Recording>()
 
+/** The app's name on every connection until it ends, whichever client it has by then. */
+const thisDevice = randomId()
+
 /** Talks to the company's own chat service. */
 export class CompanyChat implements ChatClient {
   private me = ''
@@ -91,6 +97,9 @@ export class CompanyChat implements ChatClient {
   private readonly origin = randomId()
   private made = 0
 
+  readonly device
+  private readonly signals
+
   private readonly address
   private readonly timing
   private readonly patience
@@ -100,7 +109,13 @@ export class CompanyChat implements ChatClient {
     timing = {} as Partial<Timing>,
     /** How long a request waits for a line. */
     patience = 15_000,
+    device = thisDevice,
   } = {}) {
+    this.device = device
+    this.signals = new StandingSignals(device, this.now, {
+      onReceived: signal => this.emit(EVENT.SIGNAL_RECEIVED, signal),
+      onEnded: signal => this.emit(EVENT.SIGNAL_ENDED, signal),
+    })
     this.address = address
     this.timing = { ...standardTiming, ...timing }
     this.patience = patience
@@ -137,7 +152,8 @@ export class CompanyChat implements ChatClient {
 
   private enter() {
     const line = this.line!
-    line.ask('login', { userID: this.me, userSig: this.userSig }, ({ code, message = '', data }) => {
+    const account = { userID: this.me, userSig: this.userSig, device: this.device }
+    line.ask('login', account, ({ code, message = '', data }) => {
       if (code) return this.refused({ code, message })
       this.ahead = (data as { now: number }).now - Date.now()
       this.settleLogin?.resolve(ok(null))
@@ -178,6 +194,7 @@ export class CompanyChat implements ChatClient {
       line.connected()
       for (const request of this.requests) this.put(request)
       this.reportReady(missed.applications!)
+      this.signals.renew(missed.signals ?? [])
     })
   }
 
@@ -209,6 +226,7 @@ export class CompanyChat implements ChatClient {
     this.me = this.userSig = ''
     this.version = this.listVersion = 0
     this.conversations.clear()
+    this.signals.clear()
     this.settleLogin?.reject(closed)
     this.settleLogin = undefined
     for (const request of [...this.requests]) request.refuse(closed)
@@ -257,6 +275,8 @@ export class CompanyChat implements ChatClient {
       case 'conversationRemoved':
         this.conversations.remove(event.conversationID)
         return this.reportList()
+      case 'signal':
+        return this.signals.take(event.signal)
       case 'friends':
         return this.emit(EVENT.FRIEND_LIST_UPDATED, undefined)
       case 'applications':
@@ -511,6 +531,20 @@ export class CompanyChat implements ChatClient {
     const { data } = await this.request<{ message: WireMessage }>('modify', { ID, payload })
     return ok({ message: this.read(data.message) })
   }
+
+  async changeData({ ID }: Pick<ChatMessage, 'ID'>, fields: Record<string, unknown>) {
+    const { data } = await this.request<{ message: WireMessage }>('changeData', { ID, fields })
+    return ok({ message: this.read(data.message) as ChatMessage<'TIMCustomElem'> })
+  }
+
+  // ---- Signals
+
+  /** The id is made here: asked again after a broken connection, the service sends no second one. */
+  sendSignal = <Data>(signal: NewSignal<Data>) =>
+    this.request<Signal<Data>>('signal', { ID: randomId(), ...signal }, { receive: this.signals.take })
+
+  endSignal = (ID: string, data: unknown = null) =>
+    this.request<Signal>('endSignal', { ID, data }, { receive: this.signals.take })
 
   // ---- People
 

@@ -1,4 +1,4 @@
-import type { Conversation, FriendApplications, MessageElement, MessageFields } from './types'
+import type { Conversation, FriendApplications, MessageElement, MessageFields, Signal } from './types'
 
 /** What travels on the line between our client and our service. */
 
@@ -40,6 +40,8 @@ export type WireEvent =
   | { event: 'conversationRemoved'; conversationID: string }
   | { event: 'friends' }
   | { event: 'applications'; applications: FriendApplications }
+  /** A new one, or one that has ended. */
+  | { event: 'signal'; signal: Signal }
 
 /** What a phone missed. With `more` it asks again from `version`. */
 export interface Missed {
@@ -54,4 +56,6 @@ export interface Missed {
   read: WireMessage[]
   removed: string[]
   applications?: FriendApplications
+  /** All that this phone got or sent and whose time has not run out, the ended ones too. */
+  signals?: Signal[]
 }

@@ -77,6 +77,10 @@ export const EVENT = {
   MESSAGE_SENT: 'messageSent',
   /** It was refused. `sendMessage` tries again with the same message. */
   MESSAGE_FAILED: 'messageFailed',
+  /** Comes once, also after a break of the line. */
+  SIGNAL_RECEIVED: 'signalReceived',
+  /** One that was received or sent here: somebody has ended it, or its time has run out. */
+  SIGNAL_ENDED: 'signalEnded',
 } as const
 
 /** What the handler of each event finds in `data`. Messages are new records: replace the held ones by `ID`. */
@@ -98,6 +102,8 @@ export interface EventData {
   messageSending: ChatMessage[]
   messageSent: ChatMessage[]
   messageFailed: ChatMessage[]
+  signalReceived: Signal
+  signalEnded: Signal
 }
 
 export type EventName = keyof EventData
@@ -286,6 +292,37 @@ export interface MessagePage {
   reachedStart: boolean
 }
 
+// ---- Signals
+
+/** Told at once and stored nowhere, such as a call that rings. It stands until its end. */
+export interface Signal<Data = unknown, EndData = unknown> {
+  ID: string
+  kind: string
+  /** User ids. */
+  from: string
+  to: string
+  /** Empty when the company server itself has sent it. */
+  fromDevice: string
+  /** Only this device of the receiver gets it. */
+  toDevice?: string
+  data: Data
+  /** When its time runs out: milliseconds by the service's clock. */
+  until: number
+  /** Who has ended it before that, and what they said. */
+  end?: { by: string; device: string; data: EndData }
+}
+
+export interface NewSignal<Data = unknown> {
+  /** Sent again with the same one it stays one signal. */
+  ID?: string
+  to: string
+  toDevice?: string
+  kind: string
+  data: Data
+  /** Milliseconds, ten minutes at the most. */
+  lasts: number
+}
+
 // ---- People
 
 export interface UserProfile {
@@ -450,6 +487,18 @@ export interface ChatClient {
   deleteMessages(messages: ChatMessage[]): Promise<Answer>
   /** Stores the message's changed payload for everyone. */
   modifyMessage(message: ChatMessage): Promise<Answer<{ message: ChatMessage }>>
+  /** Changes single fields in the `data` of a custom message. The others stay, whoever changes them meanwhile. */
+  changeData(
+    message: Pick<ChatMessage, 'ID'>,
+    fields: Record<string, unknown>,
+  ): Promise<Answer<{ message: ChatMessage<'TIMCustomElem'> }>>
+
+  // Signals
+  /** This phone, for signals that only it shall get. The same until the app ends. */
+  readonly device: string
+  sendSignal<Data>(signal: NewSignal<Data>): Promise<Answer<Signal<Data>>>
+  /** Ends it on both sides. The first end holds. */
+  endSignal(ID: string, data?: unknown): Promise<Answer<Signal>>
 
   // People
   getUserProfiles(userIDList: string[]): Promise<Answer<UserProfile[]>>
