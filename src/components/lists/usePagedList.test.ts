@@ -1,31 +1,40 @@
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { ServerResponse } from '@/api/request'
 import { usePagedList } from './usePagedList'
 
-vi.mock('@/app/pageStack', () => ({ onShow() {} }))
+const shows = vi.hoisted(() => [] as (() => unknown)[])
+vi.mock('@/app/pageStack', () => ({
+  onShow: (action: () => unknown) => shows.push(action),
+  onPullDownRefresh() {},
+}))
+beforeEach(() => void shows.splice(0))
 
 interface Page {
-  list: number[]
+  list: { id: number }[]
   total?: number
   isLastPage?: boolean
 }
 
-const from = (first: number, last: number) =>
+const ids = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, index) => first + index)
+const from = (first: number, last: number) => ids(first, last).map(id => ({ id }))
+const answerOf = (data: Page) =>
+  ({ code: 1000, msg: '', data, rows: undefined!, total: 0 }) as ServerResponse<Page>
 
 /** Each request waits until the test answers it: with a page or, after a failure, with nothing. */
-function open(options?: Parameters<typeof usePagedList>[1]) {
+function open() {
   const asked: string[] = []
   const waiting: ((page?: Page) => void)[] = []
   const list = usePagedList(({ pageNum, pageSize }) => {
     asked.push(`${pageNum} of ${pageSize}`)
     return new Promise<ServerResponse<Page> | undefined>(resolve =>
-      waiting.push(data => resolve(data && { code: 1000, msg: '', data, rows: undefined!, total: 0 })),
+      waiting.push(data => resolve(data && answerOf(data))),
     )
-  }, options)
+  })
   return {
-    ...list,
+    list,
     asked,
+    shown: () => list.items.map(({ id }) => id),
     /** Answers the request with that number, from 0. */
     async answer(request: number, page?: Page) {
       waiting[request](page)
@@ -35,64 +44,84 @@ function open(options?: Parameters<typeof usePagedList>[1]) {
 }
 
 it('drops what an earlier tab or search still brings, however late', async () => {
-  const { items, loading, finished, reload, loadMore, answer } = open()
-  void loadMore()
-  void reload({ clear: true })
+  const { list, shown, answer } = open()
+  void list.loadMore()
+  void list.reload({ clear: true })
   await answer(0, { list: from(1, 10), total: 10 })
-  expect([items.value, loading.value, finished.value]).toEqual([[], true, false])
-  await answer(1, { list: [71], total: 30 })
-  void loadMore()
-  void reload({ clear: true })
-  await answer(3, { list: [81], total: 1 })
-  await answer(2, { list: [72], total: 30 })
-  expect([items.value, loading.value, finished.value]).toEqual([[81], false, true])
+  expect([shown(), list.loading, list.finished]).toEqual([[], true, false])
+  await answer(1, { list: from(71, 71), total: 30 })
+  void list.loadMore()
+  void list.reload({ clear: true })
+  await answer(3, { list: from(81, 81), total: 1 })
+  await answer(2, { list: from(72, 72), total: 30 })
+  expect([shown(), list.loading, list.finished]).toEqual([[81], false, true])
 })
 
 it('asks for a page once at a time, and again when it failed', async () => {
-  const { items, failed, loadMore, asked, answer } = open()
-  void loadMore()
-  void loadMore()
+  const { list, shown, asked, answer } = open()
+  void list.loadMore()
+  void list.loadMore()
   await answer(0, { list: from(1, 10), total: 12 })
-  void loadMore()
+  void list.loadMore()
   await answer(1)
-  expect([failed.value, items.value.length]).toEqual([true, 10])
-  void loadMore()
-  await answer(2, { list: [11, 12], total: 12 })
-  expect([failed.value, items.value]).toEqual([false, from(1, 12)])
-  void loadMore()
+  expect([list.failed, shown().length]).toEqual([true, 10])
+  void list.loadMore()
+  await answer(2, { list: from(11, 12), total: 12 })
+  expect([list.failed, shown()]).toEqual([false, ids(1, 12)])
+  void list.loadMore()
   expect(asked).toEqual(['1 of 10', '2 of 10', '2 of 10'])
 })
 
-it('starts anew under the reader, who keeps the place', async () => {
-  const { items, reload, loadMore, asked, answer } = open()
-  void loadMore()
+it('starts anew under the reader when the page comes back', async () => {
+  const { list, shown, asked, answer } = open()
+  shows.forEach(show => show())
+  void list.loadMore()
   await answer(0, { list: from(1, 10), total: 31 })
-  void loadMore()
+  void list.loadMore()
   await answer(1, { list: from(11, 20), total: 31 })
-  void reload()
-  expect(items.value).toEqual(from(1, 20))
+  shows.forEach(show => show())
+  expect(shown()).toEqual(ids(1, 20))
   await answer(2)
-  void loadMore()
+  void list.loadMore()
   await answer(3, { list: from(0, 19), total: 32 })
-  void loadMore()
-  // One more has come in since: 19 has moved to this page.
-  await answer(4, { list: from(19, 28), total: 33 })
-  expect(items.value).toEqual(from(0, 28))
-  expect(asked.slice(2)).toEqual(['1 of 20', '1 of 20', '3 of 10'])
+  expect(shown()).toEqual(ids(0, 19))
+  expect(asked.slice(2)).toEqual(['1 of 20', '1 of 20'])
 })
 
-it.each<[string, Parameters<typeof usePagedList>[1], Page, boolean]>([
-  ['all have come', {}, { list: from(1, 10), total: 10 }, true],
-  ['a short page, but more in total', {}, { list: from(1, 9), total: 12 }, false],
-  ['no total and a short page', {}, { list: from(1, 9) }, true],
-  ['a full page', { end: 'short' }, { list: from(1, 10), total: 10 }, false],
-  ['a short page', { end: 'short' }, { list: from(1, 9), total: 99 }, true],
-  ['nothing', {}, { list: [], total: 5 }, true],
-  ['its flag says so', {}, { list: from(1, 10), isLastPage: true }, true],
-  ['its flag says no', {}, { list: from(1, 9), isLastPage: false }, false],
-])('ends after a page: %s', async (_, options, page, end) => {
-  const { loadMore, finished, answer } = open(options)
-  void loadMore()
+/** What others do while the reader scrolls, each time before the next page comes. */
+it.each<[string, (records: number[], page: number) => unknown]>([
+  ['nothing', () => {}],
+  ['one above is done and gone', records => records.splice(3, 1)],
+  ['a new one stands on top', (records, page) => records.unshift(-page)],
+  ['a later one comes first', records => records.unshift(...records.splice(25, 1))],
+  ['most are gone', records => records.splice(0, 20)],
+])('shows each record once while others work: %s', async (_, change) => {
+  const records = ids(1, 430)
+  const list = usePagedList(async ({ pageNum, pageSize }) =>
+    answerOf({
+      list: records.slice((pageNum - 1) * pageSize, pageNum * pageSize).map(id => ({ id })),
+      total: records.length,
+    }),
+  )
+  for (let page = 1; !list.finished; page++) {
+    await list.loadMore()
+    if (!list.finished) change(records, page)
+  }
+  expect(list.items.map(({ id }) => id).sort()).toEqual(records.sort())
+})
+
+it.each<[string, Page, boolean]>([
+  ['all have come', { list: from(1, 10), total: 10 }, true],
+  ['a short page, but more in total', { list: from(1, 9), total: 12 }, false],
+  ['no total and a short page', { list: from(1, 9) }, true],
+  ['no total and a full page', { list: from(1, 10) }, false],
+  ['no total and all at once', { list: from(1, 25) }, true],
+  ['nothing', { list: [], total: 5 }, true],
+  ['its flag says so', { list: from(1, 10), isLastPage: true }, true],
+  ['its flag says no', { list: from(1, 9), isLastPage: false }, false],
+])('ends after a page: %s', async (_, page, end) => {
+  const { list, answer } = open()
+  void list.loadMore()
   await answer(0, page)
-  expect(finished.value).toBe(end)
+  expect(list.finished).toBe(end)
 })

@@ -1,6 +1,6 @@
-import { computed, ref, shallowRef } from 'vue'
+import { shallowReactive } from 'vue'
 import type { ServerResponse } from '@/api/request'
-import { onShow } from '@/app/pageStack'
+import { onPullDownRefresh, onShow } from '@/app/pageStack'
 
 export interface PageQuery {
   pageNum: number
@@ -16,11 +16,14 @@ type ItemOf<Data, Row> = unknown extends Row
 
 interface Options {
   pageSize?: number
-  /** "total": all records have come. "short": a page was not full. An answer's own `isLastPage` goes first. */
-  end?: 'total' | 'short'
-  /** Starts anew each time the page comes back to the top. */
+  /** Off for a list whose owner says when it loads again. */
   reloadOnShow?: boolean
 }
+
+/** Records are told apart by their `id`; where it has another name, that name has to be given. */
+type OptionsFor<Item> = [Item] extends [{ id: unknown }]
+  ? [options?: Options & { id?: keyof Item }]
+  : [options: Options & { id: keyof Item }]
 
 interface Content<Item> {
   list: Item[]
@@ -31,84 +34,125 @@ interface Content<Item> {
 function contentOf<Item>({ data, rows, total }: ServerResponse): Content<Item> {
   const holder = data as (Partial<Content<Item>> & { data?: Content<Item> }) | Item[] | null
   if (rows) return { list: rows as Item[], total }
-  if (Array.isArray(holder)) return { list: holder, total: holder.length }
+  if (Array.isArray(holder)) return { list: holder }
   if (holder?.list) return { ...holder, list: holder.list }
   return holder?.data ?? { list: [], total: 0 }
 }
 
-/** Records asked for at once when a long list starts anew. */
+/** The most records that one request asks for. */
 const mostAtOnce = 200
 
+export interface PagedRecords<Item> {
+  /** Replaced as a whole; a page may do so too, to show a change before the server has answered. */
+  items: readonly Item[]
+  /** The number of all records, also of those that have not come yet. */
+  total: number
+  loading: boolean
+  finished: boolean
+  failed: boolean
+  keyOf: (item: Item) => PropertyKey
+  loadMore: () => Promise<void>
+  /**
+   * Starts anew. What shows stays until the new records are there, and the reader keeps the place in them;
+   * `clear` is for another search or tab.
+   */
+  reload: (options?: { clear?: boolean }) => Promise<void>
+}
+
 /**
- * A list that loads page by page, for `PagedList`. A failed page is asked for again, not skipped, and
- * answers of an earlier search or tab are dropped.
+ * A list that loads page by page, for `<PagedList :list>`, and again when its page comes back to the top or is
+ * pulled down. It shows each record once, also while others add and remove some. A failed page is asked for
+ * again, not skipped, and answers of an earlier search or tab are dropped.
  */
 export function usePagedList<Data, Row>(
   load: (page: PageQuery) => Promise<ServerResponse<Data, Row> | undefined>,
-  { pageSize = 10, end = 'total', reloadOnShow = false }: Options = {},
-) {
+  ...[options]: OptionsFor<ItemOf<Data, Row>>
+): PagedRecords<ItemOf<Data, Row>> {
   type Item = ItemOf<Data, Row>
-  const items = shallowRef<Item[]>([])
-  const total = ref(0)
-  const loading = ref(false)
-  const finished = ref(false)
-  const failed = ref(false)
-  let pageNum = 1
-  /** How many pages are asked for at once. */
-  let pages = 1
+  const { pageSize = 10, reloadOnShow = true, id = 'id' } = options ?? {}
+  const keyOf = (item: Item) => (item as Record<PropertyKey, PropertyKey>)[id as PropertyKey]
+  /** How many pages have come. */
+  let pages = 0
+  /** What is asked for next, also after it has failed. */
+  let due = firstPages
   let run = 0
 
+  const list: PagedRecords<Item> = shallowReactive({
+    items: [] as Item[],
+    total: 0,
+    loading: false,
+    finished: false,
+    failed: false,
+    keyOf,
+    loadMore,
+    reload({ clear = false } = {}) {
+      run++
+      if (clear) {
+        list.items = []
+        pages = 0
+      }
+      list.loading = list.finished = false
+      due = firstPages
+      return loadMore()
+    },
+  })
+
+  async function ask(pageNum: number, size: number) {
+    const answer = await load({ pageNum, pageSize: size })
+    if (!answer) throw new Error('没有收到列表')
+    return contentOf<Item>(answer)
+  }
+
+  /** All records of the first pages, in as few requests as can be. */
+  async function firstPages(count = Math.max(pages, 1)) {
+    const perRequest = Math.min(count, Math.max(Math.floor(mostAtOnce / pageSize), 1))
+    const requests = Math.ceil(count / perRequest)
+    const size = perRequest * pageSize
+    const parts = await Promise.all(Array.from({ length: requests }, (_, index) => ask(index + 1, size)))
+    return { parts, size, count: requests * perRequest, before: [] as readonly Item[] }
+  }
+
+  async function nextPage(): ReturnType<typeof firstPages> {
+    const part = await ask(pages + 1, pageSize)
+    const shown = new Set(list.items.map(keyOf))
+    // Records above have come or gone: the page does not begin where the list ends.
+    const moved =
+      part.total !== undefined &&
+      (part.total !== list.total || part.list.some(item => shown.has(keyOf(item))))
+    return moved
+      ? firstPages(pages + 1)
+      : { parts: [part], size: pageSize, count: pages + 1, before: list.items }
+  }
+
   async function loadMore() {
-    if (loading.value || finished.value) return
-    loading.value = true
-    failed.value = false
+    if (list.loading || list.finished) return
+    list.loading = true
+    list.failed = false
     const mine = run
-    const size = pages * pageSize
-    const answer = await load({ pageNum, pageSize: size }).catch(error => void console.error(error))
+    const answer = await due().catch(error => void console.error(error))
     if (mine !== run) return
-    loading.value = false
-    if (!answer) {
-      failed.value = true
-      return
-    }
-    const page = contentOf<Item>(answer)
-    items.value = pageNum === 1 ? page.list : [...items.value, ...newOf(page.list)]
-    total.value = page.total ?? items.value.length
-    finished.value =
-      page.isLastPage ??
-      (!page.list.length ||
-        (end === 'total' && page.total !== undefined
-          ? items.value.length >= page.total
-          : page.list.length < size))
-    pageNum += pages
-    pages = 1
-  }
-
-  /** A record that has come in meanwhile moves the last ones of a page to the next. */
-  function newOf(list: Item[]) {
-    const shown = new Set(items.value.map(item => JSON.stringify(item)))
-    return list.filter(item => !shown.has(JSON.stringify(item)))
-  }
-
-  /**
-   * Starts anew. What shows stays until the new records come, and the reader keeps the place in them, unless
-   * the search has changed.
-   */
-  function reload({ clear = false } = {}) {
-    run++
-    pageNum = 1
-    pages = clear ? 1 : Math.max(1, Math.ceil(Math.min(items.value.length, mostAtOnce) / pageSize))
-    loading.value = finished.value = failed.value = false
-    if (clear) items.value = []
-    return loadMore()
+    list.loading = false
+    list.failed = !answer
+    if (!answer) return
+    const { parts, size, count, before } = answer
+    const last = parts.at(-1)!
+    const records = new Map([...before, ...parts.flatMap(part => part.list)].map(item => [keyOf(item), item]))
+    list.items = [...records.values()]
+    list.total = last.total ?? list.items.length
+    list.finished =
+      last.isLastPage ??
+      (!last.list.length ||
+        (last.total === undefined
+          ? last.list.length !== size || records.size === before.length
+          : records.size >= last.total))
+    pages = count
+    due = nextPage
   }
 
   if (reloadOnShow) {
-    let first = true
-    onShow(() => (first ? (first = false) : void reload()))
+    const again = () => (pages ? list.reload() : undefined)
+    onShow(again)
+    onPullDownRefresh(again)
   }
-
-  /** Nothing to show: none yet, or none at all. */
-  const empty = computed(() => !items.value.length)
-  return { items, total, loading, finished, failed, empty, loadMore, reload }
+  return list
 }
