@@ -1,6 +1,9 @@
 import { defineComponent, h } from 'vue'
 import ChatScreen from './ChatScreen.vue'
 
+/** Some controls belong to groups, others to a conversation of two. */
+export type ChatSort = 'group' | 'person'
+
 /** In what the chat pages differ. */
 export interface ChatScreenOptions {
   /** Offers the summary that the AI writes of the conversation. */
@@ -9,6 +12,8 @@ export interface ChatScreenOptions {
   reducible?: boolean
   /** Pinned messages stand in a line under the tabs, not behind a floating button. */
   pinnedLine?: boolean
+  /** Has the controls of one sort of conversation only. */
+  only?: ChatSort
 }
 
 const page = (options: ChatScreenOptions) =>
@@ -17,13 +22,11 @@ const page = (options: ChatScreenOptions) =>
     setup: props => () => h(ChatScreen, { ...props, options }),
   })
 
-const classic = page({ reducible: true })
-
 export const chatPages = {
   /** Any conversation; everything but the conversation list opens this one. */
-  general: classic,
+  general: page({ reducible: true }),
   group: page({ summary: true, pinnedLine: true }),
   person: page({ summary: true }),
-  groupOnly: classic,
-  personOnly: classic,
+  groupOnly: page({ reducible: true, only: 'group' }),
+  personOnly: page({ reducible: true, only: 'person' }),
 }

@@ -1,6 +1,8 @@
 import type { Component } from 'vue'
 import type { ChatClient, ChatMessage, MessageType } from '@/chat/client/types'
-import type { OpenInput } from './input/openInput'
+import type { ChatSort } from './chatPages'
+import type { Written } from './input/drafts'
+import type { OpenInput, Receiver } from './input/openInput'
 import type { OpenChat } from './openChat'
 
 /** An icon in the title bar. */
@@ -11,7 +13,9 @@ export interface HeaderAction {
   place: 'title' | 'end'
   /** From left to right. */
   order?: number
-  shows: (chat: OpenChat) => boolean
+  /** Belongs to one sort of conversation, and only to the pages that serve it. */
+  for?: ChatSort
+  shows?: (chat: OpenChat) => boolean
   run: (chat: OpenChat) => unknown
 }
 
@@ -25,11 +29,12 @@ export interface MessageAction {
   run: (message: ChatMessage, chat: OpenChat) => unknown
 }
 
-/** An entry of the panel under the message input. */
+/** An entry of the panel under the message input. What it makes goes out through `input.deliver`. */
 export interface InputTool {
   name: string
   icon: Component
   order: number
+  shows?: (chat: OpenChat) => boolean
   run: (input: OpenInput) => unknown
 }
 
@@ -41,8 +46,27 @@ export interface TextAction {
   run: (input: OpenInput) => unknown
 }
 
-/** Makes a message of its own kind of the text, or nothing when it has no part in it. */
-export type TextForm = (text: string, input: OpenInput, client: ChatClient) => ChatMessage | undefined
+/** Makes a message of its own kind of what was written, or nothing when it has no part in it. */
+export interface TextForm {
+  /** The first that makes a message holds. */
+  order: number
+  make: (written: Written, client: ChatClient, receiver: Receiver) => ChatMessage | undefined
+}
+
+/** A kind of business notice. */
+export interface NoticeKind {
+  /**
+   * Draws it. Gets the record of its `data` as `info`, `isMine` and, in a conversation, the `message`.
+   * `noticeCard` makes one of texts alone.
+   */
+  card?: Component
+  /** Names it where no card can stand: "[工作流处理]". */
+  label?: string
+  /** Left out while the list is reduced to what people write. */
+  isReduced?: true
+  /** Can't be chosen among several messages. */
+  isFixed?: true
+}
 
 export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis'
 
@@ -53,8 +77,8 @@ export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis'
 export interface ChatExtension {
   /** Draw a kind of message; they get `message` and `isMine`. */
   messages?: Partial<Record<MessageType, Component>>
-  /** Draw the business notices of a kind (`description`); they get `message`, `isMine` and the parsed `info`. */
-  cards?: Record<string, Component>
+  /** Business notices by their kind (`description`). */
+  cards?: Record<string, NoticeKind>
   actions?: MessageAction[]
   /** Stands under the list while several messages are chosen. */
   selectionBar?: Component
@@ -65,7 +89,6 @@ export interface ChatExtension {
   layers?: Component[]
   tools?: InputTool[]
   textActions?: TextAction[]
-  /** The first that makes a message of the text holds. */
   textForms?: TextForm[]
   /** Stand above the text while it is written. They can ask `useOpenInput()`. */
   inputParts?: Component[]
@@ -96,5 +119,7 @@ export const tools = extensions.flatMap(extension => extension.tools ?? []).sort
 export const textActions = extensions
   .flatMap(extension => extension.textActions ?? [])
   .sort((a, b) => a.from - b.from)
-export const textForms = extensions.flatMap(extension => extension.textForms ?? [])
+export const textForms = extensions
+  .flatMap(extension => extension.textForms ?? [])
+  .sort((a, b) => a.order - b.order)
 export const inputParts = extensions.flatMap(extension => extension.inputParts ?? [])

@@ -31,7 +31,8 @@ export const chat: ChatExtension = {
       icon: MoreIcon,
       place: 'end',
       order: 2,
-      shows: ({ isGroup }) => isGroup && pages.has(chatInfo),
+      for: 'group',
+      shows: () => pages.has(chatInfo),
       run: ({ id, to }) =>
         openPage(chatInfo, { groupId: to, conversationID: id, userCode: useRootStore().user?.userCode }),
     },
@@ -40,8 +41,8 @@ export const chat: ChatExtension = {
       icon: MoreIcon,
       place: 'end',
       order: 2,
-      shows: ({ type, isWritable, selecting }) =>
-        type === TYPES.C2C && isWritable && !selecting && pages.has(userCard),
+      for: 'person',
+      shows: ({ isWritable, selecting }) => isWritable && !selecting && pages.has(userCard),
       run: ({ to }) => openPage(userCard, { code: to }),
     },
   ],

@@ -13,7 +13,7 @@ import { TYPES, type Conversation, type ConversationType, type GroupMember } fro
 import { chatClient, onChat } from '@/chat/current'
 import { isForeground, onForeground } from '@/platform/network'
 import { useChatStore } from '@/stores/chat'
-import type { ChatScreenOptions } from './chatPages'
+import type { ChatScreenOptions, ChatSort } from './chatPages'
 import { conversationTitle } from './conversationTitle'
 import { useMessages } from './messages/useMessages'
 
@@ -106,6 +106,10 @@ export function openConversation({
     return false
   })
 
+  /** Whether this page has the controls of one sort of conversation, and the conversation is of that sort. */
+  const offers = (sort?: ChatSort) =>
+    !sort || (sort === (isGroup ? 'group' : 'person') && (options.only ?? sort) === sort)
+
   const messages = useMessages(id)
   watch(() => messages.held.at(-1)?.ID, read)
 
@@ -125,6 +129,7 @@ export function openConversation({
     isReduceMsg: false,
     messages,
     options,
+    offers,
     refresh,
   })
   provide(key, chat)

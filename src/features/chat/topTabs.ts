@@ -1,5 +1,6 @@
 import { getImportList } from '@/api/keyItems'
 import { useChatStore } from '@/stores/chat'
+import type { ChatSort } from './chatPages'
 import type { TabKey } from './extensions'
 import type { OpenChat } from './openChat'
 import { chatWorkOrderTotal } from './workOrders'
@@ -11,6 +12,8 @@ export interface TopTab {
   img: 'top_msg' | 'Chat_To_Do_2x' | 'Chat_Focus_2x'
   /** Drawn smaller, in a frame. */
   isCustom?: boolean
+  /** Pinned messages belong to groups, key items to all other conversations. */
+  for?: ChatSort
   /** The number after the name; nothing leaves the former one. */
   count: (chat: OpenChat) => Promise<number | undefined> | number
 }
@@ -22,6 +25,7 @@ export const topTabs: TopTab[] = [
     name: '置顶消息',
     img: 'top_msg',
     isCustom: true,
+    for: 'group',
     count: () => useChatStore().topMsgList.length,
   },
   { key: 'newWorkOrder', name: '工单2.0', img: 'Chat_To_Do_2x', count: chatWorkOrderTotal },
@@ -29,13 +33,10 @@ export const topTabs: TopTab[] = [
     key: 'emphasis',
     name: '重点',
     img: 'Chat_Focus_2x',
+    for: 'person',
     count: async () => {
       const query = { content: '', label: '', source: '', pageNum: 1, pageSize: 15, status: 1 }
       return (await getImportList(query))?.data.total
     },
   },
 ]
-
-/** Pinned messages belong to groups, key items to all other conversations. */
-export const tabsOf = ({ isGroup }: Pick<OpenChat, 'isGroup'>) =>
-  topTabs.filter(({ key }) => key !== (isGroup ? 'emphasis' : 'topMsg'))

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage } from '@/chat/client/types'
-import { partsOf, withoutAccepted, withRefused } from './drafts'
+import { partsOf, withoutAccepted, withRefused, type Quote } from './drafts'
 
 const entry = (text: string) => ({ text, message: { ID: text } as ChatMessage })
 /** 甲 and 乙 were refused, one after the other, while 丙 was being typed. */
@@ -15,6 +15,28 @@ it.each([
 ])('sends of "$text" as the refused messages only what is unchanged', ({ text, again, anew, without }) => {
   expect(draft.text).toBe('甲\n乙\n丙')
   const { unchanged, typed } = partsOf({ ...draft, text })
-  expect([unchanged.map(({ message }) => message?.ID), typed]).toEqual([again, anew])
+  expect([unchanged.map(({ message }) => message?.ID), typed.text]).toEqual([again, anew])
   expect(withoutAccepted({ ...draft, text }, '甲').text).toBe(without)
+})
+
+const quote = (id: string) => ({ id, name: '', type: 'TIMTextElem', payload: { text: '' } }) as Quote
+const answer = { ...entry('好的'), quote: quote('问'), mentions: [{ text: '甲', ids: ['1'] }] }
+
+it('brings a refused answer back as it was written', () => {
+  const draft = withRefused({ text: '', refused: [] }, answer)
+  expect(draft).toMatchObject({ text: '好的', quote: answer.quote, mentions: answer.mentions })
+  expect(partsOf(draft).unchanged).toEqual([answer])
+  expect(partsOf({ ...draft, text: '好的！' }).typed).toEqual({
+    ...answer,
+    text: '好的！',
+    message: undefined,
+  })
+  // What is written after it answers nothing.
+  expect(partsOf({ ...draft, text: '好的\n还有' }).typed).toMatchObject({ text: '还有', quote: undefined })
+})
+
+it('keeps the quote of what was typed meanwhile', () => {
+  const draft = withRefused({ text: '不行', refused: [], quote: quote('又问') }, answer)
+  const { unchanged, typed } = partsOf(draft)
+  expect([unchanged[0].quote?.id, typed.quote?.id]).toEqual(['问', '又问'])
 })

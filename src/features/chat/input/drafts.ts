@@ -1,16 +1,30 @@
 import { defineStore } from 'pinia'
-import type { ChatMessage } from '@/chat/client/types'
+import type { ChatMessage, MessageElement } from '@/chat/client/types'
 import { pinia } from '@/stores/session'
 
-/** A text on its way, with the message made of it. */
-export interface Entry {
+/** A message that is answered, and who wrote it. */
+export type Quote = MessageElement & { id: string; name: string }
+
+/** Stands in the text as "@" and `text`. */
+export interface Mention {
   text: string
+  ids: string[]
+}
+
+/** A text and what goes with it. */
+export interface Written {
+  text: string
+  quote?: Quote
+  mentions?: Mention[]
+}
+
+/** A text on its way, with the message made of it. */
+export interface Entry extends Written {
   message?: ChatMessage
 }
 
 /** What stands in a chat's input: refused texts first, each on lines of its own, then what was typed since. */
-export interface Draft {
-  text: string
+export interface Draft extends Written {
   refused: Entry[]
 }
 
@@ -18,7 +32,7 @@ const joined = (refused: Entry[], typed: string) =>
   [...refused.map(({ text }) => text), ...(typed ? [typed] : [])].join('\n')
 
 /** Refused texts that still stand unchanged, and all that follows them. */
-export function partsOf({ text, refused }: Draft) {
+export function partsOf({ text, refused, quote, mentions }: Draft) {
   const unchanged: Entry[] = []
   let typed = text
   for (const entry of refused) {
@@ -26,21 +40,30 @@ export function partsOf({ text, refused }: Draft) {
     unchanged.push(entry)
     typed = typed.slice(entry.text.length + 1)
   }
-  return { unchanged, typed }
+  const isAnswered = unchanged.some(entry => entry.quote && entry.quote.id === quote?.id)
+  const rest: Written = { text: typed, quote: isAnswered ? undefined : quote, mentions }
+  return { unchanged, typed: rest }
 }
 
-/** A refused text comes back in front of what was typed meanwhile. */
+/** A refused text comes back in front of what was typed meanwhile, with its quote and mentions. */
 export function withRefused(draft: Draft, entry: Entry): Draft {
   const { unchanged, typed } = partsOf(draft)
   const refused = [...unchanged, entry]
-  return { text: joined(refused, typed), refused }
+  return {
+    text: joined(refused, typed.text),
+    refused,
+    quote: draft.quote ?? entry.quote,
+    mentions: [...(entry.mentions ?? []), ...(draft.mentions ?? [])],
+  }
 }
 
 /** The service has the message after all: its text leaves the input. */
 export function withoutAccepted(draft: Draft, ID: string): Draft {
   const { unchanged, typed } = partsOf(draft)
   const refused = unchanged.filter(({ message }) => message?.ID !== ID)
-  return refused.length === unchanged.length ? draft : { text: joined(refused, typed), refused }
+  return refused.length === unchanged.length
+    ? draft
+    : { ...draft, text: joined(refused, typed.text), refused, quote: typed.quote }
 }
 
 const draftStore = defineStore('drafts', {
@@ -51,6 +74,10 @@ const draftStore = defineStore('drafts', {
     },
     keep(conversationID: string, draft: Draft) {
       this.drafts[conversationID] = draft
+    },
+    /** All that stands in the input becomes the answer. */
+    setQuote(conversationID: string, quote?: Quote) {
+      this.keep(conversationID, { ...this.of(conversationID), quote, refused: [] })
     },
   },
 })

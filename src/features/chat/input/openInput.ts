@@ -1,12 +1,27 @@
 import { computed, inject, markRaw, provide, reactive, type InjectionKey } from 'vue'
 import { chatClient, onChat } from '@/chat/current'
 import { imSendMessage, tellRefusal } from '@/chat/sending'
-import type { ChatClient, ChatMessage } from '@/chat/client/types'
+import type { ChatClient, ChatMessage, ConversationType } from '@/chat/client/types'
 import type { Recording } from '@/platform/recorder'
 import { useRootStore } from '@/stores/root'
-import { textForms } from '../extensions'
+import { textForms, tools } from '../extensions'
+import { returning } from '../messages/outgoing'
 import type { OpenChat } from '../openChat'
-import { partsOf, useDrafts, withoutAccepted, withRefused, type Entry } from './drafts'
+import {
+  partsOf,
+  useDrafts,
+  withoutAccepted,
+  withRefused,
+  type Entry,
+  type Mention,
+  type Written,
+} from './drafts'
+
+/** Where a message goes: the first half of what the client makes one of. */
+export interface Receiver {
+  to: string
+  conversationType: ConversationType
+}
 
 /** The message input of one chat page, as its tools see it. */
 export type OpenInput = ReturnType<typeof openInput>
@@ -22,26 +37,33 @@ export function useOpenInput() {
 
 export function openInput(chat: OpenChat) {
   const { id, to, type } = chat
+  const receiver: Receiver = { to, conversationType: type }
   const drafts = useDrafts()
 
   const text = computed({
     get: () => drafts.of(id).text,
     set: written => drafts.keep(id, { ...drafts.of(id), text: written }),
   })
+  const quote = computed({ get: () => drafts.of(id).quote, set: quoted => drafts.setQuote(id, quoted) })
+  const mentions = computed({
+    get: () => drafts.of(id).mentions ?? [],
+    set: (list: Mention[]) => drafts.keep(id, { ...drafts.of(id), mentions: list }),
+  })
 
-  function messageOf(client: ChatClient, written: string): ChatMessage {
-    for (const form of textForms) {
-      const message = form(written, input, client)
-      if (message) return message
-    }
-    return client.createTextMessage({ to, conversationType: type, payload: { text: written } })
-  }
-
-  /** The user is told of a refusal, and `takeBack` called: unless someone else has signed in meanwhile. */
-  async function deliver(make: (client: ChatClient) => ChatMessage, takeBack?: () => void) {
+  /**
+   * Sends what a tool makes, and gives the message once the service has it. The user is told of a refusal,
+   * unless someone else has signed in meanwhile. Then the message waits in the list for another try, or is
+   * taken back by who can.
+   */
+  async function deliver(
+    make: (client: ChatClient, receiver: Receiver) => ChatMessage,
+    takeBack?: () => void,
+  ): Promise<ChatMessage | undefined> {
     const user = useRootStore().user?.userCode
     try {
-      await imSendMessage(make(await chatClient()))
+      const message = make(await chatClient(), receiver)
+      if (takeBack) returning.add(message.ID)
+      return (await imSendMessage(message)).data.message
     } catch (failure) {
       if (useRootStore().user?.userCode !== user) return
       tellRefusal(failure)
@@ -49,9 +71,17 @@ export function openInput(chat: OpenChat) {
     }
   }
 
+  function messageOf(written: Written, client: ChatClient): ChatMessage {
+    for (const form of textForms) {
+      const message = form.make(written, client, receiver)
+      if (message) return message
+    }
+    return client.createTextMessage({ ...receiver, payload: { text: written.text } })
+  }
+
   const deliverText = (entry: Entry) =>
     deliver(
-      client => (entry.message ??= messageOf(client, entry.text)),
+      client => (entry.message ??= messageOf(entry, client)),
       () => drafts.keep(id, withRefused(drafts.of(id), entry)),
     )
 
@@ -60,12 +90,11 @@ export function openInput(chat: OpenChat) {
     const { unchanged, typed } = partsOf(drafts.of(id))
     drafts.keep(id, { text: '', refused: [] })
     for (const entry of unchanged) void deliverText(entry)
-    if (typed) void deliverText(markRaw({ text: typed }))
+    if (typed.text) void deliverText(markRaw(typed))
   }
 
-  /** A refused one waits in the list for another try. */
   const sendVoice = (file: Recording) =>
-    deliver(client => client.createAudioMessage({ to, conversationType: type, payload: { file } }))
+    deliver((client, receiver) => client.createAudioMessage({ ...receiver, payload: { file } }))
 
   /** Takes the last character away, as the keyboard would. */
   function erase() {
@@ -80,7 +109,18 @@ export function openInput(chat: OpenChat) {
   onChat('messageReceived', accepted)
   onChat('messageSent', accepted)
 
-  const input = reactive({ chat, text, send, sendVoice, erase })
+  const input = reactive({
+    chat,
+    text,
+    quote,
+    mentions,
+    /** What the panel under the bar offers here. */
+    tools: markRaw(tools.filter(({ shows }) => shows?.(chat) ?? true)),
+    send,
+    sendVoice,
+    deliver,
+    erase,
+  })
   provide(key, input)
   return input
 }

@@ -1,7 +1,10 @@
 import { effectScope, shallowRef, watch, type ShallowRef } from 'vue'
-import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
+import { EVENT, type ChatMessage } from '@/chat/client/types'
 import { onChat } from '@/chat/current'
 import { useRootStore } from '@/stores/root'
+
+/** The `ID` of each message that goes back to where it was written when it is refused. */
+export const returning = new Set<string>()
 
 let shared: ShallowRef<ChatMessage[]> | undefined
 
@@ -13,10 +16,10 @@ function follow() {
   const without = (list: ChatMessage[]) =>
     outgoing.value.filter(({ ID }) => !list.some(message => message.ID === ID))
 
-  /** A refused text goes back into the input; a voice can't, so it waits for another try. */
+  /** Whatever can't go back into the input waits for another try. */
   function refused(list: ChatMessage[]) {
-    const voices = list.filter(({ type }) => type === TYPES.SOUND)
-    outgoing.value = [...without(list), ...voices.map(voice => ({ ...voice, status: 'fail' as const }))]
+    const waiting = list.filter(({ ID }) => !returning.has(ID))
+    outgoing.value = [...without(list), ...waiting.map(message => ({ ...message, status: 'fail' as const }))]
   }
 
   onChat(EVENT.MESSAGE_SENDING, ({ data }) => (outgoing.value = [...without(data), ...data]))

@@ -3,7 +3,7 @@ import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/
 import { chatClient, onChat } from '@/chat/current'
 import { imSendMessage, tellRefusal } from '@/chat/sending'
 import { useRootStore } from '@/stores/root'
-import { blackForward } from './businessNotices'
+import { noticeKind } from './noticeKinds'
 import {
   withChanges,
   withMarks,
@@ -19,7 +19,7 @@ export function useMessages(conversationID: string) {
   /** Accepted by the service, oldest first. */
   const held = shallowRef<HeldMessage[]>([])
   const allOutgoing = useOutgoing()
-  /** The user's own that are on their way, and voices that were refused. */
+  /** The user's own that are on their way or were refused. */
   const outgoing = computed(() => {
     const { userCode, nickName = '', avatar = '' } = useRootStore().user ?? {}
     const mine = here(allOutgoing.value)
@@ -142,7 +142,7 @@ export function useMessages(conversationID: string) {
     loadOlder,
     setMarks,
     retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(tellRefusal),
-    /** A refused voice is not wanted any more. */
+    /** A refused message is not wanted any more. */
     giveUp: ({ ID }: ChatMessage) =>
       (allOutgoing.value = allOutgoing.value.filter(message => message.ID !== ID)),
   })
@@ -150,4 +150,4 @@ export function useMessages(conversationID: string) {
 
 /** Can be ticked while several messages are chosen. */
 export const isSelectable = (message: ChatMessage) =>
-  !message.isRevoked && message.type !== TYPES.GROUP_TIP && blackForward(message)
+  !message.isRevoked && message.type !== TYPES.GROUP_TIP && !noticeKind(message)?.isFixed

@@ -3,4 +3,6 @@ import WorkOrder from './WorkOrder.vue'
 import WorkOrderRemind from './WorkOrderRemind.vue'
 
 /** What the chat shows of notices about work orders. */
-export const chat: ChatExtension = { cards: { workOrder: WorkOrder, workOrder_remind: WorkOrderRemind } }
+export const chat: ChatExtension = {
+  cards: { workOrder: { card: WorkOrder }, workOrder_remind: { card: WorkOrderRemind } },
+}
