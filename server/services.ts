@@ -59,7 +59,7 @@ export function openServices({
   if (fresh) seedPeople(people, settings.password)
   const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
   const push = new PushService(now)
-  const chat = new Chat({ db, people, push, now }, secret)
+  const chat = new Chat({ db, people, sessions, push, now }, secret)
   const agenda = new Agenda(db, now)
   const codes = new Codes({ db, now })
   const access = new Access()

@@ -38,13 +38,14 @@ async function startServer(port: number, data: string): Promise<ChildProcess> {
 /** A company with so many people, and their chat accounts. */
 function hire(data: string, count: number) {
   const services = openServices({ settings: { ...settings, data } })
-  const { people, chat, db } = services
+  const { people, chat, sessions, db } = services
   const [{ companyId, personId, deptId }] = people.accounts.list({ oldestFirst: true })
   const staff = Array.from({ length: count }, (_, index) => {
     const name = `phone${index}`
     const account = { personId, userName: name, nickName: name, deptId, postName: '' }
-    const userID = people.user(people.accounts.insert(account, { company: companyId }).id)!.userCode
-    return { userID, userSig: chat.account(userID).userSig }
+    const userId = people.accounts.insert(account, { company: companyId }).id
+    const userID = people.user(userId)!.userCode
+    return { userID, userSig: chat.account(userID, sessions.start(userId)).userSig }
   })
   const groups = Array.from({ length: Math.ceil(count / 10) }, (_, index) => {
     const members = staff

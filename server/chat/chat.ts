@@ -36,11 +36,12 @@ export class Chat {
   readonly history
   readonly signals
   readonly signatures
+  readonly sessions
   readonly now
   private readonly push
 
   constructor(
-    { db, people, push, now }: Pick<Services, 'db' | 'people' | 'push' | 'now'>,
+    { db, people, sessions, push, now }: Pick<Services, 'db' | 'people' | 'sessions' | 'push' | 'now'>,
     /** Signs the chat accounts. */
     secret: string,
   ) {
@@ -54,11 +55,15 @@ export class Chat {
     this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, now)
     this.history = new History(this.db, this.threads)
     this.signals = new Signals(this.phones, now)
-    this.signatures = new Signatures(secret, now)
+    this.signatures = new Signatures(secret)
+    this.sessions = sessions
   }
 
   /** The chat account that a session record carries. */
-  account = (userCode: string) => ({ sdkAppid: 'company', userSig: this.signatures.signUser(userCode) })
+  account = (userCode: string, token: string) => ({
+    sdkAppid: 'company',
+    userSig: this.signatures.sign(userCode, this.sessions.idOf(token)),
+  })
 
   /** Someone's account ends: their groups and friends go on without them. */
   leave(userCode: string) {

@@ -1,8 +1,6 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 
-const lifetime = 7 * 24 * 3600_000
-
 /** This server's own secret: made once, kept beside the database and not in it. */
 export function readSecret(file?: string) {
   if (!file) return randomBytes(32).toString('hex')
@@ -10,26 +8,21 @@ export function readSecret(file?: string) {
   return readFileSync(file, 'utf8')
 }
 
-/** The chat account of a user: whoever shows such a signature is that user, until it runs out. */
+/** The chat account of a user: whoever shows such a signature is that user, for as long as the session lasts. */
 export class Signatures {
-  constructor(
-    private readonly secret: string,
-    private readonly now: () => number,
-  ) {}
+  constructor(private readonly secret: string) {}
 
-  signUser(userCode: string, expires = this.now() + lifetime) {
-    return `${expires}.${this.sum(userCode, expires)}`
-  }
+  sign = (userCode: string, session: string) => `${session}.${this.sum(userCode, session)}`
 
-  check(userCode: string, signature: string): 'valid' | 'expired' | 'wrong' {
-    const [expires, sum = ''] = signature.split('.')
-    const expected = Buffer.from(this.sum(userCode, Number(expires)))
+  /** The session that the signature was given to, or nothing when it is not this user's. */
+  sessionOf(userCode: string, signature: string) {
+    const [session, sum = ''] = signature.split('.')
+    const expected = Buffer.from(this.sum(userCode, session))
     const given = Buffer.from(sum)
-    if (given.length !== expected.length || !timingSafeEqual(given, expected)) return 'wrong'
-    return Number(expires) > this.now() ? 'valid' : 'expired'
+    return given.length === expected.length && timingSafeEqual(given, expected) ? session : undefined
   }
 
-  private sum(userCode: string, expires: number) {
-    return createHmac('sha256', this.secret).update(`${expires}\n${userCode}`).digest('base64url')
+  private sum(userCode: string, session: string) {
+    return createHmac('sha256', this.secret).update(`${session}\n${userCode}`).digest('base64url')
   }
 }

@@ -31,21 +31,27 @@ export function attachChat(chat: Chat, server: Server) {
 
 function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letIn: () => void) {
   let phone: Phone | undefined
+  let session = ''
   const send = (frame: string) => socket.send(frame)
 
   function logIn({ id, data }: Request) {
     const account = accountForm.safeParse(data).data
-    const state =
-      account && chat.profiles.isHere(account.userID)
-        ? chat.signatures.check(account.userID, account.userSig)
-        : 'wrong'
+    const known =
+      account &&
+      chat.profiles.isHere(account.userID) &&
+      chat.signatures.sessionOf(account.userID, account.userSig)
     const refuse = (code: number, message: string) => {
       send(JSON.stringify({ items: [{ id, code, message }] }))
       socket.close()
     }
-    if (!account || state === 'wrong') return refuse(CODE.SIGNATURE_WRONG, '聊天账号无效，请重新登录')
-    if (state === 'expired') return refuse(CODE.SIGNATURE_EXPIRED, '聊天登录已过期')
+    if (!known) return refuse(CODE.SIGNATURE_WRONG, '聊天账号无效，请重新登录')
+    if (!chat.sessions.use(known)) return refuse(CODE.SIGNATURE_EXPIRED, '聊天登录已过期')
     letIn()
+    session = known
+    socket.on(
+      'close',
+      chat.sessions.onEnd(session, () => socket.close()),
+    )
     phone = { user: account.userID, device: account.device, live: false, send }
     chat.phones.add(phone)
     chat.phones.answer(phone, { id, code: 0, data: { now: chat.now() } })
@@ -66,8 +72,8 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     const request = requestForm.safeParse(readJson(String(text))).data
     if (!request) return socket.close()
     if (!phone) return request.name === 'login' ? logIn(request) : socket.close()
-    // Asked each time: an account can be deleted while its phone is connected.
-    if (!chat.profiles.isHere(phone.user)) return socket.close()
+    // Asked each time: a session can run out while its phone is connected.
+    if (!chat.sessions.use(session)) return socket.close()
     chat.phones.answer(phone, answer(request, phone))
   })
   socket.on('close', () => {

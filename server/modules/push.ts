@@ -57,13 +57,18 @@ export function attach(company: Services, server: Server) {
       if (!said) return phone.close()
       const { id, name, data } = said
       if (name === 'login') token = data?.token ?? ''
-      // Asked each time: a session can end while its phone is connected.
+      // Asked each time: a session can run out while its phone is connected.
       const user = company.people.user(company.sessions.userOf(token) ?? '')
       tell(phone, { id, code: user ? 0 : 1 })
       if (!user) return phone.close()
       const alias = pushAlias(user.userCode)
       if (name === 'login') {
         letIn()
+        const session = company.sessions.idOf(token)
+        phone.on(
+          'close',
+          company.sessions.onEnd(session, () => phone.close()),
+        )
         push.join(alias, phone)
       }
       if (name === 'received') push.confirm(alias, data?.messageID ?? '')

@@ -122,7 +122,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
       const user = c.get('user')
       return ok(c, {
         user,
-        imConfig: chat.account(user.userCode),
+        imConfig: chat.account(user.userCode, c.get('token')),
         urlPrefix: serverAddress(settings, c.req),
         company: { industry: '', versionStr: '' },
         companyCodeStr: people.companyCodesOf(user.userId).join(','),
@@ -133,7 +133,11 @@ export function routes({ people, sessions, chat, settings }: Services) {
       const { personId } = people.accounts.get(c.get('user').userId)!
       const account = people.accountsOf(personId).find(account => account.companyId === companyId)
       if (!account) throw new Refused('您不在该公司')
-      return ok(c, sessions.start(account.id))
+      return ok(c, sessions.start(account.id, c.get('token')))
+    })
+    .delete('/session', c => {
+      sessions.end(c.get('token'))
+      return ok(c)
     })
     .delete('/sys/monitor/v1/online/logoutAndDel', c => {
       const { userId, userCode } = c.get('user')

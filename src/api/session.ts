@@ -1,7 +1,7 @@
 import { guestAccount } from '@/app/settings'
 import type { DictionaryEntry } from './records/dictionaries'
 import type { CodeImage, CompanyChoice, SessionRecord, SmsCode, WeChatSignIn } from './records/session'
-import { get, path, post } from './request'
+import { del, get, path, post } from './request'
 
 /** The answer is the session token. */
 export const login = (form: object) => post<string>('/login', form)
@@ -26,6 +26,9 @@ export const chckHasMultipleCompany = (phoneNumber: string) =>
   get<CompanyChoice[]>(path('/selectMoreCompany', phoneNumber))
 /** The answer is the token of the new session. */
 export const changeSwitchCompany = (company: { companyId: string }) => post<string>('/switchCompany', company)
+
+/** Signs out: the server forgets the session. */
+export const endSession = () => del('/session')
 
 export const getCompany = () => get<CompanyChoice[]>('/system/register/companyList')
 export const register = (form: object) => post('/system/register/register', form)

@@ -1,4 +1,4 @@
-import { changeSwitchCompany, getInfo } from '@/api/session'
+import { changeSwitchCompany, endSession, getInfo } from '@/api/session'
 import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { $t, hideLoading, showLoading, sysToast } from './notices'
@@ -86,6 +86,7 @@ export async function switchCompany(companyId: string) {
 
 /** Ends the session on this phone. Without it the app leaves chat and push and opens the sign-in page. */
 export function signOut() {
+  void endSession()
   useRootStore().clearBase()
 }
 

@@ -29,6 +29,15 @@ afterEach(() => end.forEach(step => step()))
 
 const code = (userName: string) => services.people.called(userName).userCode
 
+/** What the chat wants to see of someone who has just signed in. */
+function signIn(userName: string) {
+  const { userId, userCode } = services.people.called(userName)
+  return {
+    userID: userCode,
+    userSig: services.chat.account(userCode, services.sessions.start(userId)).userSig,
+  }
+}
+
 /** A phone of this person, on a line of its own, with everything that its client told. */
 async function phoneOf(userName: string) {
   const line = await shakyLine(port)
@@ -38,7 +47,8 @@ async function phoneOf(userName: string) {
     patience: 150,
     device: randomId(),
   })
-  const userID = code(userName)
+  const account = signIn(userName)
+  const { userID } = account
   const told: EventName[] = []
   const received: ChatMessage[] = []
   for (const name of Object.values(EVENT)) client.on(name, () => told.push(name))
@@ -47,7 +57,7 @@ async function phoneOf(userName: string) {
     () => client.destroy(),
     () => line.close(),
   )
-  await client.login({ userID, userSig: services.chat.account(userID).userSig })
+  await client.login(account)
   await vi.waitFor(() => expect(told).toContain(EVENT.SDK_READY))
   return { client, line, userID, told, received, texts: () => received.map(textOf) }
 }
@@ -186,6 +196,7 @@ it('has no place for someone whose account was deleted', async () => {
   const { data } = await lin.client.createGroup({ name: '周会', memberList: [{ userID: chen.userID }] })
   services.chat.leave(lin.userID)
   services.people.leave(lin.userID.split('-')[1])
+  services.sessions.endAllOf(lin.userID.split('-')[1])
   await expect(say(lin.client, chen.userID, '还在')).rejects.toMatchObject({ code: CODE.SIGNATURE_WRONG })
   await expect(say(chen.client, lin.userID, '在吗')).rejects.toMatchObject({ code: CODE.UNKNOWN_RECEIVER })
   const { group } = (await chen.client.getGroup(data.group.groupID)).data
@@ -238,19 +249,18 @@ it('signals each device once, until somebody ends it or its time runs out', asyn
   })
 })
 
-it('tells that the signature has run out, once, and goes on with a new one', async () => {
+it('tells that the session is over, once, and goes on with a new one', async () => {
   const chen = await phoneOf('chenyn')
-  now += 8 * 24 * 3600_000
+  now += 31 * 24 * 3600_000
   chen.line.cut()
   await vi.waitFor(() => expect(chen.told).toContain(EVENT.SIGNATURE_EXPIRED))
   await new Promise(resolve => setTimeout(resolve, 100))
   expect(chen.told.filter(name => name === EVENT.SIGNATURE_EXPIRED)).toHaveLength(1)
-  const { userID } = chen
-  await chen.client.login({ userID, userSig: services.chat.account(userID).userSig })
+  await chen.client.login(signIn('chenyn'))
   await say(chen.client, code('linxm'), '又在线了')
   // The phone has the old date: it goes by the service's clock.
   expect(chen.client.now() - now).toBeGreaterThan(-1000)
-  await expect(chen.client.login({ userID, userSig: '1.x' })).rejects.toMatchObject({
+  await expect(chen.client.login({ userID: chen.userID, userSig: '1.x' })).rejects.toMatchObject({
     code: CODE.SIGNATURE_WRONG,
   })
 })
@@ -274,8 +284,7 @@ it('logs in when there is a line, and lets go of everything at the end', async (
   const line = await shakyLine(port)
   line.out()
   const client = new CompanyChat({ address: `http://127.0.0.1:${line.port}/api/chat`, timing, patience: 150 })
-  const userID = code('chenyn')
-  const login = client.login({ userID, userSig: services.chat.account(userID).userSig })
+  const login = client.login(signIn('chenyn'))
   setTimeout(line.back, 300)
   await login
   const sending = say(client, code('linxm'), '再见')

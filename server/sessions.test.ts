@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { openCompany } from './testing'
+
+const day = 24 * 3600_000
+
+async function start() {
+  let time = Date.now()
+  const company = await openCompany({ now: () => time })
+  const isOpen = async (token: string) => (await company.withToken(token).get('/getInfo')).code === 1000
+  return { ...company, isOpen, wait: (ms: number) => (time += ms) }
+}
+
+it('ends 30 days after its last use, or when its user signs out', async () => {
+  const { as, isOpen, wait, services } = await start()
+  const { token } = as('chenyn')
+  for (const days of [20, 20, 29.9]) {
+    wait(days * day)
+    expect(await isOpen(token)).toBe(true)
+  }
+  wait(30 * day)
+  expect(await isOpen(token)).toBe(false)
+
+  const [phone, tablet] = [as('chenyn'), as('chenyn')]
+  let lineIsOpen = true
+  services.sessions.onEnd(services.sessions.idOf(phone.token), () => (lineIsOpen = false))
+  expect((await phone.del('/session')).code).toBe(1000)
+  expect([await isOpen(phone.token), await isOpen(tablet.token), lineIsOpen]).toEqual([false, true, false])
+})
+
+it('goes over to another company with the first use of the new session', async () => {
+  const { as, isOpen, services } = await start()
+  const lin = as('linxm')
+  const { companyId } = services.people.called('linxm.hc')
+  const switchCompany = async () => (await lin.post('/switchCompany', { companyId })).data as string
+  const [lost, arrived] = [await switchCompany(), await switchCompany()]
+  expect(await isOpen(lin.token)).toBe(true)
+  expect([await isOpen(arrived), await isOpen(lin.token), await isOpen(lost)]).toEqual([true, false, true])
+})
