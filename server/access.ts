@@ -7,6 +7,8 @@ export interface Rights<Record> {
   find: (id: string) => Record | undefined
   read: (record: Record, user: SessionUser) => boolean
   change: (record: Record, user: SessionUser) => boolean
+  /** Whoever may read it, unless the domain says otherwise. */
+  comment?: (record: Record, user: SessionUser) => boolean
 }
 
 type Question = (id: string, user: SessionUser) => boolean
@@ -16,24 +18,34 @@ type Question = (id: string, user: SessionUser) => boolean
  * comments, key items, attached files. What no domain has added is open to nobody.
  */
 export class Access {
-  private readonly domains = new Map<string, { canRead: Question; canChange: Question }>()
+  private readonly domains = new Map<string, Record<'canRead' | 'canChange' | 'canComment', Question>>()
 
-  add<Record>(domain: string, { find, read, change }: Rights<Record>) {
+  add<Entry>(domain: string, { find, read, change, comment = read }: Rights<Entry>) {
     const question =
       (allows: typeof read): Question =>
       (id, user) => {
         const record = find(id)
         return record !== undefined && allows(record, user)
       }
-    this.domains.set(domain, { canRead: question(read), canChange: question(change) })
+    this.domains.set(domain, {
+      canRead: question(read),
+      canChange: question(change),
+      canComment: question(comment),
+    })
   }
 
   canRead: Question = (id, user) => [...this.domains.values()].some(domain => domain.canRead(id, user))
 
   canChange: Question = (id, user) => [...this.domains.values()].some(domain => domain.canChange(id, user))
 
+  canComment: Question = (id, user) => [...this.domains.values()].some(domain => domain.canComment(id, user))
+
   /** Refuses who may not read the record. */
   checkRead(id: string, user: SessionUser) {
     if (!this.canRead(id, user)) throw new Refused('该内容不存在或您无权查看')
+  }
+  checkComment(id: string, user: SessionUser) {
+    this.checkRead(id, user)
+    if (!this.canComment(id, user)) throw new Refused('您不能评论该内容')
   }
 }

@@ -69,7 +69,7 @@ export function routes({ db, people, access, now }: Services) {
     .post('/comment/v1/reply', async c => {
       const { userId, companyId } = c.get('user')
       const { businessId, parentId, content, voucher } = await body(c, form)
-      access.checkRead(businessId, c.get('user'))
+      access.checkComment(businessId, c.get('user'))
       if (!content.trim() && !voucher?.length) throw new Refused('请输入评论')
       const parent = parentId ? comments.get(parentId) : undefined
       if (parentId && parent?.businessId !== businessId) throw new Refused('该评论已删除')

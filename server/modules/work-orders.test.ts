@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { WorkOrderDetail } from '../../src/api/records/workOrders'
+import type { WorkOrderDetail, WorkOrderPrincipal } from '../../src/api/records/workOrders'
 import { AddForm, transEditDateToApiData } from '../../src/features/work-orders/workOrderForm'
 import { noticesTo, openCompany } from '../testing'
 
@@ -26,8 +26,10 @@ async function openAtNine(date = '2025-03-03') {
         ),
       /** The user's part in their newest work order. */
       part: async () => {
-        const [order] = await list('showType=2')
-        return order.workOrderDetailPrincipalVos.find(({ principal }) => principal === idOf(userName))!
+        const [{ workOrderDetailId }] = await list('showType=2')
+        const { data } = await phone.get(`/workOrder/queryByWorkOrderDetailId/${workOrderDetailId}`)
+        const parts: WorkOrderPrincipal[] = data.workOrderDetailPrincipalVos
+        return parts.find(({ principal }) => principal === idOf(userName))!
       },
       /** Why the user was told, the latest first. */
       reasons: () =>
@@ -113,7 +115,10 @@ it('shows work as it proceeds to everyone concerned', async () => {
 
   const report = async (who: typeof lin, schedule: number) =>
     who.put('/workOrder/addPrincipalSchedule', {
-      ...{ schedule, remark: '', voucher: '[]', status: 3 },
+      schedule,
+      remark: '',
+      voucher: '[]',
+      status: 3,
       workOrderDetailPrincipalId: (await chen.part()).workOrderDetailPrincipalId,
     })
   expect(await report(zhao, 50)).toMatchObject({ code: 1001 })
@@ -146,7 +151,7 @@ it('shows work as it proceeds to everyone concerned', async () => {
   expect((await lin.list())[0].status).toBe(2)
 })
 
-it('changes a series for what nobody has begun', async () => {
+it('changes a series for what lies ahead', async () => {
   const { user, idOf, wait } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
@@ -171,7 +176,7 @@ it('changes a series for what nobody has begun', async () => {
     ['06 20', '赵子轩'],
     ['05 20', '赵子轩'],
     ['04 18', '陈一诺'],
-    ['03 20', '赵子轩'],
+    ['03 18', '陈一诺'],
   ])
 
   const text = { title: '巡检和记录', description: '', workOrderDetailId }
@@ -187,9 +192,39 @@ it('changes a series for what nobody has begun', async () => {
   expect(await lin.list()).toEqual([])
 })
 
+it('leaves a day to those who took it over or were added for it when the series changes', async () => {
+  const { user, idOf, wait } = await openAtNine()
+  const principal = ['chenyn', 'zhaozx'].map(idOf)
+  await user('linxm').add({ principal, isRepetition: 2, ...period })
+  wait(28 * day)
+  const [lin, chen, sun, wu, gao] = ['linxm', 'chenyn', 'sunrx', 'wujj', 'gaoyh'].map(user)
+  const [{ workOrderId, workOrderDetailId }] = await lin.list()
+  const { workOrderDetailPrincipalId } = await chen.part()
+  const transfer = { workOrderDetailPrincipalId, newPrincipal: idOf('sunrx'), isPerpetual: 1 }
+  await chen.put('/workOrder/workOrderDetailPrincipalTransfer', transfer)
+  const addition = { workOrderId, workOrderDetailId, principalIds: [idOf('wujj')], type: 1 }
+  await lin.post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', addition)
+
+  const stored = (await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)).data
+  const next = ['chenyn', 'gaoyh'].map(idOf).join()
+  await lin.put('/workOrder/updateByWorkOrder', { ...stored, principal: next })
+
+  const namesOf = (order: WorkOrderDetail) =>
+    order.workOrderDetailPrincipalVos.map(({ principalNickName }) => principalNickName)
+  const [today, friday] = await lin.list()
+  expect(namesOf(today)).toEqual(['孙若溪', '吴俊杰', '高远航'])
+  expect(namesOf(friday)).toEqual(['陈一诺', '赵子轩'])
+  expect((await sun.part()).workOrderDetailPrincipalId).toBe(workOrderDetailPrincipalId)
+  expect(await gao.list('showType=2')).toHaveLength(1)
+  expect(gao.reasons()).toEqual([2])
+  expect(wu.reasons()).toEqual([2])
+  wait(day)
+  expect(namesOf((await lin.list())[0])).toEqual(['陈一诺', '高远航'])
+})
+
 it.each<[isPerpetual: 1 | 2, principals: string[]]>([
   [1, ['陈一诺', '赵子轩', '陈一诺', '陈一诺']],
-  [2, ['赵子轩', '赵子轩', '赵子轩', '陈一诺']],
+  [2, ['赵子轩', '赵子轩', '陈一诺', '陈一诺']],
 ])('hands over one day of a series or what is to come: %d', async (isPerpetual, principals) => {
   const { user, idOf, wait } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
@@ -211,6 +246,56 @@ it.each<[isPerpetual: 1 | 2, principals: string[]]>([
   expect(partsOf(after).map(part => part.workOrderDetailPrincipalId)).toEqual(
     partsOf(before).map(part => part.workOrderDetailPrincipalId),
   )
+})
+
+it('lets everyone concerned do what their phone offers, and who was concerned once only read', async () => {
+  const { user, idOf } = await openAtNine()
+  const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(user)
+  const [principal, carbon] = [[idOf('chenyn')], [idOf('zhaozx')]]
+  await lin.add({ principal, carbon, type: 1, hasLimit: 2 })
+  const [{ workOrderId, workOrderDetailId, title }] = await zhao.list('showType=3&type=1')
+  const { workOrderDetailPrincipalId } = await chen.part()
+  const people = (type: 1 | 2, userName: string) => ({
+    workOrderId,
+    workOrderDetailId,
+    principalIds: [idOf(userName)],
+    type,
+  })
+  const change = '/workOrder/addOrDeleteWorkOrderDetailPrincipal'
+  expect(await zhao.post(change, people(2, 'chenyn'))).toMatchObject({ code: 1001 })
+  expect(await lin.post(change, people(2, 'chenyn'))).toMatchObject({ code: 1000 })
+  const order = { workOrderDetailId, title: '别的标题', type: 3, ...period }
+  const comment = { businessId: workOrderDetailId, content: '我来' }
+
+  const { data } = await chen.get(`/workOrder/queryByWorkOrderDetailId/${workOrderDetailId}`)
+  expect(data).toMatchObject({ title, readOnly: true })
+  for (const refused of [
+    chen.post(change, people(1, 'chenyn')),
+    chen.put(`/workOrder/markEmphasis/${workOrderDetailId}`),
+    chen.put('/workOrder/modifyToWorkOrder', order),
+    chen.put(`/workOrder/workOrderDetailPrincipalCancel/${workOrderDetailPrincipalId}`),
+    chen.post('/comment/v1/reply', comment),
+  ])
+    expect(await refused).toMatchObject({ code: 1001 })
+
+  expect(await zhao.post('/comment/v1/reply', comment)).toMatchObject({ code: 1000 })
+  expect(await zhao.post(change, people(1, 'sunrx'))).toMatchObject({ code: 1000 })
+  expect(await zhao.put('/workOrder/modifyToWorkOrder', order)).toMatchObject({ code: 1000 })
+  expect(await lin.list('type=3')).toMatchObject([{ title, ...period }])
+})
+
+it.each<[what: string, fields: object]>([
+  ['a day that no month has', { startTime: '2025-99-99 99:99:99' }],
+  ['the 31st of April', { endTime: '2025-04-31 18:00:00' }],
+  ['an hour that no day has', { isRepetition: 2, repetitionStartTime: '25:00' }],
+  ['a text for files', { attachment: 'report.pdf' }],
+  ['files that are none', { cooperativeFile: '[1]' }],
+])('refuses %s', async (_, fields) => {
+  const { user, idOf } = await openAtNine()
+  const form = transEditDateToApiData({ ...AddForm(), title: '巡检', principal: [idOf('chenyn')], ...period })
+  expect(await user('linxm').post('/workOrder/insertByAddBo', { ...form, ...fields })).toMatchObject({
+    code: 1001,
+  })
 })
 
 it('makes a work order of a flash note', async () => {

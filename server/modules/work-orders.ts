@@ -1,10 +1,12 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
+import { formatDate } from '../../src/app/dates'
 import { periodProblem } from '../../src/components/fields/period'
-import { repetitionProblem } from '../../src/features/work-orders/workOrderForm'
-import { body, ok, Refused } from '../answers'
+import { repetitionProblem } from '../../src/features/work-orders/rules'
+import { body, ok, readJson, Refused } from '../answers'
 import type { CompanyEnv, Services } from '../services'
-import { WorkOrders, type Order } from '../work-orders/workOrders'
+import type { Order } from '../work-orders/series'
+import { WorkOrders } from '../work-orders/workOrders'
 
 const id = z.coerce.string().min(1).max(64)
 const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
@@ -14,10 +16,20 @@ const text = (most: number) =>
     .max(most)
     .nullish()
     .transform(value => value ?? '')
-/** JSON text of a list; nothing for an empty one. */
-const files = text(100_000).transform(value => (value === '[]' ? '' : value))
-const moment = z.union([z.literal(''), z.string().regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)]).default('')
-const timeOfDay = z.union([z.literal(''), z.string().regex(/^\d\d:\d\d$/)]).default('')
+const fileList = z.array(z.looseObject({ name: z.string(), url: z.string() }))
+/** JSON text of a list of files; nothing for an empty one. */
+const files = text(100_000)
+  .refine(value => !value || fileList.safeParse(readJson(value)).success)
+  .transform(value => (value === '[]' ? '' : value))
+/** Nothing, or a time that exists: the 31st of June becomes another day when it is read. */
+const moment = z
+  .string()
+  .refine(value => !value || formatDate(value) === value)
+  .default('')
+const timeOfDay = z
+  .string()
+  .regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/)
+  .default('')
 const number = (most: number) =>
   z
     .union([z.literal('').nullable(), z.coerce.number().int().min(1).max(most)])
@@ -82,7 +94,6 @@ const edited = z.object({
   workOrderDetailId: id,
   workOrderId: id.nullish(),
   type: z.literal(3).optional(),
-  isNeedVoucher: oneOrTwo.optional(),
   ...texts,
   ...period,
 })
@@ -101,7 +112,9 @@ const report = z.object({
 const stars = z.coerce.number().int().min(1).max(5)
 const scores = z.object({
   workOrderDetailPrincipalId: id,
-  ...{ qualityScore: stars, responseSpeed: stars, resourceful: stars },
+  qualityScore: stars,
+  responseSpeed: stars,
+  resourceful: stars,
 })
 
 const me = (c: Context<CompanyEnv>) => c.get('user').userId
@@ -126,7 +139,7 @@ export function routes(services: Services) {
       return ok(c, { initiator: count('1'), principal: count('2'), carbon: { total: count('3').total } })
     })
     .get('/workOrder/queryByWorkOrderDetailId/:id', c => ok(c, orders.get(me(c), c.req.param('id'))))
-    .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.order(me(c), c.req.param('id'))))
+    .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.series.form(me(c), c.req.param('id'))))
     .get('/workOrder/queryTransferByWorkOrderDetailPrincipalId/:id', c =>
       ok(c, orders.transfers(me(c), c.req.param('id'))),
     )
@@ -135,18 +148,18 @@ export function routes(services: Services) {
     )
     .post('/workOrder/insertByAddBo', async c => {
       const form = checked(await body(c, order))
-      return change(c, () => orders.create(me(c), form))
+      return change(c, () => orders.series.create(me(c), form))
     })
     .put('/workOrder/updateByWorkOrder', async c => {
       const { workOrderId, ...form } = await body(c, order.extend({ workOrderId: id }))
-      return change(c, () => orders.update(me(c), workOrderId, checked(form)))
+      return change(c, () => orders.series.update(me(c), workOrderId, checked(form)))
     })
     .put('/workOrder/modifyToWorkOrder', async c => {
       const { workOrderDetailId, workOrderId, type, startTime, endTime, ...content } = await body(c, edited)
       if (type) refuseFor(periodProblem({ startTime, endTime }))
       return change(c, () =>
         type
-          ? orders.convert(me(c), workOrderDetailId, content, { startTime, endTime })
+          ? orders.convert(me(c), workOrderDetailId, { startTime, endTime })
           : orders.edit(me(c), workOrderDetailId, content, !!workOrderId),
       )
     })
@@ -158,10 +171,10 @@ export function routes(services: Services) {
     .put('/workOrder/markEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), true)))
     .put('/workOrder/deEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), false)))
     .delete('/workOrder/delTWorkOrderDetail/:id', c =>
-      change(c, () => orders.remove(me(c), c.req.param('id'))),
+      change(c, () => orders.remove(me(c), c.req.param('id'), false)),
     )
     .delete('/workOrder/delTWorkOrder/:id', c =>
-      change(c, () => orders.removeOrder(me(c), c.req.param('id'))),
+      change(c, () => orders.remove(me(c), c.req.param('id'), true)),
     )
     .post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', async c => {
       const { workOrderDetailId, type, principalIds } = await body(c, people)

@@ -1,6 +1,7 @@
 import { formatDate } from '../../src/app/dates'
 import type { Services } from '../services'
-import { WorkOrders, type Order } from './workOrders'
+import type { Order } from './series'
+import { WorkOrders } from './workOrders'
 
 const hour = 3600_000
 const day = 24 * hour
@@ -150,7 +151,7 @@ export function seedWorkOrders(services: Services) {
   for (const { from, to, copies = [], title, description, progress = {}, more, ...sample } of samples) {
     const [me, begin] = [idOf(from), today + (sample.starts ?? 0) * day + 9 * hour]
     clock = Math.min(begin, services.now())
-    orders.create(me, {
+    orders.series.create(me, {
       type: 3,
       title,
       description: description ?? '',

@@ -1,9 +1,9 @@
 import type Database from 'libsql'
 import type { WorkOrderStatus, WorkOrderStatusCounts } from '../../src/api/records/workOrders'
-import { tabStatusKey } from '../../src/features/work-orders/workOrders'
+import { tabStatusKey } from '../../src/features/work-orders/rules'
 import { placeOf, type Stored } from '../records'
+import type { Occurrence } from './occurrences'
 import { statusOfAll, statusOfPart } from './status'
-import type { Occurrence } from './workOrders'
 
 /** What someone is to an occurrence. */
 const roles = { initiator: 1, principal: 2, carbon: 3 }

@@ -12,12 +12,12 @@ export interface WorkOrderPrincipal {
   status: WorkOrderStatus
   /** Percent. */
   schedule: number
-  /** JSON text of the files that the principal has handed in. */
-  voucher: string
-  remark: string
-  /** Of the last report. */
-  updateTime: string
-  /** The scores: 1 to 5 each, nothing before the part is scored. */
+  /** JSON text of the files that the principal has handed in. Lists hold only the user's own. */
+  voucher?: string
+  /** Of the last report, as its time. Lists leave out both, and the scores. */
+  remark?: string
+  updateTime?: string
+  /** 1 to 5 each, nothing before the part is scored. */
   qualityScore?: number
   responseSpeed?: number
   resourceful?: number
@@ -54,6 +54,8 @@ export interface WorkOrderDetail extends WorkOrderContent {
   initiatorAvatar: string
   /** How often the period has been changed. */
   cycleUpdateNum: number
+  /** It concerns the user no longer: they read it, and no more. */
+  readOnly?: boolean
   workOrderDetailPrincipalVos: WorkOrderPrincipal[]
 }
 

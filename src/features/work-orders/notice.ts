@@ -1,7 +1,5 @@
 import type { WorkOrderDetail } from '@/api/records/workOrders'
-import { TYPES } from '@/chat/client/types'
-import { chatClient } from '@/chat/current'
-import { imSendMessage } from '@/chat/sending'
+import { TYPES, type CustomMessagePayload } from '@/chat/client/types'
 
 /** The record that the notice is about; `principal` is the person whose part changed. */
 type Subject = Partial<Pick<WorkOrderDetail, 'title' | 'workOrderDetailId' | 'initiator'>> & {
@@ -18,15 +16,15 @@ export function sendMsg(
   sendType: SendType = 1,
 ) {
   const data = JSON.stringify({ title, workOrderDetailId, initiator, principal, sendType })
-  chatClient()
-    .then(client =>
-      imSendMessage(
-        client.createCustomMessage({
-          to,
-          conversationType: TYPES.C2C,
-          payload: { data, description: 'workOrder', extension: '' },
-        }),
-      ),
-    )
-    .catch(error => console.warn('工单通知未送达', error))
+  send(to, { data, description: 'workOrder', extension: '' }).catch(error =>
+    console.warn('工单通知未送达', error),
+  )
+}
+
+async function send(to: string, payload: CustomMessagePayload) {
+  // Loaded here: what only reads the tables of work orders needs no chat.
+  const { chatClient } = await import('@/chat/current')
+  const { imSendMessage } = await import('@/chat/sending')
+  const client = await chatClient()
+  await imSendMessage(client.createCustomMessage({ to, conversationType: TYPES.C2C, payload }))
 }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { AddForm, repetitionProblem, transEditDateToApiData } from './workOrderForm'
+import { repetitionProblem } from './rules'
+import { AddForm, transEditDateToApiData } from './workOrderForm'
 
 const weekly = { isRepetition: 2, timeType: 2, repetitionStartWeekday: 1, repetitionEndWeekday: 3 } as const
 const monthly = { isRepetition: 2, timeType: 3, repetitionStartDate: 30, repetitionEndDate: 32 } as const

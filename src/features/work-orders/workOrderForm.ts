@@ -75,19 +75,6 @@ export const choices = {
   ],
 }
 
-type Rule = Repetition & { isRepetition: number }
-
-/** What is still missing in the rule of repetition. */
-export function repetitionProblem(form: Rule) {
-  if (form.isRepetition === 1) return ''
-  const { repetitionStartTime, repetitionEndTime } = form
-  if (form.timeType === 1) return repetitionStartTime ? '' : '请选择每天重复时间'
-  const times = repetitionStartTime && repetitionEndTime
-  if (form.timeType === 2)
-    return times && form.repetitionStartWeekday && form.repetitionEndWeekday ? '' : '请选择每周重复时间'
-  return times && form.repetitionStartDate && form.repetitionEndDate ? '' : '请选择每月重复时间'
-}
-
 const filesText = (files: AttachmentItem[]) => (files.length ? JSON.stringify(files) : null)
 
 const filesOf = (text: string | null) => (text ? (JSON.parse(text) as AttachmentItem[]) : [])

@@ -1,13 +1,7 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderDetail, WorkOrderStatus } from '@/api/records/workOrders'
-import {
-  flashToWordOrder,
-  partActions,
-  roleCounts,
-  statusText,
-  statusWithWork,
-  type PartAction,
-} from './workOrders'
+import { partActions, type PartAction } from './rules'
+import { flashToWordOrder, roleCounts, statusText, statusWithWork } from './workOrders'
 
 it.each([
   [{ status: 2, schedule: 40 }, '40%'],

@@ -4,29 +4,11 @@ import type {
   WorkOrderRoleTotals,
   WorkOrderStatusCounts,
 } from '@/api/records/workOrders'
-import { foramtDict, looselyEqual } from '@/app/values'
+import { foramtDict } from '@/app/values'
+import { tabs, tabStatusKey, type StatusKey } from './rules'
 
-/** The statuses in the order of their tabs. */
-export const tabs = [
-  { label: '已逾期', value: 6 },
-  { label: '进行中', value: 2 },
-  { label: '未开始', value: 1 },
-  { label: '已完成', value: 3 },
-  { label: '已复核', value: 4 },
-  { label: '已取消', value: 5 },
-] as const
-
-export type StatusKey = Exclude<keyof WorkOrderStatusCounts, 'total'>
-
-/** Where the counts of a status stand. */
-export const tabStatusKey: Record<number, StatusKey> = {
-  1: 'notStart',
-  2: 'underway',
-  3: 'completed',
-  4: 'scored',
-  5: 'canceled',
-  6: 'overdue',
-}
+export { sendMsg } from './notice'
+export { tabs, tabStatusKey }
 
 /** In the order in which a list looks for a status with work in it. */
 export const handleTabStatusKey: Record<StatusKey, string> = {
@@ -138,10 +120,6 @@ export const statusText = ({ status, schedule }: Partial<WorkOrderPrincipal>) =>
 /** What an item is called on its card and page; the filters say "问题" for a share. */
 export const typeName = (type?: number) => ({ 1: '闪记', 2: '分享' })[Number(type)] ?? '工单'
 
-/** Someone has begun: the work order itself stays as it is from then on. */
-export const hasProgress = ({ workOrderDetailPrincipalVos: parts }: WorkOrderDetail) =>
-  (parts ?? []).some(({ schedule }) => schedule > 0)
-
 /** A flash note or a question as the work order that it becomes. */
 export const flashToWordOrder = (
   item: WorkOrderDetail,
@@ -161,36 +139,6 @@ export const flashToWordOrder = (
   workOrderId: item.workOrderId,
   type: 3,
 })
-
-/** What someone may do with one principal's part, in the order of the icons. */
-export type PartAction =
-  | 'transformWordOrder'
-  | 'checkmark'
-  | 'schedule'
-  | 'comment'
-  | 'transfer'
-  | 'cancelWordOrder'
-  | 'deletePerson'
-
-export function partActions(
-  { type, initiator }: Pick<WorkOrderDetail, 'type' | 'initiator'>,
-  { status, principal }: Pick<WorkOrderPrincipal, 'status' | 'principal'>,
-  userId: string,
-): PartAction[] {
-  const isInitiator = looselyEqual(initiator, userId)
-  const isPrincipal = looselyEqual(principal, userId)
-  const open = [1, 2, 6].includes(Number(status))
-  const allowed: Record<PartAction, boolean> = {
-    transformWordOrder: type !== 3,
-    checkmark: isInitiator && Number(status) === 3,
-    schedule: isPrincipal && open && type === 3,
-    comment: true,
-    transfer: (isInitiator || isPrincipal) && open && type !== 2,
-    cancelWordOrder: isInitiator && open,
-    deletePerson: isInitiator,
-  }
-  return (Object.keys(allowed) as PartAction[]).filter(action => allowed[action])
-}
 
 /** The words of a description, in one line. */
 export const plainText = (html?: string | null) =>

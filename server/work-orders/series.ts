@@ -1,0 +1,196 @@
+import type { WorkOrder } from '../../src/api/records/workOrders'
+import { formatDate, timeToDate } from '../../src/app/dates'
+import { Refused } from '../answers'
+import { Records, type Stored } from '../records'
+import {
+  distinct,
+  handedOver,
+  isUntouched,
+  newPart,
+  peopleOf,
+  type Content,
+  type Needs,
+  type Occurrence,
+  type Occurrences,
+} from './occurrences'
+import { dayAfter, nextOccasion, occasionOfDay, type Occasion, type Schedule } from './repetition'
+import { statusOfAll } from './status'
+
+/** What the form of a work order says. Its owner is the initiator. */
+export interface Order extends Content, Schedule {
+  principal: string[]
+}
+
+interface KeptOrder extends Order {
+  /** The day on which the latest occurrence began. */
+  lastDay: string
+}
+
+const without = (all: string[], some: string[]) => all.filter(one => !some.includes(one))
+
+/** What was written for a work order, and the occurrences that it brings: one, or one for each time it repeats. */
+export class Series {
+  private readonly orders
+
+  constructor(
+    private readonly services: Needs,
+    private readonly occurrences: Occurrences,
+  ) {
+    this.orders = new Records<KeptOrder>(services.db, 'work-order')
+    services.agenda.on('work-order', (id, at) => this.repeat(id, at))
+  }
+
+  /** The work order as its form edits it. */
+  form(me: string, id: string): WorkOrder {
+    const { principal, carbon, skipDayOfWeek, ...order } = this.own(me, id)
+    return {
+      ...order,
+      workOrderId: order.id,
+      initiator: order.createId,
+      status: 1,
+      principal: principal.join(),
+      skipDayOfWeek: skipDayOfWeek.join(),
+      carbonList: carbon.map(userId => ({ carbon: userId })),
+      workOrderStatisticsVos: this.occurrences
+        .ofOrder(id)
+        .map(({ id: workOrderDetailId, startTime, endTime }) => ({ workOrderDetailId, startTime, endTime }))
+        .reverse(),
+    }
+  }
+
+  private own(me: string, id: string) {
+    const order = this.orders.get(id)
+    if (order?.createId !== me) throw new Refused('该工单不存在或您不是发起人')
+    return order
+  }
+
+  create(me: string, order: Order) {
+    const { people, now } = this.services
+    this.checkPeople(me, [...order.principal, ...order.carbon])
+    if (order.isRepetition === 2 && !nextOccasion(order, new Date(now())))
+      throw new Refused('按所选周期和重复规律没有派发日')
+    const { companyId } = people.user(me)!
+    const kept = this.orders.insert({ ...order, lastDay: '' }, { company: companyId, owner: me, at: now() })
+    if (order.isRepetition === 2) this.plan(kept, now())
+    else this.begin(kept, { ...order, day: formatDate(now(), 'YYYY-MM-DD') }, now())
+    return kept.id
+  }
+
+  /**
+   * Changes a work order from now on. What lies ahead follows in what was changed, and keeps what holds for
+   * one day alone: who was added, took over or has begun, and a period of its own.
+   */
+  update(me: string, id: string, order: Order) {
+    const before = this.own(me, id)
+    const joined = without(order.principal, before.principal)
+    const left = without(before.principal, order.principal)
+    this.checkPeople(me, [...joined, ...without(order.carbon, before.carbon)])
+    const { type, isRepetition } = before
+    const after = this.orders.change(id, { ...order, type, isRepetition })!
+    this.plan(after, this.services.now())
+
+    const texts: Partial<Content> = {}
+    for (const field of ['title', 'description', 'attachment', 'cooperativeFile', 'isNeedVoucher'] as const)
+      if (before[field] !== after[field]) Object.assign(texts, { [field]: after[field] })
+    this.edit(id, texts)
+
+    const ahead = this.occurrences.ahead(id)
+    for (const { id: occurrenceId, day, parts, cycleUpdateNum } of ahead) {
+      const staying = parts.filter(({ principal, schedule }) => schedule || !left.includes(principal))
+      const changes: Partial<Occurrence> = {
+        parts: [...staying, ...without(joined, peopleOf(staying)).map(newPart)],
+        carbon: after.carbon,
+      }
+      const occasion = !cycleUpdateNum && isUntouched(parts) && occasionOfDay(after, day)
+      if (occasion) Object.assign(changes, occasion, { hasLimit: after.hasLimit })
+      this.occurrences.change(occurrenceId, changes)
+    }
+    const newest = ahead.at(-1)
+    if (newest) this.occurrences.tell(newest.id, 'added', joined, me)
+  }
+
+  change = (id: string, fields: Partial<Order>) => this.orders.change(id, fields)
+
+  /** Changes text and files, also of the open occurrences that nobody has begun. */
+  edit(id: string, texts: Partial<Content>) {
+    this.orders.change(id, texts)
+    for (const { id: occurrenceId, parts } of this.occurrences.ofOrder(id))
+      if (isUntouched(parts) && statusOfAll(parts) < 3) this.occurrences.change(occurrenceId, texts)
+  }
+
+  /** What lies ahead of one principal is another's from now on. What they have begun they finish. */
+  handOver(id: string, from: string, to: string, by: string) {
+    const { principal } = this.orders.get(id)!
+    if (!principal.includes(from)) return
+    this.orders.change(id, { principal: distinct(principal.map(userId => (userId === from ? to : userId))) })
+    for (const { id: occurrenceId, parts } of this.occurrences.ahead(id)) {
+      const part = parts.find(each => each.principal === from && !each.schedule && !each.closed)
+      if (part)
+        this.occurrences.change(occurrenceId, {
+          parts: handedOver(parts, part, to, by, this.occurrences.time),
+        })
+    }
+  }
+
+  /** Removes the work order with everything that came of it. */
+  remove(id: string) {
+    for (const occurrence of this.occurrences.ofOrder(id)) this.occurrences.remove(occurrence.id)
+    this.orders.remove(id)
+    this.services.agenda.set('work-order', id)
+  }
+
+  /** Work goes to colleagues, and to friends in other companies. */
+  checkPeople(me: string, userIds: string[]) {
+    const { people, chat } = this.services
+    const { companyId, userCode } = people.user(me)!
+    for (const userId of distinct(userIds)) {
+      const person = people.user(userId)
+      if (person?.companyId !== companyId && !(person && chat.friends.areFriends(userCode, person.userCode)))
+        throw new Refused('所选人员不在通讯录中')
+    }
+  }
+
+  /** Sets the time of the next occurrence: the beginning of its first day. */
+  private plan(order: Stored<KeptOrder>, from: number) {
+    if (order.isRepetition === 1) return
+    let day = new Date(from)
+    if (order.lastDay >= formatDate(day, 'YYYY-MM-DD')) day = dayAfter(timeToDate(order.lastDay)!)
+    const next = nextOccasion(order, day)
+    this.services.agenda.set('work-order', order.id, next && timeToDate(next.day)!.getTime())
+  }
+
+  private repeat(id: string, at: number) {
+    const order = this.orders.get(id)
+    const occasion = order && nextOccasion(order, new Date(at))
+    if (!occasion) return
+    this.begin(order, occasion, at)
+    this.plan(this.orders.change(id, { lastDay: occasion.day })!, at)
+  }
+
+  private begin(order: Stored<KeptOrder>, { day, startTime, endTime }: Occasion, at: number) {
+    const id = this.occurrences.add(
+      {
+        workOrderId: order.id,
+        type: order.type,
+        title: order.title,
+        description: order.description,
+        attachment: order.attachment,
+        cooperativeFile: order.cooperativeFile,
+        isNeedVoucher: order.isNeedVoucher,
+        carbon: order.carbon,
+        hasLimit: order.hasLimit,
+        isRepetition: order.isRepetition,
+        day,
+        startTime,
+        endTime,
+        cycleUpdateNum: 0,
+        parts: distinct(order.principal).map(newPart),
+        marks: [],
+      },
+      { company: order.companyId, owner: order.createId, at },
+    )
+    // Whoever has just written a work order knows of it.
+    const writer = day === formatDate(order.createdAt, 'YYYY-MM-DD') ? order.createId : undefined
+    this.occurrences.tell(id, 'created', [...order.principal, ...order.carbon], writer)
+  }
+}

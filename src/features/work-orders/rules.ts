@@ -1,0 +1,98 @@
+import type {
+  Repetition,
+  WorkOrderDetail,
+  WorkOrderPrincipal,
+  WorkOrderStatusCounts,
+} from '@/api/records/workOrders'
+import { looselyEqual } from '@/app/values'
+
+/** What the phone and the server hold to alike: the statuses, who may do what, and what a form needs. */
+
+/** The statuses in the order of their tabs. */
+export const tabs = [
+  { label: '已逾期', value: 6 },
+  { label: '进行中', value: 2 },
+  { label: '未开始', value: 1 },
+  { label: '已完成', value: 3 },
+  { label: '已复核', value: 4 },
+  { label: '已取消', value: 5 },
+] as const
+
+export type StatusKey = Exclude<keyof WorkOrderStatusCounts, 'total'>
+
+/** The field of the counts that belongs to a status. */
+export const tabStatusKey: Record<number, StatusKey> = {
+  1: 'notStart',
+  2: 'underway',
+  3: 'completed',
+  4: 'scored',
+  5: 'canceled',
+  6: 'overdue',
+}
+
+const isOpen = (status: number) => [1, 2, 6].includes(Number(status))
+
+/** Once a principal has reported progress, the text and the files stay as they are. */
+export const hasProgress = ({ workOrderDetailPrincipalVos: parts }: WorkOrderDetail) =>
+  (parts ?? []).some(({ schedule }) => schedule > 0)
+
+/** What someone may do with an occurrence. */
+export type OrderAction =
+  'addPerson' | 'keyPointsChange' | 'deleteWorkOrder' | 'transformWordOrder' | 'edit' | 'changePeriod'
+
+export function orderActions(order: WorkOrderDetail, userId: string): OrderAction[] {
+  if (order.readOnly) return []
+  const isInitiator = looselyEqual(order.initiator, userId)
+  return allowedOf<OrderAction>({
+    addPerson: true,
+    keyPointsChange: true,
+    deleteWorkOrder: isInitiator,
+    transformWordOrder: order.type !== 3,
+    edit: isInitiator && order.type === 3 && !hasProgress(order),
+    changePeriod:
+      isInitiator && !!order.startTime && !!order.endTime && isOpen(order.status) && order.cycleUpdateNum < 2,
+  })
+}
+
+/** What someone may do with one principal's part, in the order of the icons. */
+export type PartAction =
+  | 'transformWordOrder'
+  | 'checkmark'
+  | 'schedule'
+  | 'comment'
+  | 'transfer'
+  | 'cancelWordOrder'
+  | 'deletePerson'
+
+export function partActions(
+  { type, initiator, readOnly }: Pick<WorkOrderDetail, 'type' | 'initiator' | 'readOnly'>,
+  { status, principal }: Pick<WorkOrderPrincipal, 'status' | 'principal'>,
+  userId: string,
+): PartAction[] {
+  if (readOnly) return []
+  const isInitiator = looselyEqual(initiator, userId)
+  const isPrincipal = looselyEqual(principal, userId)
+  return allowedOf<PartAction>({
+    transformWordOrder: type !== 3,
+    checkmark: isInitiator && Number(status) === 3,
+    schedule: isPrincipal && isOpen(status) && type === 3,
+    comment: true,
+    transfer: (isInitiator || isPrincipal) && isOpen(status) && type !== 2,
+    cancelWordOrder: isInitiator && isOpen(status),
+    deletePerson: isInitiator,
+  })
+}
+
+const allowedOf = <Action extends string>(allowed: Record<Action, boolean>) =>
+  (Object.keys(allowed) as Action[]).filter(action => allowed[action])
+
+/** What is still missing in the rule of repetition. */
+export function repetitionProblem(form: Repetition & { isRepetition: number }) {
+  if (form.isRepetition === 1) return ''
+  const { repetitionStartTime, repetitionEndTime } = form
+  if (form.timeType === 1) return repetitionStartTime ? '' : '请选择每天重复时间'
+  const times = repetitionStartTime && repetitionEndTime
+  if (form.timeType === 2)
+    return times && form.repetitionStartWeekday && form.repetitionEndWeekday ? '' : '请选择每周重复时间'
+  return times && form.repetitionStartDate && form.repetitionEndDate ? '' : '请选择每月重复时间'
+}
