@@ -128,15 +128,21 @@ export class Line<Event extends { event: string }> {
 
   private receive({ items, version }: LineFrame<Event>) {
     this.heard = true
-    for (const item of items) {
-      if ('event' in item) this.handlers.onEvent(item)
-      else {
-        const onAnswer = this.asked.get(item.id)
-        this.asked.delete(item.id)
-        onAnswer?.(item)
+    for (const item of items)
+      try {
+        this.take(item)
+      } catch (error) {
+        // The others are good all the same.
+        console.error('line', item, error)
       }
-    }
     if (version !== undefined) this.handlers.onVersion?.(version)
+  }
+
+  private take(item: Event | LineAnswer) {
+    if ('event' in item) return this.handlers.onEvent(item)
+    const onAnswer = this.asked.get(item.id)
+    this.asked.delete(item.id)
+    onAnswer?.(item)
   }
 
   /** A dead connection would take minutes to close by itself, so it is left to its fate. */

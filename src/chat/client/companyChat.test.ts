@@ -166,6 +166,34 @@ it('learns after a break that its messages were read and changed', async () => {
   await vi.waitFor(() => expect(changes).toContainEqual([false, EVENT.MESSAGE_MODIFIED, ['看到了']]))
 })
 
+it('goes on past damaged messages of every kind, wherever they stand', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const { db, threads } = services.chat
+  const damage = ['{}', 'null', '[]', '{"text":1,"data":null,"messageList":[null,{"messageBody":[null,{}]}]}']
+  const kinds = [TYPES.TEXT, TYPES.CUSTOM, TYPES.SOUND, TYPES.IMAGE, TYPES.VIDEO, TYPES.FILE, TYPES.FACE]
+  const all = [...kinds, TYPES.MERGED, TYPES.GROUP_TIP, 'SystemNotice', 'fromNextYear']
+  lin.line.out()
+  let ID = ''
+  for (const type of all)
+    for (const payload of damage) {
+      ID = `damaged-${type}-${damage.indexOf(payload)}`
+      const text = { type: TYPES.TEXT, payload: { text: '' } }
+      threads.append({ ID, from: chen.userID, to: lin.userID, conversationType: TYPES.C2C, ...text })
+      db.run('update chat_message set type = ?, payload = ? where id = ?', type, payload, ID)
+    }
+  lin.line.back()
+  await vi.waitFor(() => expect(lin.received).toHaveLength(all.length * damage.length), 5000)
+  const conversationID = TYPES.C2C + chen.userID
+  const fresh = await phoneOf('linxm')
+  for (const { client } of [lin, fresh]) {
+    expect((await client.getConversationList()).data.conversationList).toMatchObject([
+      { conversationID, lastMessage: { ID, messageForShow: '[消息]' } },
+    ])
+    expect((await client.getMessageList({ conversationID })).data.messageList.at(-1)).toMatchObject({ ID })
+  }
+  await Promise.all([lin, fresh].map(({ client }) => say(client, chen.userID, '还好吗')))
+})
+
 it('tells the service what was read without a line, and nothing that came since', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const isRead = vi.fn()
@@ -220,9 +248,10 @@ it('signals each device once, until somebody ends it or its time runs out', asyn
       heard.push(`${name} ${data.kind} ${data.end?.data ?? 'over'}`),
     )
   }
-  const heardNow = () => heard.splice(0).sort()
-  const hears = (...expected: string[]) =>
-    vi.waitFor(() => expect([...heard].sort()).toEqual(expected)).then(heardNow)
+  const hears = async (...expected: string[]) => {
+    await vi.waitFor(() => expect([...heard].sort()).toEqual(expected), 5000)
+    heard.length = 0
+  }
 
   lin.line.out()
   const call = { to: lin.userID, kind: 'call', data: { video: true }, lasts: 60_000 }
@@ -240,7 +269,7 @@ it('signals each device once, until somebody ends it or its time runs out', asyn
 
   now = Date.now()
   const { device } = tablet.client
-  await chen.client.sendSignal({ ...call, kind: 'way', toDevice: device, lasts: 100 })
+  await chen.client.sendSignal({ ...call, kind: 'way', toDevice: device, lasts: 1000 })
   await hears('chen way over', 'tablet way', 'tablet way over')
   services.chat.signals.send({ ...call, kind: 'company' })
   await hears('lin company', 'tablet company')

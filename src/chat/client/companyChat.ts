@@ -3,6 +3,7 @@ import { serverConfig } from '@/app/settings'
 import { throttle } from '@/app/timing'
 import { Line, standardTiming, type Timing } from '@/platform/line'
 import type { Recording } from '@/platform/recorder'
+import { wholeMessages } from './damage'
 import { ConversationList, readConversation } from './conversationList'
 import { completeAddress, newMessage, readMessage, wirePayload } from './messages'
 import {
@@ -287,13 +288,15 @@ export class CompanyChat implements ChatClient {
   /** The echo of an own message answers its send, if that is still under way, and is no new message. */
   private receiveMessages(messages: WireMessage[]) {
     const isOwn = ({ ID }: WireMessage) => ID.startsWith(this.origin) || this.sending.has(ID)
-    for (const message of messages.filter(isOwn))
+    const whole = wholeMessages(messages)
+    for (const message of whole.filter(isOwn))
       for (const request of this.requests) if (request.ID === message.ID) request.accept({ message } as never)
-    const others = messages.filter(message => !isOwn(message))
+    const others = whole.filter(message => !isOwn(message))
     if (others.length) this.emit(EVENT.MESSAGE_RECEIVED, others.map(this.read))
   }
 
-  private receiveChanges(changed: WireMessage[]) {
+  private receiveChanges(all: WireMessage[]) {
+    const changed = wholeMessages(all)
     const messages = changed.map(this.read)
     messages.forEach((message, index) => this.conversations.renew(changed[index], message.conversationID))
     const recalled = messages.filter(message => message.isRevoked)
@@ -303,7 +306,7 @@ export class CompanyChat implements ChatClient {
   }
 
   private receiveRead(messages: WireMessage[]) {
-    if (messages.length) this.emit(EVENT.MESSAGE_READ, messages.map(this.read))
+    if (messages.length) this.emit(EVENT.MESSAGE_READ, wholeMessages(messages).map(this.read))
   }
 
   private readonly read = (message: WireMessage) => readMessage(message, this.me)
@@ -409,7 +412,7 @@ export class CompanyChat implements ChatClient {
       nextReqMessageID: string
       reachedStart: boolean
     }>('history', { conversationID, before: nextReqMessageID, count })
-    return ok({ ...data, messageList: data.messageList.map(this.read) })
+    return ok({ ...data, messageList: wholeMessages(data.messageList).map(this.read) })
   }
 
   private sender = () => ({

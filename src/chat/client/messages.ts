@@ -1,4 +1,5 @@
 import { serverConfig } from '@/app/settings'
+import { mendElement } from './damage'
 import type { WireMessage } from './protocol'
 import {
   TYPES,
@@ -39,7 +40,7 @@ export function readMessage(wire: WireMessage, me: string): ChatMessage {
   const isOwn = wire.from === me
   const peer = wire.conversationType === TYPES.C2C && !isOwn ? wire.from : wire.to
   return {
-    ...withSound(wire, completeAddress),
+    ...withSound(mendElement(wire), completeAddress),
     avatar: completeAddress(wire.avatar),
     conversationID: conversationOf(wire.conversationType, peer),
     flow: isOwn ? 'out' : 'in',
@@ -132,14 +133,19 @@ const previews: { [Type in MessageElement['type']]: (payload: never) => string }
 }
 
 /** A message as the conversation list shows it. */
-export const lastMessageOf = (message: WireMessage): LastMessage => ({
-  ID: message.ID,
-  type: message.type,
-  payload: message.payload,
-  messageForShow: message.isRevoked ? '撤回了一条消息' : previews[message.type](message.payload as never),
-  isRevoked: message.isRevoked,
-  lastTime: message.time,
-  lastSequence: message.sequence,
-  nick: message.nick,
-  fromAccount: message.from,
-})
+export function lastMessageOf(wire: WireMessage): LastMessage {
+  const message = mendElement(wire)
+  const { type, payload } = message
+  return {
+    ID: message.ID,
+    type,
+    payload,
+    // A newer app may send kinds that this one does not know.
+    messageForShow: message.isRevoked ? '撤回了一条消息' : (previews[type]?.(payload as never) ?? '[消息]'),
+    isRevoked: message.isRevoked,
+    lastTime: message.time,
+    lastSequence: message.sequence,
+    nick: message.nick,
+    fromAccount: message.from,
+  }
+}
