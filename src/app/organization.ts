@@ -60,10 +60,11 @@ export function pathToId(tree: Organization, id: string) {
 
 const plain = (text = '') => text.replace(/\s/g, '').toLowerCase()
 
-/** People whose name, also in Latin letters, contains the text. */
-export function searchPeople(tree: Organization, text: string) {
+/** Tells whose name, also in Latin letters, contains the text. */
+export function isCalled(text: string) {
   const sought = plain(text)
-  return peopleOf(tree).filter(
-    ({ name, pinyin }) => plain(name).includes(sought) || plain(pinyin).includes(sought),
-  )
+  return ({ name, pinyin }: Pick<OrganizationNode, 'name' | 'pinyin'>) =>
+    plain(name).includes(sought) || plain(pinyin).includes(sought)
 }
+
+export const searchPeople = (tree: Organization, text: string) => peopleOf(tree).filter(isCalled(text))

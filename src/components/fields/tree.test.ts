@@ -9,7 +9,7 @@ interface Node {
   list?: Node[]
 }
 
-const fields = { valueField: 'id', labelField: 'name', childrenField: 'list' }
+const fields = { childrenField: 'list' } as const
 const company: Node[] = [
   {
     id: 'company',
@@ -170,7 +170,9 @@ it('finds names at any depth, each with all that is below it, and leaves the oth
     { id: 'shop', name: '门店' },
   ])
   tap('shop')
-  const found = tree.shown('市').map(({ item, level }) => `${level} ${item.key}`)
+  const found = tree
+    .shown(({ name }) => !!name?.includes('市'))
+    .map(({ item, level }) => `${level} ${item.key}`)
   expect(found).toEqual(['0 market', '1 wang', '0 li'])
   tap('wang')
   expect(tree.checkedKeys).toEqual(['market', 'wang', 'shop'])

@@ -5,6 +5,14 @@ export type CheckedStatus = typeof unCheckedStatus | typeof halfCheckedStatus | 
 
 export type TreeKey = string | number
 
+/** What is chosen in a tree: a key, or with tick boxes a list of them. */
+export type TreeValue = TreeKey | readonly TreeKey[] | null | undefined
+
+export const keysOf = (value: TreeValue): TreeKey[] =>
+  value === undefined || value === null || value === '' ? [] : ([value].flat() as TreeKey[])
+
+export type FieldOf<Source extends object> = keyof Source & string
+
 /** What the tree view makes of a record, and hands to its callers to read. */
 export interface TreeItem<Source extends object = object> {
   /** The record's value; with groups, preceded by the key of the group's root. */
@@ -37,17 +45,23 @@ export interface TreeLine<Source extends object> {
 
 type Role = 'value' | 'label' | 'children' | 'disabled' | 'append' | 'leaf' | 'sort'
 
-export interface TreeOptions<Source extends object> {
+/** Where a tree finds what it shows. Without names, in the fields of the organisation. */
+export interface TreeFields<Source extends object> {
+  valueField?: FieldOf<Source>
+  labelField?: FieldOf<Source>
+  childrenField?: FieldOf<Source>
+}
+
+export interface TreeOptions<Source extends object> extends TreeFields<Source> {
   /** Field names in one object; they go before the single ones. */
-  field?: Partial<Record<Role | 'key', string>>
-  valueField?: string
-  labelField?: string
-  childrenField?: string
-  disabledField?: string
-  appendField?: string
-  leafField?: string
-  sortField?: string
+  field?: Partial<Record<Role | 'key', FieldOf<Source>>>
+  disabledField?: FieldOf<Source>
+  appendField?: FieldOf<Source>
+  leafField?: FieldOf<Source>
+  sortField?: FieldOf<Source>
   isLeafFn?: (record: Source) => boolean
+  /** Decides whether a tapped item may be chosen, and tells the user why not. The tap then opens or closes it. */
+  changeCallback?: (item: TreeItem<Source>) => boolean
   /** Several choices instead of one. */
   showCheckbox?: boolean
   /** Ticks don't pass between parents and children. */
@@ -89,9 +103,9 @@ export class Tree<Source extends object> {
   build(records: readonly Source[]) {
     const { field, ...names } = this.options
     this.fieldMap = {
-      value: field?.key ?? field?.value ?? names.valueField ?? 'value',
-      label: field?.label ?? names.labelField ?? 'label',
-      children: field?.children ?? names.childrenField ?? 'children',
+      value: field?.key ?? field?.value ?? names.valueField ?? 'id',
+      label: field?.label ?? names.labelField ?? 'name',
+      children: field?.children ?? names.childrenField ?? 'sysDeptInfo',
       disabled: field?.disabled ?? names.disabledField ?? 'disabled',
       append: field?.append ?? names.appendField ?? 'append',
       leaf: field?.leaf ?? names.leafField ?? 'leaf',
@@ -162,13 +176,18 @@ export class Tree<Source extends object> {
   }
 
   /**
-   * The lines to draw: items all of whose ancestors are open. A keyword leaves those whose names hold it, at
-   * the top level, with what is below them.
+   * The lines to draw: items all of whose ancestors are open. A filter leaves the records it finds, each once
+   * and at the top level, with what is below them.
    */
-  shown(keyword = ''): TreeLine<Source>[] {
-    const named = (items: TreeItem<Source>[]): TreeItem<Source>[] =>
-      items.flatMap(item => (item.label.includes(keyword) ? [item] : named(item.children)))
-    return (keyword ? named(this.roots) : this.roots).flatMap(root =>
+  shown(filter?: (record: Source) => boolean): TreeLine<Source>[] {
+    const found = new Map<TreeKey, TreeItem<Source>>()
+    const search = (items: TreeItem<Source>[]) => {
+      for (const item of items)
+        if (!filter?.(item.originItem)) search(item.children)
+        else if (!found.has(item.key)) found.set(item.key, item)
+    }
+    if (filter) search(this.roots)
+    return (filter ? [...found.values()] : this.roots).flatMap(root =>
       flatten([root], item => item.expand).map(item => ({ item, level: item.level - root.level })),
     )
   }
@@ -199,11 +218,11 @@ export class Tree<Source extends object> {
     if (flag && this.options.expandChecked) this.expandByKey(given, true)
   }
 
-  /** Leaves exactly these ticked. */
+  /** Leaves exactly these ticked. What is open stays so. */
   replaceCheckedKeys(keys: readonly TreeKey[]) {
     for (const item of this.datalist) item.checkedStatus = unCheckedStatus
-    this.checkedKeys = []
-    this.setCheckedKeys(keys)
+    this.checkedKeys = [...keys]
+    this.checkByKey(keys, true)
   }
 
   private checkByKey(keys: readonly TreeKey[], flag: boolean) {
@@ -251,15 +270,27 @@ export class Tree<Source extends object> {
     const flag = item.checkedStatus !== isCheckedStatus
     if (!this.options.showCheckbox) {
       this.choose(item, flag)
-      this.checkedKeys = [item.key]
+      this.checkedKeys = flag ? [item.key] : []
       return true
     }
-    this.tick([item], flag ? isCheckedStatus : unCheckedStatus)
+    const status = flag ? isCheckedStatus : unCheckedStatus
+    this.tick([item], status)
+    this.tickTwins(item, status)
     if (this.options.expandChecked && !this.options.checkStrictly)
       for (const one of [item, ...flatten(item.children)])
         one.expand = one.children.length > 0 && one.showArrow
-    this.checkedKeys = this.nodes(isCheckedStatus).map(({ key }) => key)
+    // What is ticked and not in the tree, such as someone who has left the company, stays ticked.
+    const unknown = this.checkedKeys.filter(key => !this.datamap.has(key))
+    this.checkedKeys = [...new Set([...unknown, ...this.nodes(isCheckedStatus).map(({ key }) => key)])]
     return true
+  }
+
+  /** Who stands in two departments is ticked in both. */
+  private tickTwins(item: TreeItem<Source>, status: CheckedStatus) {
+    const touched = this.options.checkStrictly ? [item] : flatten([item])
+    const keys = touched.filter(one => one.checkedStatus === status).map(({ key }) => key)
+    const twins = this.withKeys(keys).filter(one => one.checkedStatus !== status && !one.disabled)
+    if (twins.length) this.tick(twins, status)
   }
 
   nodes(status: CheckedStatus) {
@@ -337,16 +368,18 @@ function flatten<Source extends object>(
   return list
 }
 
-/** The names of a tree's records by their values; of two records with one value, the first counts. */
-export function namesByValue<Source extends object>(
+/** The name of the first record with that value; empty when there is none. */
+export function nameOf<Source extends object>(
+  value: TreeValue,
   records: readonly Source[],
-  fields: { labelField: string; valueField: string; childrenField: string },
-  names = new Map<unknown, string>(),
-) {
-  for (const record of records as readonly Fields[]) {
-    const value = record[fields.valueField]
-    if (!names.has(value)) names.set(value, String(record[fields.labelField] ?? ''))
-    namesByValue((record[fields.childrenField] as Fields[] | null) ?? [], fields, names)
+  fields: TreeFields<Source>,
+): string {
+  const { valueField = 'id', labelField = 'name', childrenField = 'sysDeptInfo' } = fields
+  for (const record of records) {
+    const values = record as Fields
+    if (values[valueField] === value) return String(values[labelField] ?? '')
+    const below = nameOf(value, (values[childrenField] as Source[] | null) ?? [], fields)
+    if (below) return below
   }
-  return names
+  return ''
 }

@@ -1,0 +1,95 @@
+// @vitest-environment jsdom
+import { flushPromises, mount } from '@vue/test-utils'
+import { ref } from 'vue'
+import { expect, it, vi } from 'vitest'
+import type { OrganizationNode } from '@/api/records/people'
+import { $t } from '@/app/notices'
+import { useOrganizationStore } from '@/stores/organization'
+import PeopleLine from './PeopleLine.vue'
+
+vi.mock('@/api/people')
+vi.mock('@/app/notices')
+vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
+vi.mock('@/chat/remarks', () => ({ useRemarks: () => ref(new Map([['CG-ben', '老本']])) }))
+// Without a screen, every line is drawn.
+vi.mock('virtua/vue', async () => {
+  const { defineComponent, h } = await import('vue')
+  const VList = defineComponent({
+    props: { data: { type: Array, required: true } },
+    setup(props, { slots, expose }) {
+      expose({ scrollToIndex() {}, scrollTo() {} })
+      return () =>
+        h(
+          'div',
+          props.data.map(item => slots.default?.({ item })),
+        )
+    },
+  })
+  return { VList }
+})
+
+const person = (id: string, name: string): OrganizationNode => ({ id, name, type: 3, code: `CG-${id}` })
+const group = (id: string, name: string, sysDeptInfo: OrganizationNode[]): OrganizationNode => ({
+  id,
+  name,
+  type: 2,
+  code: id,
+  sysDeptInfo,
+})
+const ann = person('ann', '安')
+useOrganizationStore().setOrganizationListList([
+  group('sales', '市场部', [ann, person('ben', '本')]),
+  group('shop', '门店', [ann, person('cat', '凯')]),
+])
+
+function open(props: { modelValue: string | string[] | null; multiple?: boolean; disabled?: boolean }) {
+  const field = mount(PeopleLine, { props: { label: '负责人：', ...props }, attachTo: document.body })
+  const buttons = () => [...document.querySelectorAll('button')]
+  const tap = async (name: string) => {
+    buttons()
+      .find(one => one.textContent?.trim().startsWith(name))!
+      .click()
+    await flushPromises()
+  }
+  const lines = () => [...document.querySelectorAll('.line .label')].map(line => line.textContent?.trim())
+  const value = () => field.emitted('update:modelValue')?.at(-1)?.[0]
+  return { field, tap, lines, value }
+}
+
+it('gives the people of ticked departments, each once, and keeps who has left the company', async () => {
+  const { field, tap, value } = open({ modelValue: ['gone', 'cat'], multiple: true })
+  await tap(',凯')
+  await tap('市场部')
+  await tap('本')
+  expect(value()).toBeUndefined()
+  await tap('确定(3)')
+  expect(new Set(value() as string[])).toEqual(new Set(['gone', 'cat', 'ann']))
+  await field.get('[aria-label=清空]').trigger('click')
+  expect(value()).toEqual([])
+  field.unmount()
+})
+
+it('takes one person with a tap, found also by the name that the user gave them', async () => {
+  const { field, tap, lines, value } = open({ modelValue: 'ann' })
+  await tap('安')
+  await tap('门店')
+  expect($t).toHaveBeenCalledWith('请选择用户')
+  expect(value()).toBeUndefined()
+  const search = document.querySelector<HTMLInputElement>('input[type=search]')!
+  search.value = '老'
+  search.dispatchEvent(new Event('input'))
+  await flushPromises()
+  expect(lines()).toEqual(['本老本 · 市场部'])
+  await tap('本')
+  expect(value()).toBe('ben')
+  expect(field.emitted('change')).toEqual([[[expect.objectContaining({ code: 'CG-ben' })]]])
+  field.unmount()
+})
+
+it('stays shut when it is disabled', async () => {
+  const { field, tap } = open({ modelValue: 'ann', disabled: true })
+  await tap('安')
+  expect(field.find('[aria-label=清空]').exists()).toBe(false)
+  expect(document.querySelector('.van-popup')).toBeNull()
+  field.unmount()
+})
