@@ -1,4 +1,5 @@
 import type Database from 'libsql'
+import { atomic } from './database'
 
 interface Entry {
   kind: string
@@ -45,10 +46,10 @@ export class Agenda {
       const done = () =>
         this.db.prepare('delete from agenda where kind = ? and subject = ? and at = ?').run(kind, subject, at)
       try {
-        this.db.transaction(() => {
+        atomic(this.db, () => {
           this.handlers.get(kind)?.(subject, at)
           done()
-        })()
+        })
       } catch (error) {
         // One broken entry must not hold up the others.
         console.error('agenda', entry, error)

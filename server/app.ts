@@ -15,8 +15,10 @@ export interface Module {
   openRoutes?: (services: Services) => Hono<CompanyEnv>
   /** What a browser opens by its address: files, pictures, pages. */
   pages?: (services: Services) => Hono
-  /** Adds the sample records of the domain to a new database. */
-  seed?: (services: Services) => void
+  /** What the domain brings to a database, new or old: each step is done once, by a name that stays. */
+  steps?: Record<string, (services: Services) => void>
+  /** What each company starts with. */
+  companySteps?: Record<string, (services: Services, companyId: string) => void>
   /** Takes part in the running server, for connections that stay open. */
   attach?: (services: Services, server: Server) => void
 }
@@ -69,7 +71,7 @@ function createApi(modules: Module[], services: Services) {
 /** The company server without its port: tests send requests to this object. */
 export async function createCompany(services: Services) {
   const modules = await loadModules()
-  if (services.fresh) for (const { seed } of modules) seed?.(services)
+  services.steps.run(services, modules)
 
   const company = new Hono()
   company.onError((error, c) => {

@@ -86,10 +86,12 @@ export class People {
   readonly accounts
 
   constructor({ db }: Pick<Services, 'db'>) {
-    this.companies = new Records<Company>(db, 'company')
-    this.departments = new Records<Department>(db, 'department')
-    this.persons = new Records<Person>(db, 'person')
-    this.accounts = new Records<Account>(db, 'account')
+    this.companies = new Records<Company>(db, 'company', { fields: ['companyCode', 'companyName'] })
+    this.departments = new Records<Department>(db, 'department', { fields: ['parentId'] })
+    this.persons = new Records<Person>(db, 'person', { fields: ['phonenumber', 'weChatId'] })
+    this.accounts = new Records<Account>(db, 'account', {
+      fields: ['userName', 'personId', 'superiorId', 'sharedBy', 'gone', 'visitor'],
+    })
   }
 
   /** The user as the session record and other people's cards show them. */
@@ -142,7 +144,7 @@ export class People {
 
   /** The colleagues. */
   inCompany(company: string) {
-    return this.describe(this.members({ company, match: account => !account.visitor }))
+    return this.describe(this.members({ company, where: { visitor: false } }))
   }
 
   visitorsOf(company: string) {
@@ -154,12 +156,8 @@ export class People {
     return this.describe(this.members({ where: { sharedBy: userId } }))
   }
 
-  private members({ match, ...filter }: Filter<Account>) {
-    return this.accounts.list({
-      ...filter,
-      match: account => !account.gone && (match?.(account) ?? true),
-      oldestFirst: true,
-    })
+  private members({ where, ...filter }: Filter<Account>) {
+    return this.accounts.list({ ...filter, where: { ...where, gone: false }, oldestFirst: true })
   }
 
   accountsOf(personId: string) {

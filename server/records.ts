@@ -1,5 +1,8 @@
+import { randomInt } from 'node:crypto'
 import type Database from 'libsql'
 import type { Page } from '../src/api/records/common'
+import { all, any as either, conditionsOn, type Condition, type Sql } from './conditions'
+import { atomic } from './database'
 
 /** What every record carries beside its own fields. */
 export interface Kept {
@@ -12,14 +15,50 @@ export interface Kept {
 
 export type Stored<T> = T & Kept
 
+/** The fields of a record that hold a single value. */
+type Field<T> = {
+  [F in keyof T]-?: T[F] extends string | number | boolean | null | undefined ? F : never
+}[keyof T] &
+  string
+type Where<T> = { [F in Field<T>]?: Condition<T[F]> }
+
+/** Someone who has something to do with a record. */
+export interface Involvement {
+  /** The `userId`. */
+  person: string
+  /** What they are to it: "approver", "copy" … */
+  role: string
+  /** How far they are with it. */
+  state?: string | number
+}
+
+/** How the records of a kind are listed. */
+export interface Listing<T> {
+  /** What lists filter and sort by. */
+  fields?: Field<T>[]
+  /** Who has what to do with a record. It is asked whenever the record is saved. */
+  people?: (record: Stored<T>) => Involvement[]
+}
+
+/** Which records a list shows. */
 export interface Filter<T> {
   company?: string
-  owner?: string
-  /** Fields that must have these values. */
-  where?: Partial<T>
-  /** What no field comparison can say. */
-  match?: (record: Stored<T>) => boolean
+  owner?: string | string[]
+  where?: Where<Stored<T>>
+  /** At least one of these holds: `[{ name: { contains } }, { phone: { contains } }]`. */
+  any?: Where<Stored<T>>[]
+  /** Who has to have something to do with the record. Of several, each does. */
+  people?: Involved | Involved[]
+  /** What comes first: `{ isTop: 'desc', endTime: 'asc' }`. Among equals the newest does. */
+  order?: { [F in Field<Stored<T>>]?: 'asc' | 'desc' }
   oldestFirst?: boolean
+}
+
+interface Involved {
+  person: string | string[]
+  /** Any, when left out. */
+  role?: string | string[]
+  state?: Condition<string | number>
 }
 
 interface Row {
@@ -30,12 +69,14 @@ interface Row {
   data: string
 }
 
-let lastId = 0n
-/** 18 digits, rising, never the same twice: too long for a number, so ids are texts. */
+const digits = (count: number, value: number | bigint) => String(value).padStart(count, '0')
+
+let lastTime = 0n
+/** 18 rising digits, so that ids sort by time, and 20 that nobody guesses. Too long for a number: ids are texts. */
 export function newId() {
-  const now = BigInt(Date.now()) * 100_000n
-  lastId = now > lastId ? now : lastId + 1n
-  return String(lastId)
+  const time = BigInt(Date.now()) * 100_000n
+  lastTime = time > lastTime ? time : lastTime + 1n
+  return digits(18, lastTime) + digits(10, randomInt(1e10)) + digits(10, randomInt(1e10))
 }
 
 /** Which page of a list a request asks for. */
@@ -46,8 +87,9 @@ export interface PageQuery {
 
 /** Where the page begins in the list, and how many records it holds at the most. */
 export function placeOf({ pageNum, pageSize }: PageQuery) {
-  const size = Math.min(Math.max(Math.trunc(Number(pageSize)) || 10, 1), 500)
-  const start = (Math.max(Math.trunc(Number(pageNum)) || 1, 1) - 1) * size
+  const between = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
+  const size = between(1, Math.trunc(Number(pageSize)) || 10, 1000)
+  const start = (between(1, Math.trunc(Number(pageNum)) || 1, 1e9) - 1) * size
   return { start, size }
 }
 
@@ -56,20 +98,86 @@ export function pageOf<T>(all: T[], query: PageQuery): Page<T> {
   return { list: all.slice(start, start + size), total: all.length }
 }
 
-/** The records of one kind, kept as JSON in the company's database. */
+const schema = `create table if not exists records (
+  id text primary key, kind text not null, company text not null, owner text not null,
+  created integer not null, data text not null
+);
+create index if not exists records_of_company on records (kind, company, owner);
+create table if not exists record_people (
+  person text not null, kind text not null, role text not null, created integer not null, record text not null, state,
+  primary key (person, kind, role, created, record)
+) without rowid;
+create index if not exists people_of_record on record_people (record);`
+
+/** The kinds that have been opened in a database: by what they are listed, and how long their lists are. */
+const opened = new WeakMap<Database.Database, Map<string, { fields: string; totals: Map<string, number> }>>()
+
+const quoted = (name: string) => `"${name}"`
+const keptColumns = { id: 'id', companyId: 'company', createId: 'owner', createdAt: 'created' }
+/** A field's column is called as its place in the data: it can't clash with the others. */
+const columnOf = (field: string) => `$.${field}`
+
+/**
+ * The records of one kind, kept as JSON in the company's database. Lists read a narrow table beside them,
+ * which has only what the kind is listed by.
+ */
 export class Records<T extends object> {
-  private readonly one
+  private readonly fields: string[]
+  private readonly people
+  private readonly table
+  private readonly totals
+  private readonly statements = new Map<string, Database.Statement>()
 
   constructor(
     private readonly db: Database.Database,
     private readonly kind: string,
+    { fields = [], people }: Listing<T> = {},
   ) {
-    db.exec(`create table if not exists records (
-      id text primary key, kind text not null, company text not null, owner text not null,
-      created integer not null, data text not null
-    );
-    create index if not exists records_of_company on records (kind, company, owner);`)
-    this.one = db.prepare('select * from records where kind = ? and id = ?')
+    this.fields = fields
+    this.people = people
+    this.table = quoted(`${kind} list`)
+    const kinds = opened.get(db) ?? new Map<string, { fields: string; totals: Map<string, number> }>()
+    if (!opened.has(db)) db.exec(schema)
+    opened.set(db, kinds)
+    const known = kinds.get(kind)
+    if (known && known.fields !== fields.join()) throw new Error(`"${kind}" is listed in two ways`)
+    this.totals = known?.totals ?? new Map<string, number>()
+    if (known) return
+    kinds.set(kind, { fields: fields.join(), totals: this.totals })
+    atomic(this.db, () => this.makeList())
+  }
+
+  /** Makes the table behind the lists, anew when a version lists by other fields than the one before. */
+  private makeList() {
+    const columns = ['company', 'created', 'id', 'owner', ...this.fields.map(columnOf)]
+    const present = this.all<{ name: string }>('select name from pragma_table_info(?)', `${this.kind} list`)
+    if (present.map(({ name }) => name).join() === columns.join()) return
+    const index = (column: string, then = '', unique = '') =>
+      `create ${unique} index ${quoted(`${this.kind} by ${column}`)} on ${this.table} (${quoted(column)} ${then});`
+    // Behind its columns each index has the primary key: what it finds comes in the order of time.
+    this.db.exec(`drop table if exists ${this.table};
+      create table ${this.table} (${columns.map(quoted).join()}, primary key (company, created, id)) without rowid;
+      ${index('id', '', 'unique')} ${index('owner', ', created, id')}
+      ${this.fields.map(field => index(columnOf(field))).join('')}`)
+    for (const { id } of this.all<Row>('select id from records where kind = ?', this.kind)) this.enlist(id)
+  }
+
+  /** Brings the lists up to date with a record. */
+  private enlist(id: string) {
+    const fields = this.fields.map(field => `, json_extract(data, '$.${field}')`)
+    this.run(
+      `insert or replace into ${this.table} select company, created, id, owner ${fields.join('')} from records where id = ?`,
+      id,
+    )
+    this.totals.clear()
+    if (!this.people) return
+    this.run('delete from record_people where record = ?', id)
+    const record = this.get(id)!
+    for (const { person, role, state = '' } of this.people(record))
+      this.run(
+        'insert or replace into record_people (person, kind, role, created, record, state) values (?, ?, ?, ?, ?, ?)',
+        ...[person, this.kind, role, record.createdAt, id, state],
+      )
   }
 
   insert(
@@ -77,64 +185,150 @@ export class Records<T extends object> {
     { company, owner = '', at = Date.now() }: { company: string; owner?: string; at?: number },
     id = newId(),
   ) {
-    this.db
-      .prepare('insert into records (id, kind, company, owner, created, data) values (?, ?, ?, ?, ?, ?)')
-      .run(id, this.kind, company, owner, at, JSON.stringify(data))
+    atomic(this.db, () => {
+      this.run(
+        'insert into records (id, kind, company, owner, created, data) values (?, ?, ?, ?, ?, ?)',
+        ...[id, this.kind, company, owner, at, JSON.stringify(data)],
+      )
+      this.enlist(id)
+    })
     return this.get(id)!
   }
 
   get(id: string): Stored<T> | undefined {
-    const row = this.one.get(this.kind, id)
-    return row ? read<T>(row as Row) : undefined
+    const [row] = this.all<Row>('select * from records where kind = ? and id = ?', this.kind, id)
+    return row && read<T>(row)
   }
 
   /** Changes the given fields and leaves the others. */
   change(id: string, fields: Partial<T>): Stored<T> | undefined {
-    const row = this.db.prepare('select data from records where kind = ? and id = ?').get(this.kind, id)
-    if (!row) return
-    this.db
-      .prepare('update records set data = ? where kind = ? and id = ?')
-      .run(JSON.stringify({ ...JSON.parse((row as Row).data), ...fields }), this.kind, id)
-    return this.get(id)
+    return atomic(this.db, () => {
+      const [row] = this.all<Row>('select data from records where kind = ? and id = ?', this.kind, id)
+      if (!row) return
+      const data = JSON.stringify({ ...JSON.parse(row.data), ...fields })
+      this.run('update records set data = ? where id = ?', data, id)
+      this.enlist(id)
+      return this.get(id)
+    })
   }
 
   remove(id: string) {
-    return this.db.prepare('delete from records where kind = ? and id = ?').run(this.kind, id).changes > 0
+    return atomic(this.db, () => {
+      if (!this.run('delete from records where kind = ? and id = ?', this.kind, id)) return false
+      this.run(`delete from ${this.table} where id = ?`, id)
+      this.run('delete from record_people where record = ?', id)
+      this.totals.clear()
+      return true
+    })
   }
 
   /** The newest first. */
-  list({ company, owner, where = {}, match, oldestFirst }: Filter<T> = {}): Stored<T>[] {
-    const conditions = ['kind = ?']
-    const values: unknown[] = [this.kind]
-    const add = (condition: string, ...more: unknown[]) => {
-      conditions.push(condition)
-      values.push(...more)
-    }
-    if (company !== undefined) add('company = ?', company)
-    if (owner !== undefined) add('owner = ?', owner)
-    for (const [field, value] of Object.entries(where))
-      if (value !== undefined)
-        add('json_extract(data, ?) is ?', `$."${field.replaceAll('"', '')}"`, plain(value))
-    const order = oldestFirst ? 'asc' : 'desc'
-    const rows = this.db
-      .prepare(
-        `select * from records where ${conditions.join(' and ')} order by created ${order}, id ${order}`,
-      )
-      .all(...values) as Row[]
-    const records = rows.map(row => read<T>(row))
-    return match ? records.filter(match) : records
+  list(filter: Filter<T> = {}): Stored<T>[] {
+    return this.select(filter, { start: 0, size: -1 })
   }
 
   find(filter: Filter<T>): Stored<T> | undefined {
-    return this.list(filter)[0]
+    return this.select(filter, { start: 0, size: 1 })[0]
   }
 
-  page(query: PageQuery, filter: Filter<T> = {}) {
-    return pageOf(this.list(filter), query)
+  page(query: PageQuery, filter: Filter<T> = {}): Page<Stored<T>> {
+    return { list: this.select(filter, placeOf(query)), total: this.count(filter) }
+  }
+
+  count(filter: Filter<T> = {}): number {
+    const { from, values } = this.search(filter)
+    const key = JSON.stringify([from, values])
+    const known = this.totals.get(key)
+    if (known !== undefined) return known
+    const [{ total }] = this.all<{ total: number }>(`select count(*) as total ${from}`, ...values)
+    // What is counted in the middle of a change may be undone.
+    if (!this.db.inTransaction) {
+      if (this.totals.size >= 1000) this.totals.clear()
+      this.totals.set(key, total)
+    }
+    return total
+  }
+
+  /** How many records have each value of a field. */
+  countBy<F extends Field<T>>(field: F, filter: Filter<T> = {}): Map<T[F], number> {
+    const { from, values } = this.search(filter)
+    const groups = this.all<{ value: T[F]; total: number }>(
+      `select ${this.column(field)} as value, count(*) as total ${from} group by value`,
+      ...values,
+    )
+    return new Map(groups.map(({ value, total }) => [value, total]))
+  }
+
+  private select(filter: Filter<T>, { start, size }: { start: number; size: number }) {
+    const { from, time, values } = this.search(filter)
+    const order = [
+      ...Object.entries(filter.order ?? {}).map(
+        ([field, way]) => `${this.column(field)} ${way === 'desc' ? 'desc' : 'asc'}`,
+      ),
+      ...time.map(column => `${column} ${filter.oldestFirst ? 'asc' : 'desc'}`),
+    ]
+    const sql = `select list.id ${from} order by ${order.join()} limit ? offset ?`
+    return this.all<Row>(sql, ...values, size, start).map(({ id }) => this.get(id)!)
+  }
+
+  /** The part of a query that says which records it is about, and their order in time. */
+  private search({ company, owner, where = {}, any, people = [] }: Filter<T>) {
+    const conditions = [
+      // One owner has fewer records than a company: the sign keeps the search to the owner's.
+      ...conditionsOn(typeof owner === 'string' ? '+list.company' : 'list.company', company),
+      ...conditionsOn('list.owner', owner),
+      ...this.conditions(where),
+    ]
+    if (any) conditions.push(either(any.map(each => all(this.conditions(each)))))
+
+    const involved = [people].flat()
+    // What someone is to records in one role is kept in the order of time: a page of it needs no look at the rest.
+    const leader = involved.find(({ person, role }) => [person, role].every(each => typeof each === 'string'))
+    if (leader) conditions.push(['lead.record = list.id'], ...this.involvement(leader, 'lead.'))
+    for (const other of involved.filter(each => each !== leader)) {
+      const [sql, ...values] = all(this.involvement(other))
+      conditions.push([`list.id in (select record from record_people where ${sql})`, ...values])
+    }
+
+    const [sql, ...values] = all(conditions)
+    return {
+      from: `from ${leader ? 'record_people as lead cross join ' : ''}${this.table} as list where ${sql}`,
+      time: leader ? ['lead.created', 'lead.record'] : ['list.created', 'list.id'],
+      values,
+    }
+  }
+
+  private involvement = ({ person, role, state }: Involved, table = ''): Sql[] => [
+    [`${table}kind = ?`, this.kind],
+    ...conditionsOn(`${table}person`, person),
+    ...conditionsOn(`${table}role`, role),
+    ...conditionsOn(`${table}state`, state),
+  ]
+
+  private conditions = (where: object) =>
+    Object.entries(where).flatMap(([field, wanted]) => conditionsOn(this.column(field), wanted))
+
+  private column(field: string) {
+    if (Object.hasOwn(keptColumns, field)) return `list.${keptColumns[field as keyof Kept]}`
+    if (!this.fields.includes(field))
+      throw new Error(`"${this.kind}" does not say that it is listed by ${field}`)
+    return `list.${quoted(columnOf(field))}`
+  }
+
+  private all<Found>(sql: string, ...values: unknown[]) {
+    return this.statement(sql).all(values) as Found[]
+  }
+
+  private run(sql: string, ...values: unknown[]) {
+    return this.statement(sql).run(values).changes
+  }
+
+  private statement(sql: string) {
+    const known = this.statements.get(sql) ?? this.db.prepare(sql)
+    this.statements.set(sql, known)
+    return known
   }
 }
-
-const plain = (value: unknown) => (typeof value === 'boolean' ? Number(value) : value)
 
 const read = <T>({ id, company, owner, created, data }: Row): Stored<T> => ({
   ...(JSON.parse(data) as T),

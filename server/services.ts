@@ -13,6 +13,7 @@ import { PushService } from './push'
 import { seedPeople } from './seed/people'
 import { Sessions } from './sessions'
 import { settings as defaults, type Settings } from './settings'
+import { Steps } from './steps'
 
 /** What the modules of the server work with. */
 export interface Services {
@@ -34,8 +35,8 @@ export interface Services {
   push: PushService
   /** Folder of the uploaded files. */
   files: string
-  /** The database was empty: modules add their sample records. */
-  fresh: boolean
+  /** What the domains bring to the database. */
+  steps: Steps
 }
 
 /** What a route knows of its caller. */
@@ -55,13 +56,13 @@ export function openServices({
   db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma busy_timeout = 5000')
   const people = new People({ db })
   const sessions = new Sessions({ db, now })
-  const fresh = !people.companies.find({})
-  if (fresh) seedPeople(people, settings.password)
+  const steps = new Steps(db, people)
+  if (!people.companies.count()) seedPeople(people, settings.password)
   const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
   const push = new PushService(now)
   const chat = new Chat({ db, people, sessions, push, now }, secret)
   const agenda = new Agenda(db, now)
   const codes = new Codes({ db, now })
   const access = new Access()
-  return { db, settings, now, agenda, people, access, sessions, codes, chat, push, files, fresh }
+  return { db, settings, now, agenda, people, access, sessions, codes, chat, push, files, steps }
 }

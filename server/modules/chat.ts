@@ -2,6 +2,7 @@ import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { body, ok, readJson, Refused } from '../answers'
+import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
 import { newId } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -71,4 +72,4 @@ export function routes({ chat, people }: Services) {
 
 export const attach = ({ chat }: Services, server: Server) => attachChat(chat, server)
 
-export { seedChat as seed } from '../chat/seed'
+export const steps = { 'chat samples': seedChat }

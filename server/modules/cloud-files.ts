@@ -11,7 +11,8 @@ import { serverAddress } from '../settings'
 /** A file or folder of the drive. Its id is the `pkid`. */
 type CloudRecord = Omit<CloudFile, 'pkid' | 'createTime'>
 
-const cloudFiles = ({ db }: Pick<Services, 'db'>) => new Records<CloudRecord>(db, 'cloud-file')
+const cloudFiles = ({ db }: Pick<Services, 'db'>) =>
+  new Records<CloudRecord>(db, 'cloud-file', { fields: ['listType', 'parentPkid', 'status', 'fileShowName'] })
 
 const show = (file: Stored<CloudRecord>): CloudFile => ({
   ...file,
@@ -55,8 +56,12 @@ export function routes(services: Services) {
       const { list, total } = files.page(page, {
         company: companyId,
         owner: userId,
-        where: { listType: Number(listType) as CloudFile['listType'], parentPkid, status: Number(status) },
-        match: file => file.fileShowName.includes(fileShowName),
+        where: {
+          listType: Number(listType) as CloudFile['listType'],
+          parentPkid,
+          status: Number(status),
+          fileShowName: { contains: fileShowName },
+        },
       })
       return rows(c, { list: list.map(show), total })
     })

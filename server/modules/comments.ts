@@ -37,7 +37,7 @@ const form = z.object({
 
 /** Comments on the records of every domain. */
 export function routes({ db, people, access, now }: Services) {
-  const comments = new Records<Comment>(db, 'comment')
+  const comments = new Records<Comment>(db, 'comment', { fields: ['businessId', 'threadId'] })
 
   const show = (comment: Stored<Comment>, all: Stored<Comment>[]): CommentItem => {
     const author = people.user(comment.createId)

@@ -10,11 +10,12 @@ interface Parcel extends Required<Pick<ParcelTracking, 'state' | 'data'>> {
   logisticCode: string
 }
 
-const parcelsOf = ({ db }: Services) => new Records<Parcel>(db, 'parcel')
+const parcelsOf = ({ db }: Services) => new Records<Parcel>(db, 'parcel', { fields: ['logisticCode'] })
 
-export function seed(services: Services) {
-  const parcels = parcelsOf(services)
-  for (const parcel of sampleParcels) parcels.insert(parcel, { company: '' })
+export const steps = {
+  'parcel samples'(services: Services) {
+    for (const parcel of sampleParcels) parcelsOf(services).insert(parcel, { company: '' })
+  },
 }
 
 /** What the courier companies have reported. The answer is text, as those companies give it. */

@@ -6,7 +6,7 @@ const names = (list: { nickName: string }[]) => list.map(({ nickName }) => nickN
 it('finds anyone by phone number or chat account, and colleagues by name', async () => {
   const { services, as } = await openCompany()
   const chen = as('chenyn')
-  const song = services.people.persons.find({ where: { name: '宋佳宁' } })!
+  const song = services.people.persons.list().find(({ name }) => name === '宋佳宁')!
   const { data: found } = await chen.get(`/config/v1/searchUser?phoneNumber=${song.phonenumber}`)
   expect(found).toMatchObject([{ userName: '宋佳宁', companyCode: 'HC', companyName: '海川商贸' }])
   expect((await chen.get('/config/v1/searchUser?phoneNumber=')).data).toEqual([])

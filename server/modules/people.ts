@@ -21,7 +21,7 @@ const userQuery = z.object({
 export function routes({ people, settings }: Services) {
   const departments = (companyId: string, parentId?: string): DepartmentNode[] =>
     people.departments
-      .list({ company: companyId, match: department => department.parentId === parentId, oldestFirst: true })
+      .list({ company: companyId, where: { parentId: parentId ?? null }, oldestFirst: true })
       .map(({ id, name }) => ({ deptCode: id, deptName: name, deptInfo: departments(companyId, id) }))
 
   return (

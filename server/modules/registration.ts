@@ -79,6 +79,7 @@ export function openRoutes(services: Services) {
         { personId: person.id, userName, nickName, deptId: department.id, postName: '管理员' },
         scope,
       )
+      services.steps.run(services)
       return ok(c)
     })
     .post('/system/company/request', async c => {

@@ -7,8 +7,10 @@ import type { CompanyEnv, Services } from '../services'
 const sampleWords = ['赌博', '诈骗', '色情', '毒品', '枪支']
 const wordsOf = ({ db }: Pick<Services, 'db'>) => new Records<{ word: string }>(db, 'sensitive-word')
 
-export function seed(services: Services) {
-  for (const word of sampleWords) wordsOf(services).insert({ word }, { company: '' })
+export const steps = {
+  'sensitive words'(services: Services) {
+    for (const word of sampleWords) wordsOf(services).insert({ word }, { company: '' })
+  },
 }
 
 const form = z.object({ checkText: z.string().default(''), checkType: z.string().max(20).default('内容') })
@@ -19,7 +21,7 @@ export function routes(services: Services) {
   return new Hono<CompanyEnv>().post('/sensitive/workds/check', async c => {
     const { checkText, checkType } = await body(c, form)
     const plain = checkText.replaceAll(/<[^>]*>|\s/g, '')
-    const found = words.list({ match: ({ word }) => plain.includes(word) })
+    const found = words.list().filter(({ word }) => plain.includes(word))
     if (found.length) throw new Refused(`${checkType}含有敏感词：${found.map(({ word }) => word).join('、')}`)
     return ok(c)
   })

@@ -16,13 +16,22 @@ interface Template {
   industryName?: string
 }
 
-const templatesOf = ({ db }: Services) => new Records<Template>(db, 'text-template')
+const templatesOf = ({ db }: Services) =>
+  new Records<Template>(db, 'text-template', { fields: ['name', 'businessType'] })
 
-export function seed(services: Services) {
-  const templates = templatesOf(services)
-  for (const { id } of services.people.companies.list())
-    for (const template of companyTemplates) templates.insert(template, { company: id })
-  for (const template of communityTemplates) templates.insert(template, { company: '' })
+export const steps = {
+  'shared templates'(services: Services) {
+    for (const template of communityTemplates) templatesOf(services).insert(template, { company: '' })
+  },
+}
+
+export const companySteps = {
+  'company templates'(services: Services, company: string) {
+    const templates = templatesOf(services)
+    // Companies of the first version have them.
+    if (!templates.count({ company }))
+      for (const template of companyTemplates) templates.insert(template, { company })
+  },
 }
 
 export function routes(services: Services) {
@@ -32,7 +41,7 @@ export function routes(services: Services) {
     const { templateName = '', businessType = '0', ...page } = c.req.query()
     return templates.page(page, {
       company,
-      match: ({ name, businessType: type }) => name.includes(templateName) && type === Number(businessType),
+      where: { name: { contains: templateName }, businessType: Number(businessType) },
     })
   }
   const information = ({ content }: Template) => JSON.stringify({ content })

@@ -5,6 +5,7 @@ import { periodProblem } from '../../src/components/fields/period'
 import { repetitionProblem } from '../../src/features/work-orders/rules'
 import { body, ok, readJson, Refused } from '../answers'
 import type { CompanyEnv, Services } from '../services'
+import { seedWorkOrders } from '../work-orders/seed'
 import type { Order } from '../work-orders/series'
 import { WorkOrders } from '../work-orders/workOrders'
 
@@ -203,4 +204,4 @@ export function routes(services: Services) {
     )
 }
 
-export { seedWorkOrders as seed } from '../work-orders/seed'
+export const steps = { 'work order samples': seedWorkOrders }

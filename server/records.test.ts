@@ -1,0 +1,143 @@
+import Database from 'libsql'
+import { expect, it } from 'vitest'
+import { newId, Records, type Filter } from './records'
+
+interface Visit {
+  place: string
+  day?: string
+  kilometres: number
+  done?: boolean
+  visitors: { userId: string; state: number }[]
+}
+
+const visitsIn = (db: Database.Database) =>
+  new Records<Visit>(db, 'visit', {
+    fields: ['place', 'day', 'kilometres', 'done'],
+    people: ({ createId, visitors }) => [
+      { person: createId, role: 'planner' },
+      ...visitors.map(({ userId, state }) => ({ person: userId, role: 'visitor', state })),
+    ],
+  })
+
+const visits = visitsIn(new Database(':memory:'))
+const add = (place: string, owner: string, more: Partial<Visit> = {}, company = 'A') =>
+  visits.insert({ place, kilometres: 5, visitors: [], ...more }, { company, owner })
+add('Port', 'ann', { day: '2025-03-01', visitors: [{ userId: 'bob', state: 1 }] })
+add('Airport', 'bob', { day: '2025-03-03', kilometres: 30, done: true })
+add('100% Tea_House', 'ann', { kilometres: 1, visitors: [{ userId: 'bob', state: 2 }] })
+add('Port', 'eve', { visitors: [{ userId: 'bob', state: 1 }] }, 'B')
+
+it.each<[string, Filter<Visit>, string[]]>([
+  ['the newest first', {}, ['100% Tea_House', 'Airport', 'Port']],
+  ['the oldest first', { oldestFirst: true }, ['Port', 'Airport', '100% Tea_House']],
+  ['a value', { where: { place: 'Port' } }, ['Port']],
+  ['one of several', { where: { place: ['Port', 'Airport'] } }, ['Airport', 'Port']],
+  ['none of none', { where: { place: [] } }, []],
+  ['a keyword', { where: { place: { contains: ' PORT ' } } }, ['Airport', 'Port']],
+  ['signs as they are', { where: { place: { contains: '%' } } }, ['100% Tea_House']],
+  ['one letter is no other', { where: { place: { contains: 'r_o' } } }, []],
+  ['no keyword', { where: { place: { contains: '' } } }, ['100% Tea_House', 'Airport', 'Port']],
+  [
+    'a range with its ends',
+    { where: { day: { from: '2025-03-01', to: '2025-03-03' } } },
+    ['Airport', 'Port'],
+  ],
+  ['before a day', { where: { day: { from: '', before: '2025-03-03' } } }, ['Port']],
+  ['what was never said', { where: { day: null } }, ['100% Tea_House']],
+  ['what is not so', { where: { done: false } }, ['100% Tea_House', 'Port']],
+  ['what is so', { where: { done: true } }, ['Airport']],
+  ['no condition', { where: { day: undefined, done: undefined } }, ['100% Tea_House', 'Airport', 'Port']],
+  ['either', { any: [{ place: 'Port' }, { kilometres: { to: 1 } }] }, ['100% Tea_House', 'Port']],
+  [
+    'by several fields',
+    { order: { done: 'desc', kilometres: 'asc' } },
+    ['Airport', '100% Tea_House', 'Port'],
+  ],
+  ['one owner', { owner: 'ann' }, ['100% Tea_House', 'Port']],
+  ['several owners', { owner: ['ann', 'bob'] }, ['100% Tea_House', 'Airport', 'Port']],
+  ['what someone does', { people: { person: 'bob', role: 'visitor' } }, ['100% Tea_House', 'Port']],
+  ['what waits for someone', { people: { person: 'bob', role: 'visitor', state: 1 } }, ['Port']],
+  ['all that concerns someone', { people: { person: 'bob' } }, ['100% Tea_House', 'Airport', 'Port']],
+  [
+    'what one does for another',
+    {
+      people: [
+        { person: 'bob', role: 'visitor' },
+        { person: ['ann', 'eve'], role: 'planner' },
+      ],
+      order: { kilometres: 'desc' },
+    },
+    ['Port', '100% Tea_House'],
+  ],
+])('lists %s', (_, filter, places) => {
+  const inCompany = { company: 'A', ...filter }
+  expect(visits.list(inCompany).map(({ place }) => place)).toEqual(places)
+  expect(visits.count(inCompany)).toBe(places.length)
+  expect(visits.page({ pageNum: 2, pageSize: 1 }, inCompany)).toMatchObject({
+    list: places.slice(1, 2).map(place => ({ place })),
+    total: places.length,
+  })
+})
+
+it('keeps lists and totals as the records are', () => {
+  const { id } = add('Mill', 'ann', { visitors: [{ userId: 'joe', state: 1 }] })
+  const ofJoe = { people: { person: 'joe', role: 'visitor', state: 1 } }
+  expect([visits.count({ where: { place: 'Mill' } }), visits.count(ofJoe)]).toEqual([1, 1])
+  visits.change(id, { place: 'Farm', visitors: [{ userId: 'joe', state: 2 }] })
+  expect([visits.count({ where: { place: 'Mill' } }), visits.count(ofJoe)]).toEqual([0, 0])
+  expect(visits.countBy('place', { company: 'A' }).get('Farm')).toBe(1)
+  visits.remove(id)
+  expect(visits.find({ people: { person: 'joe' } })).toBeUndefined()
+})
+
+it('lists records from before a version by its new fields', () => {
+  const db = new Database(':memory:')
+  db.exec(`create table records (id text primary key, kind text not null, company text not null, owner text not null,
+      created integer not null, data text not null);
+    insert into records values ('1', 'visit', 'A', 'ann', 1, '{"place":"Port","visitors":[{"userId":"bob"}]}')`)
+  expect(visitsIn(db).find({ where: { place: 'Port' }, people: { person: 'bob' } })?.id).toBe('1')
+})
+
+it('gives ids that rise and can not be guessed', () => {
+  const ids = Array.from({ length: 1000 }, newId)
+  expect([...ids].sort()).toEqual(ids)
+  expect(new Set(ids.map(id => id.slice(18))).size).toBe(ids.length)
+  for (const id of ids) expect(id).toMatch(/^\d{38}$/)
+})
+
+it('shows a page of 20,000 records as fast as one of 200', () => {
+  const db = new Database(':memory:')
+  const visits = visitsIn(db)
+  const sizes = { small: 200, large: 20_000 }
+  db.transaction(() => {
+    for (const [company, count] of Object.entries(sizes))
+      for (let index = 0; index < count; index++) {
+        const visitors = [{ userId: `bob of ${company}`, state: index % 3 }]
+        const visit = { place: `Place ${index}`, kilometres: index, done: index % 2 > 0, visitors }
+        visits.insert(visit, { company, owner: `ann of ${company}` })
+      }
+  })()
+
+  const timeOf = (filter: Filter<Visit>) => {
+    const start = performance.now()
+    visits.page({ pageNum: 2 }, filter)
+    return performance.now() - start
+  }
+  const filters: ((company: string) => Filter<Visit>)[] = [
+    company => ({ company }),
+    company => ({ company, where: { done: true } }),
+    company => ({ company, owner: `ann of ${company}`, where: { done: true } }),
+    company => ({
+      company,
+      where: { done: false },
+      people: { person: `bob of ${company}`, role: 'visitor' },
+    }),
+  ]
+  for (const filter of filters) {
+    // By turns, and the quickest of many: a busy machine slows down both alike.
+    const rounds = Array.from({ length: 500 }, () => [timeOf(filter('small')), timeOf(filter('large'))])
+    const [small, large] = [0, 1].map(which => Math.min(...rounds.map(times => times[which])))
+    expect(large / small, String(filter)).toBeLessThan(1.5)
+    expect(visits.count(filter('large'))).toBe(100 * visits.count(filter('small')))
+  }
+})
