@@ -1,0 +1,20 @@
+import { ask } from './ask'
+import { leftClick, onBack } from './pageStack'
+
+/**
+ * Asks before the user goes back from the calling component's page and loses what was written. Yields the same
+ * question for other ways out.
+ */
+export function useUnsaved(changed: () => boolean) {
+  let givenUp = false
+  async function mayLeave() {
+    givenUp ||= !changed() || (await ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' }))
+    return givenUp
+  }
+  onBack(() => {
+    if (givenUp || !changed()) return false
+    void mayLeave().then(may => (may ? leftClick() : undefined))
+    return true
+  })
+  return mayLeave
+}
