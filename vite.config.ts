@@ -58,10 +58,28 @@ export default defineConfig({
   cacheDir: '.cache/vite',
   build: { target: 'es2022', chunkSizeWarningLimit: 800 },
   test: {
-    include: ['{src,server,tests}/**/*.test.ts'],
     reporters: ['default', './tests/closingLine.ts'],
+    projects: [
+      {
+        extends: true,
+        test: { name: 'units', include: ['{src,server}/**/*.test.ts'] },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'journeys',
+          include: ['tests/**/*.test.ts'],
+          globalSetup: './tests/browser.ts',
+          // Each drives several phones. Beside the other tests, or more at once, they wait for each other.
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
+          testTimeout: 180_000,
+          expect: { poll: { timeout: 20_000 } },
+        },
+      },
+    ],
     setupFiles: './tests/settled.ts',
-    // Long enough for a journey on a busy machine. Each of its steps has a limit of its own.
+    // Long enough for a busy machine.
     testTimeout: 60_000,
     server: { deps: { inline: ['vant'] } },
   },

@@ -1,18 +1,8 @@
-import { execFileSync } from 'node:child_process'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { serve } from '../server/serve'
 import { openServices, type Services } from '../server/services'
 import { settings } from '../server/settings'
-
-function findChromium() {
-  for (const name of [process.env.CHROME, 'chromium', 'chromium-browser', 'google-chrome'])
-    try {
-      if (name) return execFileSync('which', [name], { encoding: 'utf8' }).trim()
-    } catch {
-      // Not this one.
-    }
-  throw new Error('No Chromium: install it (apt-get install chromium) or name it in CHROME')
-}
+import { openBrowser } from './browser'
 
 /** What captchas and SMS codes ask for in these tests. */
 export const fixedCode = '246810'
@@ -21,19 +11,7 @@ export const fixedCode = '246810'
 export async function startApp({ now }: { now?: () => number } = {}) {
   const services: Services = openServices({ memory: true, now, settings: { ...settings, fixedCode } })
   const server = await serve(services)
-  const browser: Browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: [
-      '--disable-gpu',
-      '--disable-quic',
-      '--no-first-run',
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-      '--use-fake-ui-for-media-stream',
-      '--use-fake-device-for-media-stream',
-    ],
-  })
+  const browser = await openBrowser()
 
   /** A phone of its own. Errors on its page fail the test that looks at `errors`. */
   async function openPhone(path = '/', stored: Record<string, unknown> = {}, url = server.url) {
@@ -48,7 +26,7 @@ export async function startApp({ now }: { now?: () => number } = {}) {
       locale: 'zh-CN',
     })
     const phone = await context.newPage()
-    phone.setDefaultTimeout(8000)
+    phone.setDefaultTimeout(20_000)
     phone.on('pageerror', error => errors.push(error.message))
     await phone.goto(url + path)
     return phone

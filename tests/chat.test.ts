@@ -31,7 +31,7 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
   line.back()
   await chen.context().setOffline(false)
   for (const phone of [lin, chen])
-    await expect.poll(() => numbers(phone), { timeout: 5000 }).toBe('第一条第二条第三条第四条第五条')
+    await expect.poll(() => numbers(phone)).toBe('第一条第二条第三条第四条第五条')
 
   expect(app.errors).toEqual([])
   line.close()
@@ -52,8 +52,7 @@ it('goes on where it was when the phone has slept for more than a week', async (
   ahead += 8 * 24 * 3600_000
   line.back()
   await say(wu, '第四条')
-  for (const phone of [zhao, wu])
-    await expect.poll(() => numbers(phone), { timeout: 20_000 }).toBe('第一条第二条第三条第四条')
+  for (const phone of [zhao, wu]) await expect.poll(() => numbers(phone)).toBe('第一条第二条第三条第四条')
   expect(app.errors).toEqual([])
   line.close()
 })

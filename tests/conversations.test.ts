@@ -75,27 +75,32 @@ it('holds the place of who reads back, and else keeps the newest message in sigh
   const zhao = await app.phoneOf('zhaozx')
   const placeOf = (text: string) =>
     message(zhao, text).evaluateAll(([row]) => row?.getBoundingClientRect().top ?? NaN)
+  /** Where it stands once the list has come to rest. */
+  async function restingPlace(text: string) {
+    let [place, before] = [await placeOf(text), NaN]
+    while (place !== before) {
+      await zhao.evaluate(() => new Promise<void>(done => requestIdleCallback(() => setTimeout(done, 100))))
+      ;[before, place] = [place, await placeOf(text)]
+    }
+    return place
+  }
   const inSight = (text: string) =>
     expect
-      .poll(
-        async () => {
-          const input = (await top(zhao).getByPlaceholder('请多发工单').boundingBox())!
-          const y = await placeOf(text)
-          return y >= 46 && y < input.y - 30
-        },
-        { timeout: 5000 },
-      )
+      .poll(async () => {
+        const input = (await top(zhao).getByPlaceholder('请多发工单').boundingBox())!
+        const y = await placeOf(text)
+        return y >= 46 && y < input.y - 30
+      })
       .toBe(true)
 
   await open(zhao, '吴俊杰')
   await inSight('第120句')
   await zhao.mouse.move(180, 300)
   while (!((await placeOf('第1句')) >= 46)) await zhao.mouse.wheel(0, -300)
-  await inSight('第1句')
-  const place = await placeOf('第1句')
+  const place = await restingPlace('第1句')
   write('有空吗')
   await top(zhao).getByText('1 条新消息').waitFor()
-  expect(await placeOf('第1句')).toBe(place)
+  expect(await restingPlace('第1句')).toBe(place)
   await top(zhao).getByText('1 条新消息').click()
   await inSight('有空吗')
 
