@@ -18,6 +18,8 @@ const openRoutes = [
   'POST /api/system/company/request',
   'GET /api/fm/v1/privacyPolicy',
   'GET /api/system/dict/data/list',
+  // Missing wherever anybody else reaches the server.
+  'POST /api/development/samples',
   // Pictures and players send no token: the names of files can't be guessed.
   'ALL /files/:name',
   'GET /files/:name',

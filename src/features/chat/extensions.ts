@@ -57,9 +57,9 @@ export interface TextForm {
 export interface NoticeKind {
   /**
    * Draws it. Gets the record of its `data` as `info`, `isMine` and, in a conversation, the `message`.
-   * `noticeCard` makes one of texts alone.
+   * `noticeCard` makes one of texts alone. With `null` the chat leaves such notices out.
    */
-  card?: Component
+  card?: Component | null
   /** Names it where no card can stand: "[工作流处理]". */
   label?: string
   /** Left out while the list is reduced to what people write. */

@@ -6,6 +6,6 @@ export const chat: ChatExtension = {
     reply: { label: '[消息回复]' },
     customMsgZ: { label: '[消息置顶]', isFixed: true },
     group_create: { label: '[群聊创建]' },
-    sentChatHistory: {},
+    sentChatHistory: { card: null },
   },
 }

@@ -3,7 +3,6 @@ import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/
 import { chatClient, onChat } from '@/chat/current'
 import { imSendMessage, tellRefusal } from '@/chat/sending'
 import { useRootStore } from '@/stores/root'
-import { noticeKind } from './noticeKinds'
 import {
   withChanges,
   withMarks,
@@ -12,6 +11,7 @@ import {
   type HeldMessage,
   type ListMarks,
 } from './heldMessages'
+import { noticeKind, showsNothing } from './notices'
 import { useOutgoing } from './outgoing'
 
 /** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
@@ -41,8 +41,14 @@ export function useMessages(conversationID: string) {
     return mine === asked ? data : undefined
   }
 
+  const take = (messages: ChatMessage[]) =>
+    (held.value = withMessages(
+      held.value,
+      messages.map(message => (showsNothing(message) ? { ...message, isDeleted: true } : message)),
+    ))
+
   function takeIn({ messageList, nextReqMessageID, reachedStart }: MessagePage) {
-    held.value = withMessages(held.value, messageList)
+    take(messageList)
     next = nextReqMessageID
     older.value = reachedStart ? 'none' : 'some'
   }
@@ -79,7 +85,7 @@ export function useMessages(conversationID: string) {
   /** However fast messages come, each frame takes them in once. */
   let arrived: ChatMessage[] = []
   function takeInArrived() {
-    held.value = withMessages(held.value, arrived)
+    take(arrived)
     arrived = []
   }
   onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => {
@@ -109,9 +115,10 @@ export function useMessages(conversationID: string) {
     const page = await getPage().catch(error => console.error('chat', conversationID, error))
     if (!page) return
     const { messageList } = page
-    if (messageList.some(message => held.value.some(({ ID }) => ID === message.ID)))
-      held.value = withMessages(withChanges(held.value, messageList), messageList)
-    else {
+    if (messageList.some(message => held.value.some(({ ID }) => ID === message.ID))) {
+      held.value = withChanges(held.value, messageList)
+      take(messageList)
+    } else {
       held.value = []
       takeIn(page)
     }

@@ -1,0 +1,78 @@
+import { readdirSync } from 'node:fs'
+import { Hono } from 'hono'
+import { z } from 'zod'
+import { TYPES } from '../../src/chat/client/types'
+import type { SessionUser } from '../../src/api/records/session'
+import { body, ok, Refused } from '../answers'
+import { administrator } from '../chat/profiles'
+import type { CompanyEnv, Services } from '../services'
+import { isLoopback } from '../settings'
+
+/** What a sample may name: a colleague who receives it or could have sent it. */
+export interface SamplePeople {
+  receiver: SessionUser
+  sender: SessionUser
+}
+
+/**
+ * Business notices by their kind, each variant once, as the features send them. A text is the `data` itself,
+ * and what has an `extension` the whole payload. Each file of `samples/` exports some as `samples`.
+ */
+export type Samples = (people: SamplePeople, services: Services) => Record<string, (object | string)[]>
+
+const folder = new URL('../samples/', import.meta.url)
+const files = readdirSync(folder).filter(file => file.endsWith('.ts'))
+const lists = await Promise.all(
+  files.map(async file => ((await import(new URL(file, folder).href)) as { samples: Samples }).samples),
+)
+
+const payloadOf = (sample: object | string) => {
+  if (typeof sample === 'string') return { data: sample }
+  return 'extension' in sample
+    ? (sample as { data: string; extension: string })
+    : { data: JSON.stringify(sample) }
+}
+
+const order = z.object({
+  /** The user name of a sample person, or the name of a group. */
+  to: z.string().default('linxm'),
+  from: z.string().default(administrator),
+  /** All kinds when it is missing. */
+  kind: z.string().optional(),
+})
+
+/** `npm run samples` has sample notices sent in anybody's name: only while nobody else reaches the server. */
+export function openRoutes(services: Services) {
+  const { settings, people, chat } = services
+  const routes = new Hono<CompanyEnv>()
+  if (!isLoopback(settings) || settings.publicUrl) return routes
+
+  const find = (userName: string) => {
+    const account = people.accounts.find({ where: { userName } })
+    return account && people.user(account.id)
+  }
+
+  return routes.post('/development/samples', async c => {
+    const { to, from, kind } = await body(c, order)
+    const sender = from === administrator ? undefined : find(from)
+    if (!sender && from !== administrator) throw new Refused(`Nobody is called ${from}`)
+    const receiver = find(to)
+    const member = receiver ?? sender ?? people.called('linxm')
+    const group = receiver ? undefined : chat.groups.list(member.userCode).find(({ name }) => name === to)
+    if (!receiver && !group) throw new Refused(`No person and no group of ${member.userName} is called ${to}`)
+
+    const names = { receiver: member, sender: sender ?? people.called('chenyn') }
+    const sent = lists
+      .flatMap(list => Object.entries(list(names, services)))
+      .filter(([description]) => !kind || description === kind)
+      .flatMap(([description, samples]) => samples.map(sample => ({ description, ...payloadOf(sample) })))
+    for (const payload of sent)
+      chat.notify({
+        ...payload,
+        from: sender?.userCode,
+        to: group?.groupID ?? member.userCode,
+        conversationType: group ? TYPES.GROUP : TYPES.C2C,
+      })
+    return ok(c, sent.length)
+  })
+}

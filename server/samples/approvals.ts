@@ -1,0 +1,45 @@
+import type { Samples } from '../modules/samples'
+
+export const samples: Samples = ({ receiver, sender }) => {
+  const workflow = {
+    workflowId: 'missing',
+    workflowTemplateName: '请假申请',
+    sponsorName: sender.nickName,
+    createTime: '2025-03-07 09:05',
+  }
+  const result = { ...workflow, actionType: 'sponsorMsg', optName: sender.nickName }
+  return {
+    approval: [
+      workflow,
+      { ...workflow, actionType: 'new', extendTitle: '三月第二周年假' },
+      { ...workflow, actionType: 'pass', status: 1 },
+      { ...workflow, actionType: 'pass', status: 2 },
+      { ...workflow, actionType: 'rebut', status: 1, rebutReason: '日期有误' },
+      { ...workflow, actionType: 'rebut', status: 2, rebutReason: '请先交接工作' },
+      { ...result, isPass: true },
+      { ...result, isPass: false, rebutReason: '当天有演示' },
+    ],
+    updTime: [{ workflowId: 'missing', info: '你有 1 个工作流超过两天未处理' }],
+    comment: [
+      {
+        optName: sender.nickName,
+        workflowTemplateName: '请假申请',
+        createTime: '2025-03-07 09:05',
+        des: '来自工作流评论',
+      },
+    ],
+    commentReply: [{ replyText: '好的，已经补上附件', remark: '工作流' }],
+    workReport: [
+      {
+        id: 'missing',
+        title: `${receiver.nickName}，请看本周周报`,
+        typeName: '周报',
+        reporterName: sender.nickName,
+      },
+    ],
+    result_report_remind: [
+      ...[1, 2, 3, 4].map(type => ({ msgType: 1, type, createTime: '2025-03-07 18:00:00' })),
+      { msgType: 2, type: 2, createTime: '2025-03-07 18:00:00' },
+    ],
+  }
+}

@@ -1,0 +1,50 @@
+import type { Samples } from '../modules/samples'
+
+export const samples: Samples = ({ receiver, sender }) => {
+  const audit = { remark: encodeURIComponent('启明医疗'), createBy: encodeURIComponent(sender.nickName) }
+  const visit = {
+    createBy: sender.nickName,
+    createId: sender.userId,
+    customerName: '启明医疗',
+    customerId: 'missing',
+    personnelName: '陆思齐',
+    startTime: '2025-03-12 14:00',
+    endTime: '2025-03-12 16:00',
+    latitude: 39.982467,
+    longitude: 116.315434,
+    address: '北京市海淀区中关村大街 27 号',
+    peerPeopleId: receiver.userId,
+    visitingRecordId: 'missing',
+    workflowId: 'missing',
+    confirmStatus: null,
+  }
+  const sample = { sampleName: '会议平板样机', requirement: '白色外壳', requiredTime: '2025-03-20 18:00:00' }
+  const bill = { billName: '三月采购', createBy: sender.nickName, auditName: receiver.nickName }
+  return {
+    orderAudit: [audit],
+    quatationAudit: [{ ...audit, remark: '' }],
+    customerAudit: [{ ...audit, customerId: 'missing' }],
+    contractAudit: [
+      { ...audit, remark: '100%棉' },
+      ...[1, 2, 3].map(status => ({ title: '启明医疗年度合同', status, rejectMsg: '缺少附件' })),
+    ],
+    customVisit: [
+      visit,
+      { ...visit, confirmStatus: 1, confirmResult: '一起去' },
+      { ...visit, confirmStatus: 2, confirmResult: '当天有会' },
+    ],
+    customerConfirm: [1, 2, 3, 4].map(type => ({ customerName: '启明医疗', type })),
+    customSample: [{ text: '样品已开始制作' }],
+    customSampleInfo: [{ ...sample, offer: 1200 }, sample],
+    customSampleConfirm: [{ ...sample, offer: 1200 }],
+    productInfo: [
+      { productName: '会议平板', price: '4999 元', productModel: 'MP-65', inspectionStandards: 'A 级' },
+    ],
+    bill: [
+      { ...bill, type: 'wait' },
+      { ...bill, type: 'wait', auditStatus: 2 },
+      { ...bill, type: 'wait', auditStatus: 3 },
+      { ...bill, type: 'reject', rejectMsg: '金额有误' },
+    ],
+  }
+}

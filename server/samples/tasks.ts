@@ -1,0 +1,41 @@
+import type { Samples } from '../modules/samples'
+import { Records } from '../records'
+
+interface Occurrence {
+  title: string
+  description: string
+  startTime: string
+  endTime: string
+  readers: string[]
+}
+
+export const samples: Samples = ({ receiver, sender }, { db }) => {
+  const orders = new Records<Occurrence>(db, 'work-order-occurrence')
+  const order = orders.list().find(({ readers }) => readers.includes(receiver.userId))
+  const workOrderDetailId = order?.id ?? 'missing'
+  const statistic = { createNum: 12, actualCreateNum: 9, doneNum: 10, actualDoneNum: 7 }
+  const createTime = '2025-03-07 09:05:00'
+  const task = {
+    id: 'missing',
+    sender: sender.nickName,
+    receiver: receiver.nickName,
+    time: '2025-03-07 18:00',
+  }
+  return {
+    workOrder: [1, 2, 3, 4, 5].map(sendType => ({ workOrderDetailId, sendType, title: order?.title })),
+    workOrder_remind: [{ workOrderDetailId, detailVo: order, reminderType: 1 }],
+    work_order_sys_remind: [
+      { msgType: 1, type: 2, ...statistic, createTime },
+      { msgType: 1, type: 3, ...statistic, createTime },
+      { msgType: 2, type: 2, createTime },
+    ],
+    agencyJob_remind: [
+      { ...task, hint: '你有新的待办', type: 1, desc: '带上测试手机', info: '请及时处理' },
+      { ...task, hint: '待办已更新', type: 2, desc: '改到明天', info: '请及时处理' },
+      { ...task, hint: '待办将到期', newsType: 1, content: '整理演示数据', info: '请及时处理' },
+    ],
+    target_remind: [
+      { ...task, hint: '目标将到期', newsType: 2, content: '三月新客户 20 家', info: '请更新进度' },
+    ],
+  }
+}

@@ -1,0 +1,54 @@
+import { h, type Component } from 'vue'
+import { imgConf } from '@/app/pictures'
+import { noticeCard } from './notice'
+
+interface Goods {
+  title?: string
+  imageUrl?: string
+  price?: string | number
+  headline?: string
+}
+interface Enquiry {
+  title?: string
+  item?: { key?: string }[] | number
+  description?: string
+}
+interface Rating {
+  headline?: string
+  score?: number
+  comment?: string
+}
+
+const mostStars = 5
+
+/** Notices that are known by a word in place of their record. */
+export const basicCards = new Map<string, Component>([
+  ['group_create', noticeCard(() => ({ lines: ['欢迎各位群友'] }))],
+  [
+    'order',
+    noticeCard<Goods>(({ title, imageUrl, price = 0, headline }) => ({
+      headline: title,
+      picture: imageUrl,
+      lines: [headline, String(price)],
+    })),
+  ],
+  [
+    'consultion',
+    noticeCard<Enquiry>(({ title, item, description }) => ({
+      headline: title,
+      lines: [...(Array.isArray(item) ? item.map(({ key }) => key) : []), description],
+    })),
+  ],
+  [
+    'evaluation',
+    noticeCard<Rating>(({ headline, score = 0, comment }) => ({
+      headline,
+      lines: [
+        Array.from({ length: Math.min(score, mostStars) }, () =>
+          h('img', { class: 'star', src: imgConf.images.star, alt: '★' }),
+        ),
+        comment,
+      ],
+    })),
+  ],
+])

@@ -1,0 +1,40 @@
+/** What a call leaves in its conversation. */
+export interface CallRecord {
+  actionType: number
+  /** Calls in a group have one. */
+  groupID?: string
+  /** The chat accounts of the people called. */
+  inviteeList?: string[]
+  detail?: {
+    /** Seconds that it took. */
+    call_end?: number
+    data?: { cmd?: string }
+  }
+}
+
+const pad = (value: number) => String(value).padStart(2, '0')
+
+function duration(seconds: number) {
+  const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60]
+  return `${hours ? `${pad(hours)}:` : ''}${pad(minutes)}:${pad(Math.floor(seconds) % 60)}`
+}
+
+/** The line that tells of a call. `nameOf` names the people that nobody reached. */
+export function callText(call: CallRecord, nameOf: (account: string) => string) {
+  const { call_end: end, data } = call.detail ?? {}
+  const change = { switchToAudio: '切换语音通话', switchToVideo: '切换视频通话' }[data?.cmd ?? '']
+  switch (call.actionType) {
+    case 1:
+      if (call.groupID) return '结束群聊'
+      return end !== undefined && end >= 0 ? `通话时长：${duration(end)}` : (change ?? '发起通话')
+    case 2:
+      return '取消通话'
+    case 3:
+      return change ?? '已接听'
+    case 4:
+      return '拒绝通话'
+    case 5:
+      return change ?? [call.inviteeList?.map(nameOf).join('、'), '无应答'].filter(Boolean).join(' ')
+  }
+  return ''
+}

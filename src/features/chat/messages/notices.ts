@@ -1,0 +1,56 @@
+import type { Component } from 'vue'
+import { TYPES, type ChatMessage } from '@/chat/client/types'
+import { basicCards } from '../cards/basic'
+import { cards, type NoticeKind } from '../extensions'
+import type { CallRecord } from './calls'
+
+/** What is known of the kind of a business notice. Nothing for a kind from a later version, or another message. */
+export const noticeKind = (message: ChatMessage): NoticeKind | undefined =>
+  message.type === TYPES.CUSTOM ? cards[message.payload.description] : undefined
+
+/** What a notice is called where it has no card. Nothing for a kind without a name. */
+export const isTypeMsg = (kind: string) => cards[kind]?.label ?? ''
+
+/** A notice as it is shown: by a card, as a call, or by a line of text. */
+export interface ShownNotice {
+  card?: Component
+  info?: object
+  call?: CallRecord
+  text?: string
+}
+
+type Notice = Pick<ChatMessage<'TIMCustomElem'>, 'payload' | 'conversationType'>
+
+function read({ payload, conversationType }: Notice): ShownNotice | undefined {
+  const { description, data, extension } = payload
+  const basic = basicCards.get(data)
+  if (basic) return { card: basic, info: { headline: description, ...JSON.parse(extension || '{}') } }
+  const info = JSON.parse(data) as object | null
+  if (!info || typeof info !== 'object') throw new Error('The notice has no record')
+  const call = info as CallRecord & { businessID?: number; data?: string }
+  if (call.businessID === 1 && conversationType !== TYPES.SYSTEM)
+    return { call: { ...call, detail: JSON.parse(call.data || '{}') } }
+  const kind = cards[description]
+  if (kind?.card === null) return undefined
+  return kind?.card ? { card: kind.card, info } : { text: kind?.label || '[自定义消息]' }
+}
+
+/** Each is read once, however often its row is drawn. */
+const known = new WeakMap<object, { shown?: ShownNotice }>()
+
+/** What a notice shows. A damaged one shows nothing. */
+export function shownNotice(notice: Notice) {
+  let entry = known.get(notice.payload)
+  if (!entry) {
+    entry = {}
+    known.set(notice.payload, entry)
+    try {
+      entry.shown = read(notice)
+    } catch (error) {
+      console.warn('notice', notice.payload.description, error)
+    }
+  }
+  return entry.shown
+}
+
+export const showsNothing = (message: ChatMessage) => message.type === TYPES.CUSTOM && !shownNotice(message)
