@@ -1,6 +1,9 @@
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 
+/** Each folder of the app imports from those after it. */
+const layers = ['features', 'components', 'chat', 'stores', 'app', 'api', 'platform']
+
 export default ts.config(
   { ignores: ['dist', 'data', 'android', 'ios', '.cache'] },
   ...ts.configs.recommended,
@@ -27,4 +30,22 @@ export default ts.config(
       'no-undef': 'off',
     },
   },
+  layers.slice(1).map((layer, index) => ({
+    files: [`src/${layer}/**`],
+    ignores: ['**/*.test.ts'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              // What the chat's records look like is known to all.
+              regex: `^@/(?!chat/client/types$)(${layers.slice(0, index + 1).join('|')})/`,
+              message: `Imports point one way: ${layers.join(', ')}.`,
+            },
+          ],
+        },
+      ],
+    },
+  })),
 )

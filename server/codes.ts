@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { Services } from './services'
+import type { Base } from './base'
 
 /** What a code stands for, by its kind. */
 interface Meanings {
@@ -26,7 +26,7 @@ const limits = {
 
 /** Short-lived proofs, each good for one use. */
 export class Codes {
-  constructor(private readonly services: Pick<Services, 'db' | 'now'>) {
+  constructor(private readonly services: Base) {
     services.db.exec(`create table if not exists one_time_codes (
       id text primary key, kind text not null, meaning text not null, tries integer not null, expires integer not null
     )`)

@@ -2,7 +2,7 @@ import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { pinyin } from 'pinyin-pro'
 import type { FoundUser, OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
-import type { Services } from './services'
+import type { Base } from './base'
 import { Records, type Filter, type Stored } from './records'
 
 export interface Company {
@@ -85,7 +85,7 @@ export class People {
   readonly persons
   readonly accounts
 
-  constructor({ db }: Pick<Services, 'db'>) {
+  constructor({ db }: Pick<Base, 'db'>) {
     this.companies = new Records<Company>(db, 'company', { fields: ['companyCode', 'companyName'] })
     this.departments = new Records<Department>(db, 'department', { fields: ['parentId'] })
     this.persons = new Records<Person>(db, 'person', { fields: ['phonenumber', 'weChatId'] })

@@ -5,6 +5,7 @@ import Database from 'libsql'
 import type { SessionUser } from '../src/api/records/session'
 import { Access } from './access'
 import { Agenda } from './agenda'
+import type { Base } from './base'
 import { Codes } from './codes'
 import { Chat } from './chat/chat'
 import { readSecret } from './chat/signature'
@@ -16,11 +17,8 @@ import { settings as defaults, type Settings } from './settings'
 import { Steps } from './steps'
 
 /** What the modules of the server work with. */
-export interface Services {
-  db: Database.Database
+export interface Services extends Base {
   settings: Settings
-  /** The one clock of everything that happens by time. */
-  now: () => number
   /** What happens by itself when its time has come. */
   agenda: Agenda
   people: People

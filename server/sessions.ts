@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { Services } from './services'
+import type { Base } from './base'
 
 const hour = 3600_000
 /** From the last use on. */
@@ -20,7 +20,7 @@ export class Sessions {
   /** What ends with a session: its open connections. */
   private readonly endings = new Map<string, Set<() => void>>()
 
-  constructor(private readonly services: Pick<Services, 'db' | 'now'>) {
+  constructor(private readonly services: Base) {
     services.db.exec(`create table if not exists sessions (
       hash text primary key, user text not null, expires integer not null
     );

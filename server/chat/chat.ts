@@ -1,6 +1,9 @@
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
+import type { Base } from '../base'
+import type { People } from '../people'
+import type { PushService } from '../push'
 import { newId } from '../records'
-import type { Services } from '../services'
+import type { Sessions } from '../sessions'
 import { ChatDatabase } from './database'
 import { Friends } from './friends'
 import { Groups } from './groups'
@@ -41,7 +44,7 @@ export class Chat {
   private readonly push
 
   constructor(
-    { db, people, sessions, push, now }: Pick<Services, 'db' | 'people' | 'sessions' | 'push' | 'now'>,
+    { db, people, sessions, push, now }: Base & { people: People; sessions: Sessions; push: PushService },
     /** Signs the chat accounts. */
     secret: string,
   ) {

@@ -1,7 +1,7 @@
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { lookup } from 'mrmime'
-import { isHarmless } from '../../src/app/isHarmless'
+import { isHarmless } from '../../src/platform/isHarmless'
 import { ok } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { receiveFile } from '../uploads'

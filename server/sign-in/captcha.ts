@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto'
-import { colours, gif } from './gif'
+import { GifWriter } from 'omggif'
 
 /**
  * Letters that can't be taken for each other, as pen strokes: "06 20 46" goes from x 0, y 6 over 2, 0 to 4, 6.
@@ -27,9 +27,10 @@ const letters = Object.keys(strokes)
 const width = 200
 const height = 80
 const ink = [43, 127, 224]
+const colours = 16
 /** From the white of the paper to the ink. */
-const shades = Array.from({ length: colours }, (_, shade) =>
-  ink.map(value => Math.round(255 - ((255 - value) * shade) / (colours - 1))),
+const palette = Array.from({ length: colours }, (_, shade) =>
+  ink.reduce((rgb, value) => (rgb << 8) | Math.round(255 - ((255 - value) * shade) / (colours - 1)), 0),
 )
 
 type Line = [x1: number, y1: number, x2: number, y2: number]
@@ -66,6 +67,14 @@ const span = (one: number, other: number, margin: number, end: number) => [
   Math.min(end, Math.max(one, other) + margin),
 ]
 
+/** The GIF of pixels that name their place in the palette. */
+function gifOf(pixels: Uint8Array) {
+  const file = Buffer.alloc(2 * pixels.length)
+  const writer = new GifWriter(file, width, height, { palette })
+  writer.addFrame(0, 0, width, height, [...pixels])
+  return file.subarray(0, writer.end())
+}
+
 /** A picture of four letters for people to read. */
 export function drawCaptcha() {
   const text = Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join('')
@@ -85,5 +94,5 @@ export function drawCaptcha() {
   }
   for (const line of [...text].flatMap(linesOf)) draw(line, 3, 1)
   for (let hair = 0; hair < 3; hair++) draw([0, between(10, 70), width, between(10, 70)], 1.2, 0.6)
-  return { text, img: gif(pixels, width, shades).toString('base64') }
+  return { text, img: gifOf(pixels).toString('base64') }
 }

@@ -1,8 +1,6 @@
 import type { Id, Page } from './records/common'
 import type { QuestionForm, QuestionFormResult, ReportDefaults, WorkReport } from './records/reports'
 import { get, path, post, put } from './request'
-import { TYPES } from '@/chat/client/types'
-import { timSendCustom } from '@/chat/sending'
 
 export const getReportList = (form: object) => post<Page<WorkReport>>('/report-logic/report/v1/list', form)
 /** What a new report starts with. */
@@ -15,26 +13,6 @@ export const getReportDetailsApi = (reportId: Id) =>
   get<WorkReport>(path('/report-logic/report/v1/getInfo', reportId))
 export const addReportBrowseNumberApi = (reportId: Id) =>
   put(path('/report-logic/report/v1/addBrowseNumber', reportId))
-
-/** The person who wrote a report tells one of its receivers. */
-export const sendReportMsg = (
-  receiver: string,
-  {
-    id,
-    title,
-    typeName,
-    type,
-    reporterName,
-    content,
-    ctype,
-    workAttitude,
-  }: Partial<WorkReport> & { workAttitude?: unknown },
-) =>
-  timSendCustom(receiver, TYPES.C2C, {
-    data: JSON.stringify({ id, title, typeName, type, reporterName, content, ctype, workAttitude }),
-    description: 'workReport',
-    extension: '',
-  })
 
 /** The question forms of the user's post. */
 export const getQuestionFormByPost = (query: object = {}) =>

@@ -1,8 +1,6 @@
-import { relaunch, signInPage } from '@/app/pageStack'
-import { $t, showInTurn } from '@/app/notices'
-import { networkTimeout, serverConfig } from '@/app/settings'
-import { fileJson } from '@/app/values'
-import { useRootStore } from '@/stores/root'
+import mitt from 'mitt'
+import { networkTimeout, serverConfig } from '@/platform/settings'
+import { sessionToken } from './currentSession'
 
 /** Every answer of the server. 1000 is success; 1002 and 1004 mean that the session is over. */
 export interface ServerResponse<Data = unknown, Row = unknown> {
@@ -25,12 +23,29 @@ export interface RequestDescription {
   baseUrl?: string
 }
 
+/** What the app hears of requests that went wrong: it tells the user, and ends a session that is over. */
+export const requestEvents = mitt<{
+  /** Texts for the user, one after the other. */
+  failed: string[]
+  sessionOver: { token: string; text?: string }
+}>()
+
+const noAnswer = '网络错误，请重试！'
+
 /** A field without a value is left out; a list travels joined by ",". */
 function formEncoded(data: unknown) {
   const fields = Object.entries((data ?? {}) as Fields).filter(
     ([, value]) => value !== undefined && value !== null,
   )
   return new URLSearchParams(fields.map(([name, value]) => [name, String(value)])).toString()
+}
+
+function parse<T>(text: string) {
+  try {
+    return JSON.parse(text) as T
+  } catch {
+    return null
+  }
 }
 
 const never = new Promise<never>(() => {})
@@ -48,46 +63,33 @@ export async function request<Data = unknown, Row = unknown>(
   const isGet = method === 'GET'
   const isForm = contentType === 'formData'
   const query = isGet ? formEncoded(data) : ''
-  const { token } = useRootStore()
+  const token = sessionToken.value
   let body: ServerResponse<Data, Row> | null = null
   try {
     const response = await fetch(baseUrl + url + (query && (url.includes('?') ? '&' : '?') + query), {
       method,
       headers: {
         'Content-Type': isForm ? 'application/x-www-form-urlencoded' : 'application/json;charset=utf-8',
-        Authorization: token ?? '',
+        Authorization: token,
       },
       body: isGet ? undefined : isForm ? formEncoded(data) : JSON.stringify(data ?? {}),
       signal: AbortSignal.timeout(networkTimeout),
     })
     const text = await response.text()
-    body = dataType === 'json' ? fileJson<ServerResponse<Data, Row>>(text, 'parse') : (text as never)
+    body = dataType === 'json' ? parse<ServerResponse<Data, Row>>(text) : (text as never)
   } catch (error) {
     console.error(url, error)
-    if (useRootStore().token !== token) return never
-    void showInTurn('网络异常', '网络错误，请重试！')
+    if (sessionToken.value !== token) return never
+    requestEvents.emit('failed', ['网络异常', noAnswer])
     return
   }
-  if (useRootStore().token !== token) return never
+  if (sessionToken.value !== token) return never
   if (body && String(body.code) === '1000') return body
   if (body?.code === 1002 || body?.code === 1004) {
-    sessionExpired(token, body.msg)
+    requestEvents.emit('sessionOver', { token, text: body.msg })
     return never
   }
-  $t(body?.msg || '网络错误，请重试！')
-}
-
-let expired = ''
-/** Several answers of one ended session lead to the sign-in page once, and none after a new sign-in. */
-export function sessionExpired(token: string, text?: string) {
-  const store = useRootStore()
-  if (store.token !== token || expired === token) return
-  expired = token
-  $t(text || '请重新登录，登录已过期')
-  setTimeout(() => {
-    expired = ''
-    if (store.token === token) void relaunch(signInPage).catch(() => {})
-  }, 2000)
+  requestEvents.emit('failed', [body?.msg || noAnswer])
 }
 
 export const get = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>

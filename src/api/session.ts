@@ -1,4 +1,4 @@
-import { guestAccount } from '@/app/settings'
+import { guestAccount } from '@/platform/settings'
 import type { DictionaryEntry } from './records/dictionaries'
 import type { CodeImage, CompanyChoice, SessionRecord, SmsCode, WeChatSignIn } from './records/session'
 import { del, get, path, post } from './request'

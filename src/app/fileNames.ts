@@ -1,4 +1,4 @@
-import { ossUrl } from './settings'
+import { ossUrl } from '@/platform/settings'
 
 /** An extension counts at the end of the name, or of the address before its query. */
 const endsWith = (extensions: string) => {

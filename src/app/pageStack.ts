@@ -12,7 +12,7 @@ import {
   type InjectionKey,
 } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
-import { useRootStore } from '@/stores/root'
+import { sessionRecord, sessionToken } from '@/api/currentSession'
 import { exitApp } from '@/platform/system'
 import { $t, hideLoading, showLoading } from './notices'
 import { pages, type PageRecord } from './pageTable'
@@ -98,7 +98,7 @@ export const router = createRouter({
   routes: [{ path: '/:path(.*)*', component: {} }],
 })
 
-const userId = () => useRootStore().user?.userId
+const userId = () => sessionRecord.value?.user.userId
 
 /** The history keeps what pages were opened with, also past a session: it is for the user who opened them. */
 function keptProps() {
@@ -173,7 +173,7 @@ router.beforeEach(async to => {
     $t('该功能暂未开放')
     return top ? false : { path: entryPage, replace: true }
   }
-  if (!page.signedOut && !useRootStore().token) return { path: signInPage, replace: true }
+  if (!page.signedOut && !sessionToken.value) return { path: signInPage, replace: true }
   try {
     to.meta.component = await load(page)
   } catch (error) {

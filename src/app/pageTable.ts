@@ -23,17 +23,5 @@ export interface PageRecord {
   signedOut?: boolean
 }
 
-const lists = import.meta.glob<PageRecord[]>(['../features/*/pages.ts', '../components/*/pages.ts'], {
-  eager: true,
-  import: 'pages',
-})
-
-export const pages = new Map(Object.values(lists).flatMap(list => list.map(page => [page.path, page])))
-
-if (import.meta.env.DEV) {
-  pages.set('/dev/components', {
-    path: '/dev/components',
-    title: '组件',
-    component: () => import('@/dev/ComponentsPage.vue'),
-  })
-}
+/** The pages of the app by their path. They are listed when it starts. */
+export const pages = new Map<string, PageRecord>()

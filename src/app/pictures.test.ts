@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { imgConf } from './pictures'
-import { ossUrl } from './settings'
+import { ossUrl } from '@/platform/settings'
 
 it('gives every fixed picture an address of its own in the store', () => {
   const addresses = Object.values(imgConf).flatMap(entry =>

@@ -1,5 +1,5 @@
 import { pictures } from './pictureTable'
-import { ossUrl } from './settings'
+import { ossUrl } from '@/platform/settings'
 
 const { top, ...groups } = pictures(path => `${ossUrl}/${path}`)
 

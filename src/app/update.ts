@@ -3,7 +3,7 @@ import { openLink } from '@/platform/links'
 import { platform } from '@/platform/system'
 import { $t } from './notices'
 import { openPage } from './pageStack'
-import { appVersion } from './settings'
+import { appVersion } from '@/platform/settings'
 
 /** What the update page is told of the newer version. */
 export interface EditionInfo {

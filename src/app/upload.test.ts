@@ -22,8 +22,7 @@ vi.mock('@/platform/files', () => ({
     return answer
   },
 }))
-vi.mock('@/stores/root', () => ({ useRootStore: () => ({ token: 'token' }) }))
-vi.mock('@/api/request', () => ({ sessionExpired() {} }))
+vi.mock('@/api/request', () => ({}))
 vi.mock('./notices', () => ({ sysToast: (text: string) => phone.told.push(text) }))
 vi.mock('./overlay', () => ({
   showOver(_: unknown, notice: Notice) {

@@ -1,10 +1,10 @@
 import type { AttachmentItem } from '@/api/records/common'
-import { sessionExpired, type ServerResponse } from '@/api/request'
+import { sessionToken } from '@/api/currentSession'
+import { requestEvents, type ServerResponse } from '@/api/request'
 import { upload } from '@/platform/files'
-import { useRootStore } from '@/stores/root'
 import { isFilesSize } from './fileNames'
 import { sysToast, type NoticeIcon } from './notices'
-import { serverConfig } from './settings'
+import { serverConfig } from '@/platform/settings'
 import { whileTransferring, type TransferRun } from './transfer'
 
 /** The business area that a file belongs to, for the server. */
@@ -34,7 +34,7 @@ export async function storeFile<Data = string>(
   { flag = '1001', fields = { flag }, api, onProgress, signal, retry }: UploadOptions = {},
 ): Promise<Data> {
   if (!isFilesSize(file.size)) throw new UploadFailure('文件超过2048M', 'size')
-  const { token } = useRootStore()
+  const token = sessionToken.value
   const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
   const options = { fields, headers: { Authorization: token }, onProgress, signal }
 
@@ -55,7 +55,8 @@ export async function storeFile<Data = string>(
     console.error(file.name, error)
     throw new UploadFailure('上传失败', 'transfer')
   }
-  if (answer.code === 1002 || answer.code === 1004) sessionExpired(token, answer.msg)
+  if (answer.code === 1002 || answer.code === 1004)
+    requestEvents.emit('sessionOver', { token, text: answer.msg })
   if (String(answer.code) !== '1000') throw new UploadFailure(answer.msg || '上传失败', 'refused')
   return answer.data
 }

@@ -1,21 +1,9 @@
 import { toRaw } from 'vue'
 import { afterNavigation, type Navigation } from '@/app/pageStack'
-import { useChatStore } from '@/stores/chat'
+import { useChatStore, type ConversationSwipeOption, type ListedConversation } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import type { Conversation, FriendApplications } from './client/types'
 import { currentClient } from './current'
-
-/** What a long press on a conversation offers; `method` names the list's operation. */
-export interface ConversationSwipeOption {
-  name: string
-  color: string
-  method: 'pinConversation' | 'deleteConversation'
-  style: { backgroundColor: string }
-}
-
-export interface ListedConversation extends Conversation {
-  options: ConversationSwipeOption[]
-}
 
 const option = (name: string, color: string, method: ConversationSwipeOption['method']) => ({
   name,

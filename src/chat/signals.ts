@@ -1,4 +1,4 @@
-import { randomId } from '@/app/randomId'
+import { randomId } from '@/platform/randomId'
 import type { NewSignal, Signal } from './client/types'
 import { askClient, onChat } from './current'
 

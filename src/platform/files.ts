@@ -1,5 +1,5 @@
-import { isHarmless } from '@/app/isHarmless'
-import { networkTimeout } from '@/app/settings'
+import { isHarmless } from './isHarmless'
+import { networkTimeout } from './settings'
 import { onPhone } from './system'
 
 export interface TransferOptions {

@@ -1,20 +1,15 @@
-import { get } from '@/api/request'
-import type { Address } from '@/api/records/address'
 import { onPhone } from './system'
 
 /** Degrees in GCJ-02, the system of the country's maps. */
-export interface Place {
+export interface Position {
   latitude: number
   longitude: number
   /** Metres. */
   accuracy: number
-  address: Address
 }
 
-const unknown: Address = { province: '', city: '', district: '', street: '', streetNum: '', poiName: '' }
-
 /** Where the phone is. Fails when the user refuses or no position is found. */
-export async function getLocation({ precise = true } = {}): Promise<Place> {
+export async function getPosition({ precise = true } = {}): Promise<Position> {
   const options = { enableHighAccuracy: precise, timeout: 15_000, maximumAge: precise ? 0 : 30_000 }
   const { coords } = await (onPhone
     ? import('@capacitor/geolocation').then(({ Geolocation }) => Geolocation.getCurrentPosition(options))
@@ -27,6 +22,5 @@ export async function getLocation({ precise = true } = {}): Promise<Place> {
     gcoord.WGS84,
     gcoord.GCJ02,
   )
-  const answer = await get<Address>('/places/address', { latitude, longitude })
-  return { latitude, longitude, accuracy: coords.accuracy, address: answer?.data ?? unknown }
+  return { latitude, longitude, accuracy: coords.accuracy }
 }

@@ -1,10 +1,14 @@
-import type { PushNotice } from '@/api/records/push'
-import { randomId } from '@/app/randomId'
-import { serverConfig } from '@/app/settings'
+import { randomId } from './randomId'
+import { serverConfig } from './settings'
 import { Line, standardTiming } from './line'
 import { localGet, localSave } from './storage'
 
 const address = `${serverConfig.apiBaseUrl}/jPush/connection`
+
+interface PushedNotice {
+  event: string
+  messageID: string
+}
 
 /** This phone in the push service. */
 export function registrationID() {
@@ -20,9 +24,9 @@ let stop = () => {}
 const taken = new Set<string>()
 
 /** Takes the notices for whoever is signed in with the token, and no others. */
-export function startPush(token: string, onNotice: (notice: PushNotice) => void) {
+export function startPush<Notice extends PushedNotice>(token: string, onNotice: (notice: Notice) => void) {
   stop()
-  const line = new Line<PushNotice>(address, standardTiming, {
+  const line = new Line<Notice>(address, standardTiming, {
     onOpen: () => line.ask('login', { token }, ({ code }) => (code ? stop() : line.connected())),
     onEvent(notice) {
       const { messageID } = notice

@@ -3,9 +3,20 @@ import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
 import type { KnownUser } from '@/app/candidates'
 import type { ChatMessage, Conversation, FriendApplication, Group, GroupMember } from '@/chat/client/types'
-import type { ListedConversation } from '@/chat/conversations'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
+
+/** What a long press on a conversation offers; `method` names the list's operation. */
+export interface ConversationSwipeOption {
+  name: string
+  color: string
+  method: 'pinConversation' | 'deleteConversation'
+  style: { backgroundColor: string }
+}
+
+export interface ListedConversation extends Conversation {
+  options: ConversationSwipeOption[]
+}
 
 /** What the chat client gives: conversations, messages, members. */
 type ChatRecord = Record<string, unknown>

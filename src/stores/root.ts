@@ -1,9 +1,10 @@
 import { defineStore } from 'pinia'
 import type { PushNotice } from '@/api/records/push'
+import { sessionRecord, sessionToken } from '@/api/currentSession'
 import type { ImConfig, SessionRecord } from '@/api/records/session'
 import type { Candidate } from '@/app/candidates'
-import { serverConfig } from '@/app/settings'
-import { localClear, localGet, localSave } from '@/platform/storage'
+import { serverConfig } from '@/platform/settings'
+import { localClear, localSave } from '@/platform/storage'
 import { useChatStore } from './chat'
 import { pinia, resetStores } from './session'
 import { useWorkOrderStore } from './workOrder'
@@ -15,8 +16,8 @@ const noAccount: ImConfig = { sdkAppid: '', userSig: '' }
 
 const rootStore = defineStore('root', {
   state: () => ({
-    base: localGet<SessionRecord>('base') ?? null,
-    token: localGet<string>('token') ?? '',
+    base: sessionRecord,
+    token: sessionToken,
     /** The chat service has accepted the login. */
     isTimLogin: false,
     /** The chat client has its data and can be asked. */
@@ -59,6 +60,8 @@ const rootStore = defineStore('root', {
     clearBase() {
       localClear()
       resetStores()
+      this.token = ''
+      this.base = null
     },
     /** Leaves a company: token and record alone stay, until those of the next one replace them. */
     leaveCompany() {

@@ -6,5 +6,5 @@ export const pinia = createPinia().use(({ store }) => {
   stores.add(store)
 })
 
-/** Brings every store back to its start. The root store then reads what the phone's storage still holds. */
+/** Brings every store back to its start. */
 export const resetStores = () => stores.forEach(store => store.$reset())

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { randomId } from '@/app/randomId'
+import { randomId } from '@/platform/randomId'
 import { attachChat } from '../../../server/chat/socket'
 import { openServices, type Services } from '../../../server/services'
 import { actAsBrowser, shakyLine } from '../../../tests/shakyLine'

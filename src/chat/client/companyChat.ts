@@ -1,5 +1,5 @@
-import { randomId } from '@/app/randomId'
-import { serverConfig } from '@/app/settings'
+import { randomId } from '@/platform/randomId'
+import { serverConfig } from '@/platform/settings'
 import { throttle } from '@/app/timing'
 import { Line, standardTiming, type Timing } from '@/platform/line'
 import type { Recording } from '@/platform/recorder'

@@ -1,4 +1,4 @@
-import { serverConfig } from '@/app/settings'
+import { serverConfig } from '@/platform/settings'
 import { mendElement } from './damage'
 import type { WireMessage } from './protocol'
 import {

@@ -1,6 +1,6 @@
 import { storeFile, tellUploadFailure, UploadFailure } from '@/app/upload'
 import { hideLoading, showLoading, sysToast } from '@/app/notices'
-import { serverConfig } from '@/app/settings'
+import { serverConfig } from '@/platform/settings'
 import type { Recording } from '@/platform/recorder'
 
 /** The words of a recording; nothing when it could not be understood. */

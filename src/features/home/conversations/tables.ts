@@ -1,6 +1,6 @@
 import type { MessageElement } from '@/chat/client/types'
 import { imgConf } from '@/app/pictures'
-import { serverConfig } from '@/app/settings'
+import { serverConfig } from '@/platform/settings'
 
 const { Home_To_Do_2x, front_page_focus_2x, Home_Approval_2x } = imgConf.conversation
 const appIcon = (name: string) => `${serverConfig.apiBackUrl}/${name}.png`

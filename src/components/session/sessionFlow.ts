@@ -1,10 +1,11 @@
+import { requestEvents } from '@/api/request'
 import { changeSwitchCompany, endSession, getInfo } from '@/api/session'
+import { $t, hideLoading, showInTurn, showLoading, sysToast } from '@/app/notices'
+import { entryPage, relaunch, replacePage } from '@/app/pageStack'
+import { pages } from '@/app/pageTable'
+import { wait } from '@/app/timing'
 import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
-import { $t, hideLoading, showLoading, sysToast } from './notices'
-import { entryPage, relaunch, replacePage } from './pageStack'
-import { pages } from './pageTable'
-import { wait } from './timing'
 
 /** The chat gets this long after the session record came, before the tab page shows. */
 const chatHeadStart = 1500
@@ -88,6 +89,27 @@ export async function switchCompany(companyId: string) {
 export function signOut() {
   void endSession()
   useRootStore().clearBase()
+}
+
+/** How long the user reads that the session is over before the sign-in page opens. */
+const timeToRead = 2000
+let expired = ''
+
+/** Several answers of one ended session lead to the sign-in page once, and none after a new sign-in. */
+async function endExpired({ token, text }: { token: string; text?: string }) {
+  const store = useRootStore()
+  if (store.token !== token || expired === token) return
+  expired = token
+  $t(text || '请重新登录，登录已过期')
+  await wait(timeToRead)
+  expired = ''
+  if (store.token === token) store.clearBase()
+}
+
+/** Tells the user of requests that failed, and ends the session once the server has. */
+export function followRequests() {
+  requestEvents.on('failed', ([text, next]) => (next ? void showInTurn(text, next) : $t(text)))
+  requestEvents.on('sessionOver', endExpired)
 }
 
 /** Deletes the signed-in user's account, and with it the session. */

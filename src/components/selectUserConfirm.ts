@@ -1,6 +1,6 @@
 import type { OrganizationNode } from '@/api/records/people'
 import { useOrganizationStore, type ActiveUserConf } from '@/stores/organization'
-import { openForAnswer } from './pageStack'
+import { openForAnswer } from '@/app/pageStack'
 
 /**
  * Lets the user pick colleagues. Yields who is chosen, without those who were given as ids; nothing when the

@@ -1,0 +1,17 @@
+import type { Address } from '@/api/records/address'
+import { get } from '@/api/request'
+import { getPosition, type Position } from '@/platform/location'
+
+export interface Place extends Position {
+  address: Address
+}
+
+const unknown: Address = { province: '', city: '', district: '', street: '', streetNum: '', poiName: '' }
+
+/** Where the phone is, with the address. Fails when the user refuses or no position is found. */
+export async function getLocation(options?: { precise?: boolean }): Promise<Place> {
+  const position = await getPosition(options)
+  const { latitude, longitude } = position
+  const answer = await get<Address>('/places/address', { latitude, longitude })
+  return { ...position, address: answer?.data ?? unknown }
+}
