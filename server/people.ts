@@ -1,4 +1,3 @@
-import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto'
 import { pinyin } from 'pinyin-pro'
 import type { FoundUser, OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
@@ -42,15 +41,6 @@ export interface Account {
   visitor?: boolean
   /** The `userId` of the colleague whose share code brought the visitor. */
   sharedBy?: string
-}
-
-export function hashPassword(password: string, salt = randomBytes(16).toString('hex')) {
-  return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`
-}
-
-export function passwordFits(password: string, stored: string) {
-  const [salt] = stored.split(':')
-  return timingSafeEqual(Buffer.from(hashPassword(password, salt)), Buffer.from(stored))
 }
 
 /** Someone in a list goes by the name that others use, not by that of the account. */

@@ -15,6 +15,7 @@ import { seedPeople } from './seed/people'
 import { Sessions } from './sessions'
 import { settings as defaults, type Settings } from './settings'
 import { Steps } from './steps'
+import { Tries } from './tries'
 
 /** What the modules of the server work with. */
 export interface Services extends Base {
@@ -27,6 +28,8 @@ export interface Services extends Base {
   sessions: Sessions
   /** Proofs for one use. */
   codes: Codes
+  /** Slows down those who guess. */
+  tries: Tries
   /** The chat service. `chat.notify` puts a business notice into a conversation. */
   chat: Chat
   /** Has phones announce what reaches their people. */
@@ -62,5 +65,6 @@ export function openServices({
   const agenda = new Agenda(db, now)
   const codes = new Codes({ db, now })
   const access = new Access()
-  return { db, settings, now, agenda, people, access, sessions, codes, chat, push, files, steps }
+  const tries = new Tries(now)
+  return { db, settings, now, agenda, people, access, sessions, codes, tries, chat, push, files, steps }
 }

@@ -4,9 +4,9 @@ import { z } from 'zod'
 import { isAccountName, isStrongPassword } from '../../src/features/sign-in/rules'
 import { body, ok, Refused } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
-import { hashPassword } from '../people'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
+import { changePassword, hashPassword } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
 
 const text = z.string().trim().max(64)
@@ -57,9 +57,15 @@ export function openRoutes(services: Services) {
       if (!industry) throw new Refused('请选择公司类型')
       if (!isAccountName(userName)) throw new Refused('账号只能输入英文或者数字,并且长度在6至16位数')
       if (!isStrongPassword(password)) throw new Refused('密码强度不足')
-      if (isTaken(companyName)) throw new Refused('公司名称已存在')
-      if (people.accounts.find({ where: { userName } })) throw new Refused('账号已存在')
+      const checkNames = () => {
+        if (isTaken(companyName)) throw new Refused('公司名称已存在')
+        if (people.accounts.find({ where: { userName } })) throw new Refused('账号已存在')
+      }
+      checkNames()
       sms.check(phonenumber, form.phonenuCode, form.uuid)
+      const hashed = await hashPassword(password)
+      // Somebody else may have registered meanwhile.
+      checkNames()
 
       const company = people.companies.insert(
         { companyName, companyCode: freeCode(), industry, creditCode },
@@ -69,12 +75,10 @@ export function openRoutes(services: Services) {
       const department = people.departments.insert({ name: '总经办' }, scope)
       // Someone with accounts in other companies keeps one password: the latest that came with a code.
       const known = people.persons.find({ where: { phonenumber } })
-      const person = known
-        ? people.persons.change(known.id, { password: hashPassword(password) })!
-        : people.persons.insert(
-            { name: nickName, phonenumber, avatar: '', password: hashPassword(password) },
-            { company: '' },
-          )
+      if (known) changePassword(services, known.id, hashed)
+      const person =
+        known ??
+        people.persons.insert({ name: nickName, phonenumber, avatar: '', password: hashed }, { company: '' })
       people.accounts.insert(
         { personId: person.id, userName, nickName, deptId: department.id, postName: '管理员' },
         scope,

@@ -24,7 +24,10 @@ async function start() {
       ...change,
     })
   }
-  const sendCode = async (phone: string) => (await stranger.get(`/getSmsCode?phoneNumber=${phone}`)).data.uuid
+  async function sendCode(phone: string) {
+    time += 60_000
+    return (await stranger.get(`/getSmsCode?phoneNumber=${phone}`)).data.uuid
+  }
   const whoIs = async (token: string) => (await withToken(token).get('/getInfo')).data?.user.userName
   return { as, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
 }
@@ -70,6 +73,33 @@ it('takes an SMS code once, in time, and for the number it was sent to', async (
   expect((await signIn(phoneOfLin, late)).code).toBe(1001)
 })
 
+it('slows down those who guess, whether or not the account is known', async () => {
+  const { stranger, signIn, sendCode, wait } = await start()
+  for (const name of ['chenyn', 'nobody']) {
+    const answers = await Promise.all(Array.from({ length: 11 }, () => signIn(name, 'wrong')))
+    expect(answers.map(({ msg }) => msg).sort()).toEqual([
+      '操作过于频繁，请10分钟后再试',
+      ...Array<string>(10).fill('账号或密码错误'),
+    ])
+  }
+  expect((await signIn('chenyn')).code).toBe(1001)
+  expect((await signIn('zhaozx')).code).toBe(1000)
+  wait(10 * 60_000)
+  expect((await signIn('chenyn')).code).toBe(1000)
+
+  const guess = async (code: string) =>
+    stranger.post('/login', {
+      ...{ username: phoneOfLin, password: '', code, loginType: 2 },
+      uuid: await sendCode(phoneOfLin),
+    })
+  for (let tries = 0; tries < 5; tries++) expect((await guess('000000')).msg).toBe('验证码错误或已失效')
+  expect((await guess('KERN')).msg).toBe('操作过于频繁，请5分钟后再试')
+
+  const ask = () => stranger.get('/getSmsCode?phoneNumber=13800000003')
+  expect([(await ask()).code, (await ask()).msg]).toEqual([1000, '操作过于频繁，请60秒后再试'])
+  expect((await stranger.get('/selectMoreCompany/chenyn')).data).toEqual([])
+})
+
 it('moves a session only to companies of the same person', async () => {
   const { as, whoIs } = await start()
   const companyOf = async (userName: string) => (await as(userName).get('/getInfo')).data.user.companyId
@@ -103,20 +133,27 @@ it('binds a WeChat account to the phone number that was proven', async () => {
   expect((await stranger.post('/autoBindLogin', { clientId })).code).toBe(1001)
 })
 
-it('sets the password of everyone who proves the phone number', async () => {
-  const { stranger, sendCode, signIn } = await start()
-  const reset = async (code: string) =>
+it('sets the password of everyone who proves the phone number, and signs them out everywhere', async () => {
+  const { as, stranger, sendCode, signIn, whoIs } = await start()
+  const sessions = [as('linxm'), as('linxm.hc'), as('chenyn')]
+  const reset = async (code: string, password = 'New word') =>
     stranger.post('/resetPwd', {
       username: phoneOfLin,
       code,
       uuid: await sendCode(phoneOfLin),
-      password: 'new word',
+      password,
     })
   expect((await reset('0000')).code).toBe(1001)
-  expect((await signIn('linxm', 'new word')).code).toBe(1001)
+  expect((await reset('KERN', 'simple')).msg).toBe('密码强度不足')
+  expect((await signIn('linxm', 'New word')).code).toBe(1001)
   expect((await reset('KERN')).code).toBe(1000)
-  expect((await signIn('linxm', 'new word')).code).toBe(1000)
-  expect((await signIn('linxm.hc', 'new word')).code).toBe(1000)
+  expect((await signIn('linxm', 'New word')).code).toBe(1000)
+  expect((await signIn('linxm.hc', 'New word')).code).toBe(1000)
+  expect(await Promise.all(sessions.map(({ token }) => whoIs(token)))).toEqual([
+    undefined,
+    undefined,
+    'chenyn',
+  ])
 })
 
 it('deletes an account and leaves its people with the next superior', async () => {

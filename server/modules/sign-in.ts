@@ -1,13 +1,17 @@
-import { Hono } from 'hono'
+import type { HttpBindings } from '@hono/node-server'
+import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { WeChatSignIn } from '../../src/api/records/session'
+import { isStrongPassword } from '../../src/features/sign-in/rules'
 import { body, ok, Refused } from '../answers'
-import { hashPassword, passwordFits, type Account } from '../people'
+import type { Account } from '../people'
 import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
-import { serverAddress } from '../settings'
+import { serverAddress, type Settings } from '../settings'
 import { drawCaptcha } from '../sign-in/captcha'
-import { decryptPassword, publicKey } from '../sign-in/passwordKey'
+import { inTurn } from '../sign-in/inTurn'
+import { publicKey } from '../sign-in/passwordKey'
+import { changePassword, hashPassword, passwordFits } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
 import { weChatIdOf } from '../sign-in/weChat'
 
@@ -22,14 +26,21 @@ const loginForm = z.object({
   loginType: z.coerce.number(),
   companyId: z.coerce.string().optional(),
 })
-const resetForm = z.object({ username: text, code: text, uuid: text, password: z.string().min(1).max(64) })
+const resetForm = z.object({ username: text, code: text, uuid: text, password: z.string() })
 const weChatForm = z.object({ accessToken: z.string().min(1).max(512) })
 const bindForm = z.object({ appOpenid: text, phone: text, code: text, uuid: text })
 const offeredForm = z.object({ clientId: text })
 const switchForm = z.object({ companyId: z.coerce.string() })
 
+/** The phone's address: with a proxy in front, as that one saw it. */
+function addressOf(c: Context, { publicUrl }: Settings) {
+  if (publicUrl) return c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() ?? ''
+  const { incoming } = (c.env ?? {}) as Partial<HttpBindings>
+  return incoming?.socket.remoteAddress ?? ''
+}
+
 export function openRoutes(services: Services) {
-  const { people, sessions, codes, settings } = services
+  const { people, sessions, codes, tries, settings } = services
   const sms = new SmsCodes(services)
 
   const companyOf = ({ companyId }: Stored<Account>) => ({
@@ -50,15 +61,18 @@ export function openRoutes(services: Services) {
         }
 
   return new Hono<CompanyEnv>()
-    .get('/captchaImage', async c => {
+    .get('/captchaImage', inTurn, async c => {
       const { img, text } = drawCaptcha()
       return ok(c, { img, uuid: codes.give('captcha', settings.fixedCode ?? text), pk: await publicKey() })
     })
     .get('/getSmsCode', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
-    .get('/selectMoreCompany/:name', c =>
-      ok(c, people.accountsNamed(c.req.param('name').trim()).map(companyOf)),
-    )
-    .post('/login', async c => {
+    .get('/selectMoreCompany/:name', inTurn, c => {
+      tries.count('companies', addressOf(c, settings))
+      // There is nothing to choose from a single one, so nobody learns where someone works.
+      const companies = people.accountsNamed(c.req.param('name').trim()).map(companyOf)
+      return ok(c, companies.length > 1 ? companies : [])
+    })
+    .post('/login', inTurn, async c => {
       const { username, password, code, uuid, loginType, companyId } = await body(c, loginForm)
       const chosen = (accounts: Stored<Account>[]) =>
         accounts.find(account => !companyId || account.companyId === companyId)
@@ -73,17 +87,24 @@ export function openRoutes(services: Services) {
       if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
         throw new Refused('图片验证码错误或已失效')
       const account = chosen(people.accountsNamed(username))
-      const typed = await decryptPassword(password)
-      if (!account || !typed || !passwordFits(typed, people.persons.get(account.personId)!.password))
-        throw new Refused('账号或密码错误')
+      const whose = account?.personId ?? username.toLowerCase()
+      tries.count('password', whose)
+      const expected = () => account && people.persons.get(account.personId)?.password
+      const held = expected()
+      const fits = await passwordFits(password, held)
+      // The password may have been changed meanwhile.
+      if (!account || !fits || held !== expected()) throw new Refused('账号或密码错误')
+      tries.forget('password', whose)
       return ok(c, sessions.start(account.id))
     })
     .post('/resetPwd', async c => {
       const { username, code, uuid, password } = await body(c, resetForm)
+      if (!isStrongPassword(password)) throw new Refused('密码强度不足')
       sms.check(username, code, uuid)
       const person = people.persons.find({ where: { phonenumber: username } })
       if (!person) throw new Refused('该手机号尚未注册')
-      people.persons.change(person.id, { password: hashPassword(password) })
+      changePassword(services, person.id, await hashPassword(password))
+      tries.forget('password', person.id)
       return ok(c)
     })
     .post('/weixin/appWxinLogin', async c => {

@@ -1,4 +1,5 @@
-import { hashPassword, type People } from '../people'
+import type { People } from '../people'
+import { hashAtOnce } from '../sign-in/passwords'
 
 interface Sample {
   name: string
@@ -84,7 +85,7 @@ const samples = [
  * 13800000001 in the order of the list.
  */
 export function seedPeople(people: People, password: string) {
-  const hashed = hashPassword(password)
+  const hashed = hashAtOnce(password)
   const personIds = new Map<string, string>()
   for (const { departments, people: staff, ...company } of samples) {
     const companyId = people.companies.insert(company, { company: '' }).id

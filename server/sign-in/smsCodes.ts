@@ -7,21 +7,25 @@ import { publicKey } from './passwordKey'
 
 /** Codes that show who holds a phone number. */
 export class SmsCodes {
-  constructor(private readonly services: Pick<Services, 'settings' | 'codes'>) {}
+  constructor(private readonly services: Pick<Services, 'settings' | 'codes' | 'tries'>) {}
 
   /** There is no line to a phone network: the code shows on the console of the machine it is meant for. */
   async send(phonenumber: string) {
-    const { settings, codes } = this.services
+    const { settings, codes, tries } = this.services
     if (!isPhoneNumber(phonenumber)) throw new Refused('手机号格式不正确')
     if (!isLoopback(settings)) throw new Refused('短信服务未开通，请联系管理员')
+    tries.count('smsSent', phonenumber)
     const code = settings.fixedCode ?? String(randomInt(100_000, 1_000_000))
     if (!settings.fixedCode) console.log(`${phonenumber} 的验证码：${code}`)
     return { msg: '验证码已发送', uuid: codes.give('sms', { phonenumber, code }), pk: await publicKey() }
   }
 
   check(phonenumber: string, code: string, uuid: string) {
-    const { codes } = this.services
+    const { codes, tries } = this.services
+    // For the number and not for the code: there would always be a next one.
+    tries.count('smsCode', phonenumber)
     if (!codes.take('sms', uuid, sent => sent.phonenumber === phonenumber && sent.code === code))
       throw new Refused('验证码错误或已失效')
+    tries.forget('smsCode', phonenumber)
   }
 }
