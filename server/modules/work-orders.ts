@@ -1,124 +1,30 @@
 import { Hono, type Context } from 'hono'
-import { z } from 'zod'
-import { formatDate } from '../../src/app/dates'
 import { periodProblem } from '../../src/components/fields/period'
-import { repetitionProblem } from '../../src/features/work-orders/rules'
-import { body, ok, readJson, Refused } from '../answers'
+import { body, ok, Refused } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { seedWorkOrders } from '../work-orders/seed'
-import type { Order } from '../work-orders/series'
+import {
+  checked,
+  edited,
+  id,
+  order,
+  people,
+  period,
+  refuseFor,
+  report,
+  scores,
+  search,
+  transfer,
+} from '../work-orders/requests'
 import { WorkOrders } from '../work-orders/workOrders'
 
-const id = z.coerce.string().min(1).max(64)
-const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
-const text = (most: number) =>
-  z
-    .string()
-    .max(most)
-    .nullish()
-    .transform(value => value ?? '')
-const fileList = z.array(z.looseObject({ name: z.string(), url: z.string() }))
-/** JSON text of a list of files; nothing for an empty one. */
-const files = text(100_000)
-  .refine(value => !value || fileList.safeParse(readJson(value)).success)
-  .transform(value => (value === '[]' ? '' : value))
-/** Nothing, or a time that exists: the 31st of June becomes another day when it is read. */
-const moment = z
-  .string()
-  .refine(value => !value || formatDate(value) === value)
-  .default('')
-const timeOfDay = z
-  .string()
-  .regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/)
-  .default('')
-const number = (most: number) =>
-  z
-    .union([z.literal('').nullable(), z.coerce.number().int().min(1).max(most)])
-    .default('')
-    .transform(value => value ?? '')
-const list = z
-  .string()
-  .max(100_000)
-  .nullish()
-  .transform(value => value?.split(',').filter(Boolean) ?? [])
-
-const texts = {
-  title: z.string().trim().min(1).max(500),
-  description: text(1_000_000),
-  attachment: files,
-  cooperativeFile: files,
-}
-
-const order = z.object({
-  ...texts,
-  type: z.coerce
-    .number()
-    .pipe(z.literal([1, 2, 3]))
-    .default(3),
-  principal: list,
-  carbon: list,
-  isNeedVoucher: oneOrTwo.default(1),
-  hasLimit: oneOrTwo,
-  startTime: moment,
-  endTime: moment,
-  isRepetition: oneOrTwo,
-  timeType: z.coerce
-    .number()
-    .pipe(z.literal([1, 2, 3]))
-    .default(1),
-  repetitionStartTime: timeOfDay,
-  repetitionEndTime: timeOfDay,
-  skipDayOfWeek: list.transform(days => days.map(Number)),
-  repetitionStartWeekday: number(7),
-  repetitionEndWeekday: number(7),
-  repetitionStartDate: number(32),
-  repetitionEndDate: number(32),
-})
-
-const period = { startTime: moment, endTime: moment }
-
-/** Refuses with the problem that a check has found. */
-function refuseFor(problem: string) {
-  if (problem) throw new Refused(problem)
-}
-
-/** The rules of the form, for whoever sends something else. */
-function checked(form: z.output<typeof order>): Order {
-  if (!form.principal.length) throw new Refused('请选择负责人')
-  refuseFor(repetitionProblem(form))
-  if (form.hasLimit === 2) return { ...form, startTime: '', endTime: '' }
-  refuseFor(periodProblem(form))
-  return form
-}
-
-const edited = z.object({
-  workOrderDetailId: id,
-  workOrderId: id.nullish(),
-  type: z.literal(3).optional(),
-  ...texts,
-  ...period,
-})
-const people = z.object({
-  workOrderDetailId: id,
-  type: oneOrTwo,
-  principalIds: z.array(id).min(1).max(5000),
-})
-const transfer = z.object({ workOrderDetailPrincipalId: id, newPrincipal: id, isPerpetual: oneOrTwo })
-const report = z.object({
-  workOrderDetailPrincipalId: id,
-  schedule: z.coerce.number().int().min(1).max(100),
-  remark: text(5000),
-  voucher: files,
-})
-const stars = z.coerce.number().int().min(1).max(5)
-const scores = z.object({
-  workOrderDetailPrincipalId: id,
-  qualityScore: stars,
-  responseSpeed: stars,
-  resourceful: stars,
-})
-
 const me = (c: Context<CompanyEnv>) => c.get('user').userId
+
+function searchOf(c: Context) {
+  const { data } = search.safeParse(c.req.query())
+  if (!data) throw new Refused('筛选条件有误，请重新选择')
+  return data
+}
 
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
@@ -132,12 +38,12 @@ export function routes(services: Services) {
   }
 
   return new Hono<CompanyEnv>()
-    .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(me(c), c.req.query())))
-    .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), c.req.query())))
-    .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), c.req.query()).total))
+    .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(me(c), searchOf(c), c.req.query())))
+    .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), searchOf(c))))
+    .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), searchOf(c)).total))
     .get('/workOrder/getWorkOrderShowTypeTotal', c => {
-      const count = (showType: string) => orders.counts(me(c), { ...c.req.query(), showType })
-      return ok(c, { initiator: count('1'), principal: count('2'), carbon: { total: count('3').total } })
+      const count = (showType: 1 | 2 | 3) => orders.counts(me(c), { ...searchOf(c), showType })
+      return ok(c, { initiator: count(1), principal: count(2), carbon: { total: count(3).total } })
     })
     .get('/workOrder/queryByWorkOrderDetailId/:id', c => ok(c, orders.get(me(c), c.req.param('id'))))
     .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.series.form(me(c), c.req.param('id'))))
@@ -165,7 +71,7 @@ export function routes(services: Services) {
       )
     })
     .post('/workOrder/modifyWorkOrderCycle', async c => {
-      const { workOrderDetailId, ...times } = await body(c, z.object({ workOrderDetailId: id, ...period }))
+      const { workOrderDetailId, ...times } = await body(c, period)
       refuseFor(periodProblem(times))
       return change(c, () => orders.changePeriod(me(c), workOrderDetailId, times))
     })
@@ -204,4 +110,13 @@ export function routes(services: Services) {
     )
 }
 
-export const steps = { 'work order samples': seedWorkOrders }
+export const steps = {
+  'work orders listed by status': listByStatus,
+  'work order samples': seedWorkOrders,
+}
+
+/** Work orders of earlier versions say nothing of their status, and stood in a list of their own. */
+function listByStatus(services: Services) {
+  new WorkOrders(services).refreshAll()
+  services.db.exec('drop table if exists work_order_role')
+}

@@ -1,11 +1,15 @@
-import type { WorkOrderPrincipal } from '../../src/api/records/workOrders'
+import type {
+  WorkOrderPrincipal,
+  WorkOrderStatus,
+  WorkOrderStatusCounts,
+} from '../../src/api/records/workOrders'
 import { formatDate, timeToDate } from '../../src/app/dates'
-import { newId, Records, type Stored } from '../records'
+import { tabs, tabStatusKey } from '../../src/features/work-orders/rules'
+import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import type { Services } from '../services'
 import { reminderTime } from './reminders'
 import type { Occasion } from './repetition'
-import { statusOfAll, type Work } from './status'
-import { WorkOrderIndex } from './workOrderIndex'
+import { statusAt, statusOfAll, statusOfPart, type Work } from './status'
 
 export interface Content {
   /** 1 flash note, 2 question, 3 work order. */
@@ -45,6 +49,9 @@ export interface Part extends Work {
 /** One time that a work order is to be done. */
 export interface Occurrence extends Content, Occasion {
   workOrderId: string
+  status: WorkOrderStatus
+  /** 1 has files for co-operation, 2 has none. */
+  hasCooperativeFile: 1 | 2
   hasLimit: 1 | 2
   isRepetition: 1 | 2
   /** How often the period has been changed for this occurrence alone. */
@@ -97,16 +104,52 @@ export type Needs = Pick<Services, 'db' | 'people' | 'now' | 'agenda' | 'access'
   chat: Pick<Services['chat'], 'notify' | 'friends'>
 }
 
+/** What a list of work orders is asked for. */
+export interface Search {
+  /** Those that the user 1 began, 2 does, 3 gets a copy of; 4 all of them, 5 all but the copies. */
+  showType: 1 | 2 | 3 | 4 | 5
+  status?: WorkOrderStatus
+  type?: Occurrence['type'][]
+  title?: string
+  hasCooperativeFile?: 1 | 2
+  isRepetition?: 1 | 2
+  initiator?: string[]
+  principal?: string[]
+  startTime?: string
+  endTime?: string
+}
+
+const listRoles = {
+  1: 'initiator',
+  2: 'principal',
+  3: 'carbon',
+  4: undefined,
+  5: ['initiator', 'principal'],
+}
+
 /** The occurrences of all work orders, with the reminders and lists that follow from them. */
 export class Occurrences {
   private readonly records
-  private readonly index
 
   constructor(private readonly services: Needs) {
-    this.records = new Records<Occurrence>(services.db, 'work-order-occurrence')
-    this.index = new WorkOrderIndex(services.db)
+    this.records = new Records<Occurrence>(services.db, 'work-order-occurrence', {
+      fields: [
+        'workOrderId',
+        'status',
+        'type',
+        'title',
+        'startTime',
+        'endTime',
+        'isRepetition',
+        'hasCooperativeFile',
+      ],
+      people: occurrence => this.involved(occurrence),
+    })
     services.agenda.on('work-order-due-soon', id => this.remindOpen(id, 'dueSoon'))
-    services.agenda.on('work-order-overdue', id => this.remindOpen(id, 'overdue'))
+    services.agenda.on('work-order-overdue', id => {
+      this.change(id, {})
+      this.remindOpen(id, 'overdue')
+    })
   }
 
   get time() {
@@ -115,10 +158,27 @@ export class Occurrences {
 
   get = (id: string) => this.records.get(id)
 
-  ofPart = (partId: string) => this.records.get(this.index.occurrenceOf(partId) ?? '')
+  ofPart = (partId: string) => this.records.find({ people: { person: partId, role: 'part' } })
 
   /** The oldest first. */
-  ofOrder = (workOrderId: string) => this.index.occurrencesOf(workOrderId).map(id => this.records.get(id)!)
+  ofOrder = (workOrderId: string) => this.records.list({ where: { workOrderId }, oldestFirst: true })
+
+  /** A list of principals goes by the status of their own part, the others by that of the whole. */
+  private involved({ createId, carbon, parts, status, endTime }: Stored<Occurrence>): Involvement[] {
+    return [
+      { person: createId, role: 'initiator', state: status },
+      ...carbon.map(person => ({ person, role: 'carbon', state: status })),
+      ...parts.map(part => ({
+        person: part.principal,
+        role: 'principal',
+        state: this.statusOf(part, endTime),
+      })),
+      // So that the occurrence is found by the id of a part.
+      ...parts.map(({ id }) => ({ person: id, role: 'part' })),
+    ]
+  }
+
+  statusOf = (part: Part, endTime: string) => statusAt(statusOfPart(part), endTime, this.time)
 
   /** Those of a work order whose time has not passed and that are not finished. */
   ahead(workOrderId: string) {
@@ -128,31 +188,72 @@ export class Occurrences {
     )
   }
 
-  page(me: string, query: Record<string, string>) {
-    const { ids, total } = this.index.page(me, this.time, query)
-    return { list: ids.map(id => this.records.get(id)!), total }
+  /** The newest first. */
+  page = (me: string, search: Search, page: PageQuery) =>
+    this.records.page(page, this.filter(me, search, search.status))
+
+  counts(me: string, search: Search) {
+    const counts = { total: 0 } as WorkOrderStatusCounts
+    for (const { value } of tabs) {
+      counts[tabStatusKey[value]] = this.records.count(this.filter(me, search, value))
+      counts.total += counts[tabStatusKey[value]]
+    }
+    return counts
   }
 
-  counts = (me: string, query: Record<string, string>) => this.index.counts(me, this.time, query)
+  private filter(me: string, search: Search, status?: WorkOrderStatus): Filter<Occurrence> {
+    const role = listRoles[search.showType]
+    const state = typeof role === 'string' ? status : undefined
+    const { principal, startTime, endTime } = search
+    return {
+      owner: search.initiator,
+      people: [{ person: me, role, state }, ...(principal ? [{ person: principal, role: 'principal' }] : [])],
+      where: {
+        status: state ? undefined : status,
+        title: { contains: search.title },
+        type: search.type,
+        hasCooperativeFile: search.hasCooperativeFile,
+        isRepetition: search.isRepetition,
+        // What lies at least partly between the two times.
+        endTime: { from: startTime },
+        startTime: endTime ? { to: endTime, not: '' } : undefined,
+      },
+    }
+  }
 
-  add(occurrence: Omit<Occurrence, 'readers'>, owner: { company: string; owner: string; at: number }) {
-    const { id } = this.records.insert({ ...occurrence, readers: [] }, owner)
+  add(
+    occurrence: Omit<Occurrence, 'readers' | 'status' | 'hasCooperativeFile'>,
+    owner: { company: string; owner: string; at: number },
+  ) {
+    const { id } = this.records.insert(
+      { ...occurrence, readers: [], status: 1, hasCooperativeFile: 2 },
+      owner,
+    )
     this.change(id, {})
     return id
   }
 
-  /** Changes the given fields. Who may read it, its lists and its reminders follow. */
+  /** Changes the given fields. Its status, who may read it and its reminders follow. */
   change(id: string, changes: Partial<Occurrence>) {
-    const before = this.records.get(id)!
-    const readers = distinct([...before.readers, ...concernedBy({ ...before, ...changes })])
-    const occurrence = this.records.change(id, { ...changes, readers })!
-    this.index.put(occurrence)
-    this.planReminders(occurrence)
+    const before = this.records.get(id)
+    if (!before) return
+    const after = { ...before, ...changes }
+    this.planReminders(
+      this.records.change(id, {
+        ...changes,
+        status: statusAt(statusOfAll(after.parts), after.endTime, this.time),
+        hasCooperativeFile: after.cooperativeFile ? 1 : 2,
+        readers: distinct([...before.readers, ...concernedBy(after)]),
+      })!,
+    )
+  }
+
+  refreshAll() {
+    for (const { id } of this.records.list()) this.change(id, {})
   }
 
   remove(id: string) {
     this.records.remove(id)
-    this.index.remove(id)
     this.services.agenda.set('work-order-due-soon', id)
     this.services.agenda.set('work-order-overdue', id)
   }

@@ -174,7 +174,7 @@ export function seedWorkOrders(services: Services) {
       repetitionEndDate: '',
       ...more,
     })
-    const partsOf = () => orders.list(me, { title }).list[0].workOrderDetailPrincipalVos
+    const partsOf = () => orders.list(me, { title, showType: 1 }).list[0].workOrderDetailPrincipalVos
     for (const [userName, schedule] of Object.entries(progress)) {
       clock = Math.min(begin + day, services.now())
       const part = partsOf().find(({ principal }) => principal === idOf(userName))!

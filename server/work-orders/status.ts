@@ -21,6 +21,6 @@ export function statusOfAll(parts: Work[]): Exclude<WorkOrderStatus, 6> {
   return openStatus(counting)
 }
 
-/** Open work is overdue once its end has passed. Without an end it never is. */
+/** Open work is overdue from its end on. Without an end it never is. */
 export const statusAt = (status: WorkOrderStatus, endTime: string, now: string): WorkOrderStatus =>
-  status < 3 && endTime && endTime < now ? 6 : status
+  status < 3 && endTime && endTime <= now ? 6 : status

@@ -6,7 +6,7 @@ import {
   type PartAction,
 } from '../../src/features/work-orders/rules'
 import { Refused } from '../answers'
-import type { Stored } from '../records'
+import type { PageQuery, Stored } from '../records'
 import {
   concernedBy,
   distinct,
@@ -20,10 +20,10 @@ import {
   type Part,
   type Report,
   type Scores,
+  type Search,
 } from './occurrences'
 import type { Occasion } from './repetition'
 import { Series } from './series'
-import { statusAt, statusOfAll, statusOfPart } from './status'
 
 export type Period = Pick<Occasion, 'startTime' | 'endTime'>
 
@@ -48,8 +48,8 @@ export class WorkOrders {
   get = (me: string, id: string) => this.show(me, this.find(me, id))
 
   /** Without what only a work order's own page shows of its principals, who can be thousands. */
-  list(me: string, query: Record<string, string>) {
-    const { list, total } = this.occurrences.page(me, query)
+  list(me: string, search: Search, page: PageQuery = {}) {
+    const { list, total } = this.occurrences.page(me, search, page)
     const orders = list.map(occurrence => this.show(me, occurrence))
     for (const { workOrderDetailPrincipalVos: parts } of orders)
       for (const part of parts) {
@@ -60,7 +60,7 @@ export class WorkOrders {
     return { list: orders, total }
   }
 
-  counts = (me: string, query: Record<string, string>) => this.occurrences.counts(me, query)
+  counts = (me: string, search: Search) => this.occurrences.counts(me, search)
 
   transfers(me: string, partId: string): TransferRecord[] {
     return this.findPart(me, partId)
@@ -99,7 +99,7 @@ export class WorkOrders {
       isNeedVoucher: occurrence.isNeedVoucher,
       cycleUpdateNum: occurrence.cycleUpdateNum,
       isEmphasis: occurrence.marks.includes(me) ? 2 : 1,
-      status: statusAt(statusOfAll(parts), endTime, this.occurrences.time),
+      status: occurrence.status,
       initiator: createId,
       initiatorNickName: initiator?.nickName ?? '',
       initiatorAvatar: initiator?.avatar ?? '',
@@ -116,7 +116,7 @@ export class WorkOrders {
       principalUserCode: person?.userCode ?? '',
       principalNickName: person?.nickName ?? '',
       principalAvatar: person?.avatar ?? '',
-      status: statusAt(statusOfPart(part), endTime, this.occurrences.time),
+      status: this.occurrences.statusOf(part, endTime),
       schedule: part.schedule,
       voucher: part.voucher,
       remark: part.remark,
@@ -149,6 +149,9 @@ export class WorkOrders {
     if (!partActions(this.show(me, occurrence), shown, me).includes(action)) throw notAllowed()
     return { occurrence, part }
   }
+
+  /** For records of earlier versions. */
+  refreshAll = () => this.occurrences.refreshAll()
 
   /** Changes the text and files of one occurrence, or with `permanent` of the work order. */
   edit(me: string, id: string, texts: Partial<Content>, permanent: boolean) {
