@@ -77,7 +77,7 @@ export async function createCompany(services: Services) {
   company.onError((error, c) => {
     if (error instanceof Refused) return c.json({ code: error.code, msg: error.message })
     console.error(c.req.method, c.req.path, error)
-    return c.json({ code: 1001, msg: '服务器异常，请重试！' })
+    return c.json({ code: 500, msg: '服务器异常，请重试！' })
   })
   company.use(
     secureHeaders({

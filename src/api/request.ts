@@ -1,6 +1,7 @@
 import mitt from 'mitt'
 import { networkTimeout, serverConfig } from '@/platform/settings'
 import { sessionToken } from './currentSession'
+import { refusalListener } from './refusals'
 
 /** Every answer of the server. 1000 is success; 1002 and 1004 mean that the session is over. */
 export interface ServerResponse<Data = unknown, Row = unknown> {
@@ -64,6 +65,7 @@ export async function request<Data = unknown, Row = unknown>(
   const isForm = contentType === 'formData'
   const query = isGet ? formEncoded(data) : ''
   const token = sessionToken.value
+  const refused = refusalListener()
   let body: ServerResponse<Data, Row> | null = null
   try {
     const response = await fetch(baseUrl + url + (query && (url.includes('?') ? '&' : '?') + query), {
@@ -89,6 +91,7 @@ export async function request<Data = unknown, Row = unknown>(
     requestEvents.emit('sessionOver', { token, text: body.msg })
     return never
   }
+  if (body?.code === 1001) refused?.()
   requestEvents.emit('failed', [body?.msg || noAnswer])
 }
 

@@ -212,7 +212,11 @@ router.afterEach((to, _from, failure) => {
     page.hide()
     page.settle?.(page.answer)
   }
-  if (returned) topPage()!.show()
+  if (returned) {
+    // What the page above was waiting for does not cover this one.
+    void hideLoading()
+    topPage()!.show()
+  }
   arrived?.()
   for (const listener of navigationListeners) listener(move.kind)
 })

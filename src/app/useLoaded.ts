@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { withRefusal } from '@/api/refusals'
 
 /**
  * What a page loads as a whole, for the `loading` and `failed` of its `PageFrame`. `load` yields nothing after
@@ -6,15 +7,18 @@ import { computed, ref, shallowRef } from 'vue'
  */
 export function useLoaded<Value>(load: () => Promise<Value | undefined>) {
   const value = shallowRef<Value>()
-  const missed = ref(false)
+  const missed = ref<boolean | 'gone'>(false)
   let run = 0
 
   async function reload() {
     const mine = ++run
     missed.value = false
-    const answer = await load().catch(error => void console.error(error))
+    const { answer, refused } = await withRefusal(load).catch(error => {
+      console.error(error)
+      return { answer: undefined, refused: false }
+    })
     if (mine !== run) return
-    missed.value = answer === undefined
+    missed.value = answer === undefined && (refused ? 'gone' : true)
     if (answer !== undefined) value.value = answer
   }
 
@@ -22,6 +26,7 @@ export function useLoaded<Value>(load: () => Promise<Value | undefined>) {
     value,
     reload,
     loading: computed(() => value.value === undefined && !missed.value),
-    failed: computed(() => value.value === undefined && missed.value),
+    /** "gone": the record is no more, or not for this user. */
+    failed: computed(() => (missed.value === 'gone' || value.value === undefined) && missed.value),
   }
 }

@@ -1,6 +1,6 @@
 import type { TransferRun } from '@/app/transfer'
 import { storeFile, storeInTurn } from '@/app/upload'
-import { askText } from '@/components/dialogs/askText'
+import { askText } from '@/components/dialogs/ask'
 import { chooseOption } from '@/components/dialogs/chooseOption'
 import { fileAddress } from '@/components/files/attachments'
 import { chooseFilm, choosePictures } from '@/components/files/choosePictures'

@@ -82,7 +82,7 @@ export function insertMedia(editor: Editor, type: MediaKind, addresses: string[]
 }
 
 async function leave() {
-  const { ask } = await import('@/app/ask')
+  const { ask } = await import('@/components/dialogs/ask')
   if (await ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' })) await goBack()
 }
 

@@ -1,5 +1,5 @@
-import { ask } from './ask'
-import { leftClick, onBack } from './pageStack'
+import { leftClick, onBack } from '@/app/pageStack'
+import { ask } from './dialogs/ask'
 
 /**
  * Asks before the user goes back from the calling component's page and loses what was written. Yields the same

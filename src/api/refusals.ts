@@ -1,0 +1,19 @@
+let listener: (() => void) | undefined
+/** Whoever wants to hear that the server refuses the request being made. */
+export const refusalListener = () => listener
+
+/**
+ * Runs an action, and tells apart why it yields nothing: `refused` when the server said no to the request it began
+ * with, so that the same again won't help; a lost line or a fault of the server may be over the next time.
+ */
+export async function withRefusal<T>(action: () => Promise<T>) {
+  let refused = false
+  listener = () => (refused = true)
+  let running
+  try {
+    running = action()
+  } finally {
+    listener = undefined
+  }
+  return { answer: await running, refused }
+}

@@ -1,0 +1,46 @@
+import { showOver } from '@/app/overlay'
+import Question from './Question.vue'
+
+interface Words {
+  title?: string
+  yes?: string
+  /** Empty when there is nothing to decide. */
+  no?: string
+  /** Marks what can't be taken back. */
+  danger?: boolean
+}
+
+/** Yields the last answer that was worked off. What still runs when the dialog is closed counts too. */
+const open = <Answer>(words: object, run: (text: string) => Promise<Answer | undefined>) =>
+  new Promise<Answer | undefined>(resolve => {
+    let last: Promise<Answer | undefined> | undefined
+    showOver(Question, {
+      yes: '确定',
+      ...words,
+      async run(text: string) {
+        last = run(text).catch(error => void console.error(error))
+        const answer = await last
+        if (answer !== undefined) resolve(answer)
+        return answer !== undefined
+      },
+      onVnodeUnmounted: () => void Promise.resolve(last).then(resolve),
+    })
+  })
+
+/**
+ * Asks the user before something is done, and with `run` does it: the dialog shows that it is under way, and stays
+ * open when `run` yields nothing. True when the user agreed and it went well. The back action answers no.
+ *
+ *     if (await ask('确定领取吗？', { run: () => collecting(customerId) })) void list.reload()
+ */
+export const ask = async (
+  content: string,
+  { run = () => true, ...words }: Words & { run?: () => unknown } = {},
+) => (await open({ content, ...words }, async () => ((await run()) ? true : undefined))) ?? false
+
+/** Asks for one line of text; nothing when the user cancels. With `run` as above, which gets the text. */
+export const askText = (
+  title: string,
+  start = '',
+  { run = () => true, ...words }: Words & { placeholder?: string; run?: (text: string) => unknown } = {},
+) => open({ title, start, ...words }, async text => ((await run(text)) ? text : undefined))
