@@ -19,8 +19,8 @@ function nameOf(address: string) {
 /** Downloads a file, which the user can stop, and opens it in the phone's document viewer. */
 export async function showFileUtl(address: string, name = nameOf(address), failure = '读取失败') {
   try {
-    const { path } = await whileTransferring(run => download(address, name, run), '读取文件中...')
-    await openDocument(path).catch(({ message }: Error) => $t(message || failure))
+    await whileTransferring(run => download(address, name, run), '读取文件中...')
+    await openDocument().catch(({ message }: Error) => $t(message || failure))
   } catch (error) {
     if ((error as Error).name === 'AbortError') return
     console.error(address, error)

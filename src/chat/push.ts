@@ -49,7 +49,7 @@ let listening = false
 /** Takes the notices of whoever is signed in now. */
 export async function JPushInit() {
   startPush(useRootStore().token, announce)
-  if (!listening) onNoticeTap(extras => void openNotice(String(extras), wayToFront))
+  if (!listening) void onNoticeTap(extras => void openNotice(String(extras), wayToFront))
   listening = true
   if (!(await allowNotices()) && isIOS) void sysToast('您还没有打开通知权限', 'none', 3000)
 }

@@ -1,22 +1,7 @@
 import { isHarmless } from './isHarmless'
+import type { TransferOptions } from './phoneFiles'
 import { networkTimeout } from './settings'
 import { onPhone } from './system'
-
-export interface TransferOptions {
-  headers?: Record<string, string>
-  /** From 0 to 1. */
-  onProgress?: (part: number) => void
-  /** Aborting it ends the transfer, which then fails with an "AbortError". */
-  signal?: AbortSignal
-}
-
-/** A file of the app's own store on this phone. */
-export interface KeptFile {
-  path: string
-  name: string
-  /** Bytes. */
-  size: number
-}
 
 let lastChoice = -Infinity
 
@@ -93,34 +78,29 @@ export function upload(
   return transfer<string>(address, 'text', options, form)
 }
 
-/** Fetches a file into the app's own store, where it stays until it is removed. */
-export async function download(
-  address: string,
-  name: string,
-  options: TransferOptions = {},
-): Promise<KeptFile> {
-  const path = `downloads/${Date.now()}-${name.replace(/[/\\]/g, '_')}`
-  if (onPhone)
-    return { path, name, size: await (await import('./phoneFiles')).download(address, path, options) }
+/** What a browser holds for `openDocument`; phones have it on their disk. */
+let fetched: File | undefined
+
+/** Fetches a file for `openDocument`. It takes the place of the one before. */
+export async function download(address: string, name: string, options: TransferOptions = {}) {
+  if (onPhone) return (await import('./phoneFiles')).download(address, name, options)
   const content = await transfer<Blob>(address, 'blob', options)
-  const { set } = await import('idb-keyval')
-  await set(path, new File([content], name, { type: content.type }))
-  return { path, name, size: content.size }
+  fetched = new File([content], name, { type: content.type })
 }
 
-/** Opens a kept file in the system's viewer. It fails with a readable text when that is not possible. */
-export async function openDocument(path: string) {
-  if (onPhone) return (await import('./phoneFiles')).open(path)
-  const { get } = await import('idb-keyval')
-  const file = await get<File>(path)
-  if (!file) throw new Error('文件不存在')
-  showFile(file)
+/** Opens the fetched file in the system's viewer. Fails with a readable text when that is not possible. */
+export async function openDocument() {
+  if (onPhone) return (await import('./phoneFiles')).open()
+  if (!fetched) throw new Error('文件不存在')
+  showFile(fetched)
 }
 
-export async function removeFile(path: string) {
-  if (onPhone) return (await import('./phoneFiles')).remove(path)
-  const { del } = await import('idb-keyval')
-  await del(path)
+/** Nothing that was opened stays on this device. */
+export async function removeFiles() {
+  fetched = undefined
+  if (onPhone) await (await import('./phoneFiles')).removeAll()
+  // Earlier versions kept opened files there.
+  else globalThis.indexedDB?.deleteDatabase('keyval-store')
 }
 
 /** In a browser: opens a file in a tab of its own, or downloads what can't be shown there. */

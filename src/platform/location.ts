@@ -11,11 +11,7 @@ export interface Position {
 /** Where the phone is. Fails when the user refuses or no position is found. */
 export async function getPosition({ precise = true } = {}): Promise<Position> {
   const options = { enableHighAccuracy: precise, timeout: 15_000, maximumAge: precise ? 0 : 30_000 }
-  const { coords } = await (onPhone
-    ? import('@capacitor/geolocation').then(({ Geolocation }) => Geolocation.getCurrentPosition(options))
-    : new Promise<GeolocationPosition>((resolve, reject) =>
-        navigator.geolocation.getCurrentPosition(resolve, reject, options),
-      ))
+  const { coords } = await (onPhone ? phonePosition(options) : browserPosition(options))
   const { default: gcoord } = await import('gcoord')
   const [longitude, latitude] = gcoord.transform(
     [coords.longitude, coords.latitude],
@@ -24,3 +20,13 @@ export async function getPosition({ precise = true } = {}): Promise<Position> {
   )
   return { latitude, longitude, accuracy: coords.accuracy }
 }
+
+async function phonePosition(options: PositionOptions) {
+  const { Geolocation } = await import('@capacitor/geolocation')
+  return Geolocation.getCurrentPosition(options)
+}
+
+const browserPosition = (options: PositionOptions) =>
+  new Promise<GeolocationPosition>((resolve, reject) =>
+    navigator.geolocation.getCurrentPosition(resolve, reject, options),
+  )

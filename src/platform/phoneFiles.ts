@@ -1,34 +1,53 @@
 import { FileTransfer } from '@capacitor/file-transfer'
 import { FileViewer } from '@capacitor/file-viewer'
 import { Directory, Filesystem } from '@capacitor/filesystem'
-import type { TransferOptions } from './files'
 
-/** Kept files in the shells, where they lie on the phone's disk. */
+export interface TransferOptions {
+  headers?: Record<string, string>
+  /** From 0 to 1. */
+  onProgress?: (part: number) => void
+  /** Aborting it ends the transfer, which then fails with an "AbortError". */
+  signal?: AbortSignal
+}
+
+/** Where the phone's disk holds the file that was fetched last, in a folder of its own. */
 const directory = Directory.Data
+const downloads = 'downloads'
+let fetched = ''
 
-const addressOf = async (path: string) => (await Filesystem.getUri({ directory, path })).uri
+const remove = (path: string) =>
+  Filesystem.rmdir({ directory, path, recursive: true }).catch(() => {
+    // There was none.
+  })
+export const removeAll = () => remove(downloads)
 
-/** Yields the number of bytes. */
-export async function download(url: string, path: string, { headers, onProgress, signal }: TransferOptions) {
-  await Filesystem.mkdir({ directory, path: 'downloads', recursive: true }).catch(() => {})
+export async function download(
+  url: string,
+  name: string,
+  { headers, onProgress, signal }: TransferOptions = {},
+) {
+  await removeAll()
+  const folder = `${downloads}/${Date.now()}`
+  await Filesystem.mkdir({ directory, path: folder, recursive: true })
+  const { uri } = await Filesystem.getUri({ directory, path: `${folder}/${name.replace(/[/\\]/g, '_')}` })
   const listener = await FileTransfer.addListener('progress', progress => {
     if (progress.url === url && progress.lengthComputable)
       onProgress?.(progress.bytes / progress.contentLength)
   })
-  // The phone goes on with it, but nobody waits any more.
   const stopped = new Promise<never>((_, reject) =>
     signal?.addEventListener('abort', () => reject(new DOMException('已取消', 'AbortError'))),
   )
-  const whole = FileTransfer.downloadFile({ url, path: await addressOf(path), headers, progress: true })
+  const whole = FileTransfer.downloadFile({ url, path: uri, headers, progress: true })
   try {
     await Promise.race([whole, stopped])
+    fetched = uri
+  } catch (error) {
+    // The phone can't stop a transfer: what it still brings goes again.
+    void whole.catch(() => {}).then(() => remove(folder))
+    throw error
   } finally {
     await listener.remove()
   }
-  return (await Filesystem.stat({ directory, path })).size
 }
 
-export const open = async (path: string) =>
-  FileViewer.openDocumentFromLocalPath({ path: await addressOf(path) })
-
-export const remove = (path: string) => Filesystem.deleteFile({ directory, path })
+export const open = () => FileViewer.openDocumentFromLocalPath({ path: fetched })

@@ -4,7 +4,10 @@ import { Capacitor } from '@capacitor/core'
 export const platform = Capacitor.getPlatform()
 export const isIOS = platform === 'ios'
 export const isAndroid = platform === 'android'
-/** In the phone's own shell, not in a browser. */
+/**
+ * In the phone's own shell, not in a browser. Its plugins load with their first use: await the module and take the
+ * plugin out of it. A plugin answers to every name, `then` too, so a promise of the plugin itself never settles.
+ */
 export const onPhone = isIOS || isAndroid
 
 /** Leaves the app. A browser has no such thing: there the page just stays. */

@@ -27,11 +27,11 @@ export interface WeChatCard {
 /** Android phones offer it. A browser does while a test identity is set. */
 export const offersWeChatSignIn = isAndroid || (!onPhone && !!testIdentity)
 
-async function plugin() {
+async function loadWeChat() {
   if (!appId || !onPhone) throw new Error('微信暂不可用')
-  const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
-  await CapacitorWechat.initialize({ appId })
-  return CapacitorWechat
+  const module = await import('@capgo/capacitor-wechat')
+  await module.CapacitorWechat.initialize({ appId })
+  return module
 }
 
 /**
@@ -40,15 +40,15 @@ async function plugin() {
  */
 export async function weChatSignIn(): Promise<WeChatIdentity> {
   if (!onPhone && testIdentity) return { openid: testIdentity, access_token: testIdentity }
-  const { code } = await (await plugin()).auth({ scope: 'snsapi_userinfo' })
+  const { CapacitorWechat } = await loadWeChat()
+  const { code } = await CapacitorWechat.auth({ scope: 'snsapi_userinfo' })
   return { openid: '', access_token: code }
 }
 
 /** Sends a card into a chat that the user picks in WeChat. Fails when WeChat refuses or the user cancels. */
 export async function shareToWeChat({ title, summary, imageUrl, path, webPage }: WeChatCard) {
-  await (
-    await plugin()
-  ).share({
+  const { CapacitorWechat } = await loadWeChat()
+  await CapacitorWechat.share({
     scene: 0,
     type: 'miniprogram',
     title,

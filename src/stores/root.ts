@@ -4,6 +4,7 @@ import { sessionRecord, sessionToken } from '@/api/currentSession'
 import type { ImConfig, SessionRecord } from '@/api/records/session'
 import type { Candidate } from '@/app/candidates'
 import { serverConfig } from '@/platform/settings'
+import { removeFiles } from '@/platform/files'
 import { localClear, localSave } from '@/platform/storage'
 import { useChatStore } from './chat'
 import { pinia, resetStores } from './session'
@@ -59,6 +60,7 @@ const rootStore = defineStore('root', {
     /** Signs out: nothing of the session is left on the phone or in the app. */
     clearBase() {
       localClear()
+      void removeFiles()
       resetStores()
       this.token = ''
       this.base = null

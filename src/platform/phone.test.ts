@@ -1,0 +1,44 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { answers, install } from '../../tests/phoneShell'
+
+const { calls } = install(answers)
+vi.stubEnv('VITE_WECHAT_APP', 'wx-app')
+const { download, openDocument, removeFiles } = await import('./files')
+const { getPosition } = await import('./location')
+const { allowNotices, clearNotices, showNotice } = await import('./notifications')
+const { requestAndroidPermission } = await import('./permission')
+const { weChatSignIn } = await import('./wechat')
+
+beforeEach(() => void calls.splice(0))
+
+// A service that hands its plugin out of a promise would never answer.
+it.each([
+  ['a sign-in with WeChat', weChatSignIn, { openid: '', access_token: 'linxm-wechat' }],
+  ['the place', getPosition, expect.objectContaining({ accuracy: 20 })],
+  ['a permission', () => requestAndroidPermission(['location']), 1],
+  ['leave to show notices', allowNotices, true],
+  ['a notice', () => showNotice({ title: '陈一诺', body: '打包好了' }), true],
+  ['no more notices', clearNotices, null],
+])('gives %s on a phone', async (_, ask, answer) => {
+  expect(await ask()).toEqual(answer)
+})
+
+it('keeps one opened file on a phone, and none after the session', async () => {
+  const folders = new Set<unknown>()
+  const look = () => {
+    for (const { method, options } of calls.splice(0)) {
+      if (method === 'mkdir') folders.add(options.path)
+      if (method === 'rmdir')
+        folders.forEach(folder => String(folder).startsWith(String(options.path)) && folders.delete(folder))
+    }
+    return folders.size
+  }
+  for (const name of ['report.zip', 'report.zip', 'plan.zip']) {
+    await download('https://files/1', name)
+    await openDocument()
+    expect(look()).toBe(1)
+  }
+  await removeFiles()
+  expect(look()).toBe(0)
+})

@@ -1,0 +1,32 @@
+import { afterAll, expect, it } from 'vitest'
+import { messageField, say, startApp, title, top } from './app'
+import { asked, runInShell, tell } from './phoneShell'
+
+const app = await startApp()
+afterAll(app.close)
+
+it('raises a notice of a message that comes in the background; a tap on it opens the chat', async () => {
+  const phone = await app.phoneOf('linxm')
+  await runInShell(phone)
+  await phone.reload()
+  await top(phone).getByRole('tab', { name: '我', exact: true }).waitFor()
+  await asked(phone, 'LocalNotifications', 'requestPermissions')
+  await phone.evaluate(() => {
+    Object.defineProperty(document, 'visibilityState', { value: 'hidden', configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+
+  const sender = await app.phoneOf('chenyn')
+  await app.openChat(sender, 'linxm')
+  await say(sender, '打包好了')
+  const { notifications } = (await asked(phone, 'LocalNotifications', 'schedule')) as {
+    notifications: { title: string; body: string; extra: string }[]
+  }
+  const [notice] = notifications
+  expect(notice).toMatchObject({ title: '陈一诺', body: '打包好了' })
+
+  await tell(phone, 'LocalNotifications', 'localNotificationActionPerformed', { notification: notice })
+  await title(phone, '陈一诺')
+  await messageField(phone).waitFor()
+  expect(app.errors).toEqual([])
+})
