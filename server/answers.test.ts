@@ -2,19 +2,41 @@ import { expect, it } from 'vitest'
 import { openCompany } from './testing'
 
 const { company, as } = await openCompany()
-const { token } = as('chenyn')
+const chen = as('chenyn')
 
 it.each([
   ['half a body', '/comment/v1/reply', '{"content":', '参数格式错误'],
-  ['a field of the wrong kind', '/comment/v1/reply', '{"businessId":"1","content":[]}', '参数错误：content'],
-  ['a list for a form', '/comment/v1/reply', '[]', '参数错误：内容'],
+  ['a field that is missing', '/system/list/addFile', '{"fileNickName":"a"}', '请填写文件名称'],
+  ['a field with blanks', '/workOrder/insertByAddBo', '{"title":" "}', '请填写标题'],
+  ['a long text', '/workOrder/insertByAddBo', `{"title":"${'x'.repeat(501)}"}`, '标题不能超过500个字'],
+  [
+    'a field of the wrong kind',
+    '/comment/v1/reply',
+    '{"businessId":"1","content":{}}',
+    '内容填写有误，请修改后重试',
+  ],
+  ['what nobody has typed', '/comment/v1/reply', '{"businessId":[]}', '提交的内容有误，请返回后重试'],
+  ['a list for a form', '/comment/v1/reply', '[]', '提交的内容有误，请返回后重试'],
   ['more than anyone writes', '/comment/v1/reply', `"${'x'.repeat(5_000_000)}"`, '内容过大'],
   ['a broken address', '/comment/v1/remove/%E0%A4%A', '{}', '接口不存在'],
 ])('refuses %s', async (_, path, body, msg) => {
   const response = await company.request(`/api${path}`, {
     method: 'POST',
-    headers: { Authorization: token },
+    headers: { Authorization: chen.token },
     body,
   })
-  expect(await response.json()).toEqual({ code: 1001, msg })
+  expect(await response.json()).toMatchObject({ code: 1001, msg })
+})
+
+const names =
+  'pageNum pageSize status type showType listType businessType source label msgType dictType'.split(' ')
+
+it.each(['-1', '999', '1e99', '', '%00', "'"])('understands or refuses the query %j', async value => {
+  const paths = company.routes.filter(({ method }) => method === 'GET').map(({ path }) => path)
+  for (const path of new Set(paths.filter(path => path.startsWith('/api/') && !/[:*]/.test(path)))) {
+    const answer = await chen.get(
+      `${path.slice('/api'.length)}?${names.map(name => `${name}=${value}`).join('&')}`,
+    )
+    expect(answer.msg, path).not.toContain('服务器异常')
+  }
 })

@@ -1,12 +1,15 @@
 import type { Context } from 'hono'
-import type { z } from 'zod'
+import { z } from 'zod'
 import type { Page } from '../src/api/records/common'
+import { fieldNames } from './fieldNames'
 
 /** A request that the user may not make or that can't be understood. The text is shown to the user. */
 export class Refused extends Error {
   constructor(
     message: string,
     readonly code = 1001,
+    /** The field that was not right, for whoever writes the form. */
+    readonly field?: string,
   ) {
     super(message)
   }
@@ -36,10 +39,45 @@ export async function body<Schema extends z.ZodType>(c: Context, schema: Schema)
   const text = await c.req.text()
   const value = text ? readJson(text) : {}
   if (value === undefined) throw new Refused('参数格式错误')
-  const result = schema.safeParse(value)
-  if (!result.success) {
-    const [issue] = result.error.issues
-    throw new Refused(`参数错误：${issue.path.join('.') || '内容'}`)
-  }
-  return result.data
+  return checked(value, schema)
+}
+
+/** What the request's address asks for behind the "?", checked as a body is. */
+export const query = <Schema extends z.ZodType>(c: Context, schema: Schema) => checked(c.req.query(), schema)
+
+/**
+ * What a request says of the list that it wants: which page, and the filters that are given here. The app sends
+ * filters that nobody has set as empty texts: they count as left out.
+ */
+export const listQuery = <Filters extends z.ZodRawShape>(filters: Filters) =>
+  z.preprocess(
+    given =>
+      given && typeof given === 'object'
+        ? Object.fromEntries(Object.entries(given).filter(([, value]) => value !== '' && value !== null))
+        : given,
+    z.object({ ...filters, pageNum: z.unknown().optional(), pageSize: z.unknown().optional() }),
+  )
+
+function checked<Schema extends z.ZodType>(value: unknown, schema: Schema): z.output<Schema> {
+  const result = schema.safeParse(value, { error: problemOf })
+  if (result.success) return result.data
+  const [{ message, path }] = result.error.issues
+  throw new Refused(message, undefined, path.join('.'))
+}
+
+/** Says what to change, for schemas that have no words of their own. */
+function problemOf(issue: z.core.$ZodRawIssue) {
+  const name = fieldNames[String(issue.path?.findLast(part => typeof part === 'string'))]
+  if (!name) return '提交的内容有误，请返回后重试'
+  if (issue.input === undefined || issue.input === null || String(issue.input).trim() === '')
+    return `请填写${name}`
+  if (issue.code === 'too_big')
+    return (
+      {
+        string: `${name}不能超过${issue.maximum}个字`,
+        array: `${name}不能超过${issue.maximum}项`,
+      }[issue.origin as string] ?? `${name}不能大于${issue.maximum}`
+    )
+  if (issue.code === 'too_small' && issue.origin === 'number') return `${name}不能小于${issue.minimum}`
+  return `${name}填写有误，请修改后重试`
 }

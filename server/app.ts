@@ -75,7 +75,7 @@ export async function createCompany(services: Services) {
 
   const company = new Hono()
   company.onError((error, c) => {
-    if (error instanceof Refused) return c.json({ code: error.code, msg: error.message })
+    if (error instanceof Refused) return c.json({ code: error.code, msg: error.message, field: error.field })
     console.error(c.req.method, c.req.path, error)
     return c.json({ code: 500, msg: '服务器异常，请重试！' })
   })

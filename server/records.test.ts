@@ -126,6 +126,7 @@ it('shows a page of 20,000 records as fast as one of 200', () => {
   const filters: ((company: string) => Filter<Visit>)[] = [
     company => ({ company }),
     company => ({ company, where: { done: true } }),
+    company => ({ company, people: { person: `bob of ${company}` } }),
     company => ({ company, owner: `ann of ${company}`, where: { done: true } }),
     company => ({
       company,

@@ -20,7 +20,9 @@ type Field<T> = {
   [F in keyof T]-?: T[F] extends string | number | boolean | null | undefined ? F : never
 }[keyof T] &
   string
-type Where<T> = { [F in Field<T>]?: Condition<T[F]> }
+/** What a request asks for is any number, not 1 or 2. */
+type Wide<V> = V extends number ? number : V extends string ? string : V
+type Where<T> = { [F in Field<T>]?: Condition<Wide<T[F]>> }
 
 /** Someone who has something to do with a record. */
 export interface Involvement {
@@ -58,6 +60,7 @@ interface Involved {
   person: string | string[]
   /** Any, when left out. */
   role?: string | string[]
+  /** For someone in a role. */
   state?: Condition<string | number>
 }
 
@@ -173,7 +176,10 @@ export class Records<T extends object> {
     if (!this.people) return
     this.run('delete from record_people where record = ?', id)
     const record = this.get(id)!
-    for (const { person, role, state = '' } of this.people(record))
+    const people = this.people(record)
+    // Whoever has several roles is also kept once without any: what concerns someone is a list like the others.
+    const concerned = people.map(({ person }) => ({ person, role: '', state: '' }))
+    for (const { person, role, state = '' } of [...people, ...concerned])
       this.run(
         'insert or replace into record_people (person, kind, role, created, record, state) values (?, ?, ?, ?, ?, ?)',
         ...[person, this.kind, role, record.createdAt, id, state],
@@ -250,9 +256,9 @@ export class Records<T extends object> {
   }
 
   /** How many records have each value of a field. */
-  countBy<F extends Field<T>>(field: F, filter: Filter<T> = {}): Map<T[F], number> {
+  countBy<F extends Field<T>>(field: F, filter: Filter<T> = {}): Map<Wide<T[F]>, number> {
     const { from, values } = this.search(filter)
-    const groups = this.all<{ value: T[F]; total: number }>(
+    const groups = this.all<{ value: Wide<T[F]>; total: number }>(
       `select ${this.column(field)} as value, count(*) as total ${from} group by value`,
       ...values,
     )
@@ -283,7 +289,9 @@ export class Records<T extends object> {
 
     const involved = [people].flat()
     // What someone is to records in one role is kept in the order of time: a page of it needs no look at the rest.
-    const leader = involved.find(({ person, role }) => [person, role].every(each => typeof each === 'string'))
+    const leader = involved.find(({ person, role = '' }) =>
+      [person, role].every(each => !Array.isArray(each)),
+    )
     if (leader) conditions.push(['lead.record = list.id'], ...this.involvement(leader, 'lead.'))
     for (const other of involved.filter(each => each !== leader)) {
       const [sql, ...values] = all(this.involvement(other))
@@ -301,7 +309,7 @@ export class Records<T extends object> {
   private involvement = ({ person, role, state }: Involved, table = ''): Sql[] => [
     [`${table}kind = ?`, this.kind],
     ...conditionsOn(`${table}person`, person),
-    ...conditionsOn(`${table}role`, role),
+    ...conditionsOn(`${table}role`, role ?? ''),
     ...conditionsOn(`${table}state`, state),
   ]
 

@@ -1,7 +1,7 @@
 import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, ok, readJson, Refused } from '../answers'
+import { body, ok, query, readJson, Refused } from '../answers'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
 import { newId } from '../records'
@@ -18,8 +18,8 @@ const sentMessage = z.object({
 })
 
 const page = z.object({
-  pageNum: z.coerce.number().int().min(1).default(1),
-  pageSize: z.coerce.number().int().min(1).max(500).default(20),
+  pageNum: z.coerce.number().int().min(1).catch(1),
+  pageSize: z.coerce.number().int().min(1).max(1000).catch(20),
 })
 
 const historyQuery = page.extend({
@@ -62,7 +62,7 @@ export function routes({ chat, people }: Services) {
         return ok(c)
       })
       .get('/im/record/v1/list', c =>
-        ok(c, chat.history.page(c.get('user').userCode, historyQuery.parse(c.req.query()))),
+        ok(c, chat.history.page(c.get('user').userCode, query(c, historyQuery))),
       )
       .get('/im/record/v1/queryPageNum', c =>
         ok(c, chat.history.pagesTo(c.get('user').userCode, c.req.query('id') ?? '', 20)),

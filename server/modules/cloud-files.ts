@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import type { CloudFile } from '../../src/api/records/cloud'
 import { formatDate } from '../../src/app/dates'
-import { body, ok, Refused, rows } from '../answers'
+import { body, listQuery, ok, query, Refused, rows } from '../answers'
 import { filePage } from '../cloud-files/filePage'
 import { Records, type Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -21,6 +21,10 @@ const show = (file: Stored<CloudRecord>): CloudFile => ({
 })
 
 const name = z.string().trim().min(1).max(300)
+const listType = z.coerce
+  .number()
+  .pipe(z.literal([1, 2, 3, 4]))
+  .default(1)
 const form = z.object({
   fileNickName: name,
   fileShowName: name,
@@ -28,11 +32,15 @@ const form = z.object({
   filePath: z.string().regex(/^\/?\w[\w%.-]*(\/\w[\w%.-]*)*$/),
   fileType: z.string().max(100),
   fileSize: z.coerce.number().default(0),
-  listType: z.coerce
-    .number()
-    .pipe(z.literal([1, 2, 3, 4]))
-    .default(1),
+  listType,
   parentPkid: z.coerce.string().default('0'),
+})
+const filesQuery = listQuery({
+  listType,
+  parentPkid: z.string().default('0'),
+  /** 0 lists the recycle bin. */
+  status: z.coerce.number().default(1),
+  fileShowName: z.string().optional(),
 })
 
 const addressOf = ({ filePath }: Pick<CloudFile, 'filePath'>) => `/${filePath.replace(/^\//, '')}`
@@ -51,17 +59,12 @@ export function routes(services: Services) {
 
   return new Hono<CompanyEnv>()
     .get('/system/list/list', c => {
-      const { listType = '1', parentPkid = '0', status = '1', fileShowName = '', ...page } = c.req.query()
+      const { fileShowName, listType, parentPkid, status, ...page } = query(c, filesQuery)
       const { companyId, userId } = c.get('user')
       const { list, total } = files.page(page, {
         company: companyId,
         owner: userId,
-        where: {
-          listType: Number(listType) as CloudFile['listType'],
-          parentPkid,
-          status: Number(status),
-          fileShowName: { contains: fileShowName },
-        },
+        where: { listType, parentPkid, status, fileShowName: { contains: fileShowName } },
       })
       return rows(c, { list: list.map(show), total })
     })

@@ -1,17 +1,19 @@
 import { Hono } from 'hono'
-import { ok, rows } from '../answers'
+import { z } from 'zod'
+import { listQuery, ok, query, rows } from '../answers'
 import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
 import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
+const entriesQuery = listQuery({ dictType: z.string().optional() })
 const entriesOf = (type = '') => dictionaries.get(type) ?? []
 
 /** The registration form asks for industries before anyone is signed in. */
 export const openRoutes = () =>
   new Hono<CompanyEnv>().get('/system/dict/data/list', c => {
-    const { dictType, pageNum, pageSize = 500 } = c.req.query()
+    const { dictType, pageNum, pageSize = 1000 } = query(c, entriesQuery)
     return rows(c, pageOf(entriesOf(dictType), { pageNum, pageSize }))
   })
 

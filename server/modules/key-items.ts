@@ -2,8 +2,8 @@ import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { KeyItem } from '../../src/api/records/keyItems'
 import { formatDate } from '../../src/app/dates'
-import { body, ok, Refused } from '../answers'
-import { pageOf, Records, type Stored } from '../records'
+import { body, listQuery, ok, query, Refused } from '../answers'
+import { Records, type Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
 type Kept = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
@@ -29,10 +29,26 @@ const form = z.object({
   recievers: text,
 })
 const id = z.coerce.string()
+/** The app asks for all with 0. */
+const orAll = z.coerce
+  .number()
+  .optional()
+  .transform(value => value || undefined)
+const itemsQuery = listQuery({
+  content: z.string().optional(),
+  label: z
+    .string()
+    .optional()
+    .transform(label => (label === '0' ? undefined : label)),
+  source: orAll,
+  status: orAll,
+})
 
 /** What people have marked as important. Everyone sees and changes their own only. */
 export function routes({ db, now }: Services) {
-  const keyItems = new Records<Kept>(db, 'key-item')
+  const keyItems = new Records<Kept>(db, 'key-item', {
+    fields: ['content', 'label', 'source', 'status', 'isTop'],
+  })
 
   const show = ({ createdAt, ...item }: Stored<Kept>): KeyItem => ({
     ...item,
@@ -53,28 +69,20 @@ export function routes({ db, now }: Services) {
 
   return new Hono<CompanyEnv>()
     .get('/marked/key/v1/list', c => {
-      const { content = '', label, source, status, ...page } = c.req.query()
-      const fits = (wanted: string | undefined, value: unknown) => !Number(wanted) || wanted === String(value)
-      const items = keyItems
-        .list({ owner: c.get('user').userId })
-        .filter(
-          item =>
-            item.content.includes(content) &&
-            fits(label, item.label) &&
-            fits(source, item.source) &&
-            fits(status, item.status),
-        )
-        .sort((one, other) => other.isTop - one.isTop)
-      const { list, total } = pageOf(items, page)
+      const { content, label, source, status, ...page } = query(c, itemsQuery)
+      const { list, total } = keyItems.page(page, {
+        owner: c.get('user').userId,
+        where: { content: { contains: content }, label, source, status },
+        order: { isTop: 'desc' },
+      })
       return ok(c, { list: list.map(show), total })
     })
     .get('/marked/key/v1/getkeyinfo/:id', c => ok(c, show(mine(c, c.req.param('id')))))
     .get('/marked/key/v1/groupByStatus', c => {
-      const items = keyItems.list({ owner: c.get('user').userId })
-      const count = (status: number) => items.filter(item => item.status === status).length
+      const totals = keyItems.countBy('status', { owner: c.get('user').userId })
       return ok(
         c,
-        [1, 2, 3].map(status => ({ status, total: count(status) })),
+        [1, 2, 3].map(status => ({ status, total: totals.get(status) ?? 0 })),
       )
     })
     .post('/marked/key/v1/add', async c => {

@@ -1,6 +1,7 @@
 import { Hono, type Context } from 'hono'
+import { z } from 'zod'
 import type { CommunityTemplate, CompanyTemplate } from '../../src/api/records/templates'
-import { ok } from '../answers'
+import { listQuery, ok, query } from '../answers'
 import { Records } from '../records'
 import { communityTemplates, companyTemplates } from '../seed/templates'
 import type { CompanyEnv, Services } from '../services'
@@ -34,14 +35,19 @@ export const companySteps = {
   },
 }
 
+const templatesQuery = listQuery({
+  templateName: z.string().optional(),
+  businessType: z.coerce.number().default(0),
+})
+
 export function routes(services: Services) {
   const templates = templatesOf(services)
 
   const find = (c: Context<CompanyEnv>, company: string) => {
-    const { templateName = '', businessType = '0', ...page } = c.req.query()
+    const { templateName, businessType, ...page } = query(c, templatesQuery)
     return templates.page(page, {
       company,
-      where: { name: { contains: templateName }, businessType: Number(businessType) },
+      where: { name: { contains: templateName }, businessType },
     })
   }
   const information = ({ content }: Template) => JSON.stringify({ content })
