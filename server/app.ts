@@ -5,6 +5,7 @@ import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
 import { secureHeaders } from 'hono/secure-headers'
 import { Refused, sessionOver } from './answers'
+import { answerOnce, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
 
 /** One business domain of the server: a file of `modules/`. */
@@ -41,12 +42,13 @@ const largestBody = 4 * 1024 * 1024
 /** Every answer has `code`, `msg` and `data`; refusals too. */
 function createApi(modules: Module[], services: Services) {
   const api = new Hono<CompanyEnv>()
-  api.use(cors({ origin: shells, allowHeaders: ['Authorization', 'Content-Type'] }))
+  api.use(cors({ origin: shells, allowHeaders: ['Authorization', 'Content-Type', markHeader] }))
   const limit = bodyLimit({
     maxSize: largestBody,
     onError: c => c.json({ code: 1001, msg: '内容过大' }),
   })
   api.use((c, next) => (c.req.header('Content-Type')?.startsWith('multipart/') ? next() : limit(c, next)))
+  api.use(answerOnce(services))
   api.use((_, next) => {
     services.agenda.run()
     return next()

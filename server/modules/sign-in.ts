@@ -39,6 +39,12 @@ function addressOf(c: Context, { publicUrl }: Settings) {
   return incoming?.socket.remoteAddress ?? ''
 }
 
+/** The answer has a token, which nobody keeps but the phone. */
+function begin(c: Context, answer: unknown) {
+  c.header('Cache-Control', 'no-store')
+  return ok(c, answer)
+}
+
 export function openRoutes(services: Services) {
   const { people, sessions, codes, tries, settings } = services
   const sms = new SmsCodes(services)
@@ -81,7 +87,7 @@ export function openRoutes(services: Services) {
         sms.check(username, code, uuid)
         const account = chosen(people.accountsOfPhone(username))
         if (!account) throw new Refused('该手机号尚未注册')
-        return ok(c, sessions.start(account.id))
+        return begin(c, sessions.start(account.id))
       }
 
       if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
@@ -95,7 +101,7 @@ export function openRoutes(services: Services) {
       // The password may have been changed meanwhile.
       if (!account || !fits || held !== expected()) throw new Refused('账号或密码错误')
       tries.forget('password', whose)
-      return ok(c, sessions.start(account.id))
+      return begin(c, sessions.start(account.id))
     })
     .post('/resetPwd', async c => {
       const { username, code, uuid, password } = await body(c, resetForm)
@@ -112,7 +118,7 @@ export function openRoutes(services: Services) {
       const weChatId = await weChatIdOf(accessToken, settings)
       const person = people.persons.find({ where: { weChatId } })
       const accounts = person ? people.accountsOf(person.id) : []
-      return ok(
+      return begin(
         c,
         accounts.length ? signInOrChoose(accounts) : { type: 1, value: codes.give('weChat', weChatId) },
       )
@@ -127,13 +133,13 @@ export function openRoutes(services: Services) {
       const former = people.persons.find({ where: { weChatId } })
       if (former) people.persons.change(former.id, { weChatId: undefined })
       people.persons.change(accounts[0].personId, { weChatId })
-      return ok(c, signInOrChoose(accounts))
+      return begin(c, signInOrChoose(accounts))
     })
     .post('/autoBindLogin', async c => {
       const { clientId } = await body(c, offeredForm)
       const userId = codes.take('company', clientId)
       if (!userId) throw new Refused('登录已失效，请重新登录')
-      return ok(c, sessions.start(userId))
+      return begin(c, sessions.start(userId))
     })
 }
 
@@ -154,7 +160,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
       const { personId } = people.accounts.get(c.get('user').userId)!
       const account = people.accountsOf(personId).find(account => account.companyId === companyId)
       if (!account) throw new Refused('您不在该公司')
-      return ok(c, sessions.start(account.id, c.get('token')))
+      return begin(c, sessions.start(account.id, c.get('token')))
     })
     .delete('/session', c => {
       sessions.end(c.get('token'))

@@ -2,6 +2,7 @@ import mitt from 'mitt'
 import { networkTimeout, serverConfig } from '@/platform/settings'
 import { sessionToken } from './currentSession'
 import { refusalListener } from './refusals'
+import { markRequest } from './repeats'
 
 /** Every answer of the server. 1000 is success; 1002 and 1004 mean that the session is over. */
 export interface ServerResponse<Data = unknown, Row = unknown> {
@@ -64,8 +65,14 @@ export async function request<Data = unknown, Row = unknown>(
   const isGet = method === 'GET'
   const isForm = contentType === 'formData'
   const query = isGet ? formEncoded(data) : ''
+  const content = isGet ? undefined : isForm ? formEncoded(data) : JSON.stringify(data ?? {})
+  const isOurs = baseUrl === serverConfig.apiBaseUrl
   const token = sessionToken.value
   const refused = refusalListener()
+  const marked =
+    content && isOurs
+      ? markRequest(`${token} ${url.split('/')[1]}`, `${method} ${url} ${content}`)
+      : undefined
   let body: ServerResponse<Data, Row> | null = null
   try {
     const response = await fetch(baseUrl + url + (query && (url.includes('?') ? '&' : '?') + query), {
@@ -73,13 +80,17 @@ export async function request<Data = unknown, Row = unknown>(
       headers: {
         'Content-Type': isForm ? 'application/x-www-form-urlencoded' : 'application/json;charset=utf-8',
         Authorization: token,
+        ...(marked && { 'Idempotency-Key': marked.mark }),
       },
-      body: isGet ? undefined : isForm ? formEncoded(data) : JSON.stringify(data ?? {}),
+      body: content,
       signal: AbortSignal.timeout(networkTimeout),
     })
     const text = await response.text()
     body = dataType === 'json' ? parse<ServerResponse<Data, Row>>(text) : (text as never)
+    // A page of a proxy says nothing of what the server did.
+    marked?.end(!!body)
   } catch (error) {
+    marked?.end(false)
     console.error(url, error)
     if (sessionToken.value !== token) return never
     requestEvents.emit('failed', ['网络异常', noAnswer])

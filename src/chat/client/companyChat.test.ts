@@ -121,6 +121,20 @@ it('keeps what left the phone on its way, and refuses for good what never did', 
   expect(await historyOf(lin.client, TYPES.C2C + chen.userID)).toEqual(['已离开'])
 })
 
+it('makes one group of a creation that was tried again for want of an answer', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const create = () => chen.client.createGroup({ name: '周会', memberList: [{ userID: lin.userID }] })
+  const groups = async () => (await chen.client.getGroupList()).data.groupList.length
+  const before = await groups()
+  chen.line.loseAnswers()
+  await expect(create()).rejects.toMatchObject({ code: CODE.NO_LINE })
+  chen.line.cut()
+  await create()
+  expect(await groups()).toBe(before + 1)
+  await create()
+  expect(await groups()).toBe(before + 2)
+})
+
 it('fetches all that was missed, in order and once', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const { data } = await chen.client.createGroup({ name: '周会', memberList: [{ userID: lin.userID }] })

@@ -1,3 +1,4 @@
+import { markRequest } from '@/api/repeats'
 import { randomId } from '@/platform/randomId'
 import { serverConfig } from '@/platform/settings'
 import { throttle } from '@/app/timing'
@@ -599,9 +600,21 @@ export class CompanyChat implements ChatClient {
   getGroupList: ChatClient['getGroupList'] = () => this.request('groups')
   getGroup = (groupID: string) => this.request<{ group: Group }>('group', { groupID })
 
-  /** The id is made here: asked again after a broken connection, the service makes no second group. */
-  createGroup: ChatClient['createGroup'] = ({ groupID, ...group }) =>
-    this.request('createGroup', { groupID: groupID || randomId(), ...group })
+  /** Asked again after a broken connection, or by a user who got no answer, the service makes no second group. */
+  createGroup: ChatClient['createGroup'] = async ({ groupID, ...group }) => {
+    const { mark, end } = markRequest(`${this.me} group`, JSON.stringify(group))
+    try {
+      const answer = await this.request<{ group: Group }>('createGroup', {
+        groupID: groupID || mark,
+        ...group,
+      })
+      end(true)
+      return answer
+    } catch (error) {
+      end(![noLine.code, closed.code].includes((error as ChatFailure).code))
+      throw error
+    }
+  }
 
   updateGroup: ChatClient['updateGroup'] = group => this.request('updateGroup', group)
 

@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest'
+import { markHeader } from './repeats'
+import { openCompany } from './testing'
+
+it('does a repeated request once, and answers it as the first time', async () => {
+  const { as, company } = await openCompany()
+  const [lin, chen] = [as('linxm'), as('chenyn')]
+  const item = { content: '签合同', source: 4 }
+  async function add(mark: string, { token } = lin, form: object = item) {
+    const response = await company.request('/api/marked/key/v1/add', {
+      method: 'POST',
+      headers: { Authorization: token, [markHeader]: mark },
+      body: JSON.stringify(form),
+    })
+    return response.json() as Promise<{ code: number; data: string }>
+  }
+  const count = async (who = lin) => (await who.get('/marked/key/v1/list')).data.total
+
+  const [first, atOnce] = await Promise.all([add('a'), add('a')])
+  expect(first.code).toBe(1000)
+  expect([atOnce, await add('a')]).toEqual([first, first])
+  expect(await count()).toBe(1)
+
+  await add('b')
+  await add('a', chen)
+  expect([await count(), await count(chen)]).toEqual([2, 1])
+
+  expect((await add('c', lin, { ...item, content: ' ' })).code).toBe(1001)
+  expect((await add('c')).code).toBe(1000)
+})
+
+it('keeps no token of a session', async () => {
+  const { as, company, services } = await openCompany()
+  const { companyId } = services.people.called('linxm.hc')
+  const response = await company.request('/api/switchCompany', {
+    method: 'POST',
+    headers: { Authorization: as('linxm').token, [markHeader]: 'a' },
+    body: JSON.stringify({ companyId }),
+  })
+  expect(((await response.json()) as { code: number }).code).toBe(1000)
+  expect(services.db.prepare('select * from answers').all()).toEqual([])
+})
