@@ -15,6 +15,8 @@ const file = {
 it('shows a file to its company, once per code', async () => {
   const { as, company } = await openCompany()
   const { data } = await as('chenyn').post('/system/list/addFile', file)
+  // Asked again because the answer was lost.
+  expect((await as('chenyn').post('/system/list/addFile', file)).data.pkid).toBe(data.pkid)
   const view = (who: string) =>
     as(who).get(`/system/list/editFile?fileType=docx&fileid=${data.pkid}&fileAuth=0`)
 

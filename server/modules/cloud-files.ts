@@ -72,8 +72,15 @@ export function routes(services: Services) {
       const file = await body(c, form)
       const { companyId, userId } = c.get('user')
       const fileUrl = new URL(addressOf(file), serverAddress(settings, c.req)).href
+      // Asked again after the answer was lost, it is the same file.
+      const { filePath, parentPkid } = file
+      const listed = files.find({
+        company: companyId,
+        owner: userId,
+        where: { filePath, parentPkid, status: 1 },
+      })
       const record = { ...file, fileUrl, status: 1, sort: 1 }
-      return ok(c, show(files.insert(record, { company: companyId, owner: userId, at: now() })))
+      return ok(c, show(listed ?? files.insert(record, { company: companyId, owner: userId, at: now() })))
     })
     .get('/oss/auth/getAuth', c => ok(c, rightOn(c.req.query('pkid') ?? '', c.get('user'))))
     .get('/system/list/editFile', c => {

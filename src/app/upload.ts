@@ -73,12 +73,12 @@ export const whileUploading = <T>(work: (run: TransferRun) => Promise<T>, text =
   whileTransferring(work, text)
 
 /**
- * Stores files one after the other, in the order chosen. A failure, which the user is told of, or a file
- * without a result ends the run; what is stored by then counts.
+ * Stores files one after the other, in the order chosen. A failure, which the user is told of, ends the run;
+ * what is stored by then counts.
  */
 export async function storeInTurn<Stored>(
   files: File[],
-  store: (file: File, run: TransferRun) => Promise<Stored | undefined>,
+  store: (file: File, run: TransferRun) => Promise<Stored>,
   text?: string,
 ) {
   const stored: Stored[] = []
@@ -86,9 +86,8 @@ export async function storeInTurn<Stored>(
     await whileUploading(async run => {
       for (const [index, file] of files.entries()) {
         const onProgress = (part: number) => run.onProgress((index + part) / files.length)
-        const one = await store(file, { ...run, onProgress })
-        if (one === undefined || run.signal.aborted) break
-        stored.push(one)
+        stored.push(await store(file, { ...run, onProgress }))
+        if (run.signal.aborted) break
       }
     }, text)
   } catch (error) {

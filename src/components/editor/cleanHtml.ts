@@ -1,25 +1,29 @@
 import DOMPurify from 'dompurify'
-
-const tags =
-  'a abbr audio b blockquote br caption code col colgroup dd del div dl dt em figcaption figure font h1 h2 h3 h4 h5 h6 hr i img ins kbd li mark ol p pre q s small source span strike strong sub sup table tbody td tfoot th thead tr tt u ul video'
-const attributes =
-  'align alt bgcolor border cellpadding cellspacing color colspan controls height href poster rowspan size span src start style title type valign width'
-
-/** Looks that stay inside the text. Nothing here moves an element out of its place or loads a file. */
-const looks =
-  /^(color|background-color|font(-.+)?|text-(align|decoration.*|indent)|line-height|letter-spacing|vertical-align|white-space|(max-|min-)?(width|height)|(margin|padding|border)(-.+)?|list-style-type|box-sizing)$/
+import { looksOfAttributes, shownAttributes, shownLooks, shownTags } from './shownFormats'
+import { webAddress } from './webAddress'
 
 const purify = DOMPurify(window)
+
+purify.addHook('beforeSanitizeAttributes', node => {
+  if (!(node instanceof HTMLElement)) return
+  for (const [name, look] of Object.entries(looksOfAttributes)) {
+    const value = node.getAttribute(name)
+    if (value && !node.style.getPropertyValue(look)) node.style.setProperty(look, value)
+  }
+})
 
 purify.addHook('afterSanitizeAttributes', node => {
   if (!(node instanceof HTMLElement)) return
   for (const name of Array.from(node.style))
-    if (!looks.test(name) || /url\(|expression|^-|\s-\d/i.test(node.style.getPropertyValue(name)))
+    if (!shownLooks.test(name) || /url\(|expression|^-|\s-\d/i.test(node.style.getPropertyValue(name)))
       node.style.removeProperty(name)
   // What the browser did not understand goes too.
   if (node.style.cssText) node.setAttribute('style', node.style.cssText)
   else node.removeAttribute('style')
   if (node.tagName === 'A') {
+    // Typed without "https://", it would lead into the app itself.
+    const address = node.getAttribute('href') ?? ''
+    if (/^www\./i.test(address)) node.setAttribute('href', webAddress(address) ?? '')
     node.setAttribute('target', '_blank')
     node.setAttribute('rel', 'noopener noreferrer')
   }
@@ -32,8 +36,8 @@ purify.addHook('uponSanitizeAttribute', (_node, attribute) => {
 })
 
 const settings = {
-  ALLOWED_TAGS: tags.split(' '),
-  ALLOWED_ATTR: attributes.split(' '),
+  ALLOWED_TAGS: shownTags,
+  ALLOWED_ATTR: shownAttributes,
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
 }

@@ -1,23 +1,23 @@
 import type { TransferRun } from '@/app/transfer'
 import { storeFile, storeInTurn } from '@/app/upload'
-import { askText } from '@/components/dialogs/ask'
 import { chooseOption } from '@/components/dialogs/chooseOption'
 import { fileAddress } from '@/components/files/attachments'
 import { chooseFilm, choosePictures } from '@/components/files/choosePictures'
+import { askAddress } from './webAddress'
 
 export type MediaKind = 'image' | 'video' | 'audio'
 
-async function askAddress(title: string, current: string) {
-  const address = await askText(title, current)
+async function typedSource(title: string, current: string) {
+  const address = await askAddress(title, current)
   return address ? [address] : []
 }
 
 /** Where new media come from: the addresses of uploaded files, or one that the user types. */
 export async function sourceOf(kind: MediaKind, current = '') {
-  if (kind === 'audio') return askAddress('音频链接', current)
+  if (kind === 'audio') return typedSource('音频链接', current)
   const place = await chooseOption(['本地选取', '远程链接'])
   if (!place) return []
-  if (place === '远程链接') return askAddress(kind === 'image' ? '图片链接' : '视频链接', current)
+  if (place === '远程链接') return typedSource(kind === 'image' ? '图片链接' : '视频链接', current)
   const film = kind === 'video' && (await chooseFilm())
   const files = kind === 'image' ? await choosePictures({ count: current ? 1 : 9 }) : film ? [film] : []
   const store = async (file: File, run: TransferRun) =>

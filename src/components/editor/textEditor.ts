@@ -1,70 +1,13 @@
-import { Extension, mergeAttributes, Node, type Editor } from '@tiptap/core'
-import Image from '@tiptap/extension-image'
-import { TableKit } from '@tiptap/extension-table'
-import TextAlign from '@tiptap/extension-text-align'
-import { TextStyleKit } from '@tiptap/extension-text-style'
+import type { Editor } from '@tiptap/core'
 import { Placeholder, Selection as ShownSelection } from '@tiptap/extensions'
 import { Selection } from '@tiptap/pm/state'
-import StarterKit from '@tiptap/starter-kit'
 import { useEditor } from '@tiptap/vue-3'
 import { goBack, onBack, useAnswer } from '@/app/pageStack'
 import { useRootStore } from '@/stores/root'
 import { cleanHtml } from './cleanHtml'
+import { formats } from './formats'
 import type { MediaKind } from './mediaSource'
 import './textEditor.css'
-
-declare module '@tiptap/core' {
-  interface Commands<ReturnType> {
-    indent: {
-      /** Moves list entries a level, other paragraphs by two letters. */
-      indent: (step: 1 | -1) => ReturnType
-    }
-  }
-}
-
-const blocks = ['paragraph', 'heading']
-const deepest = 8
-
-const Indent = Extension.create({
-  name: 'indent',
-  addGlobalAttributes: () => [
-    {
-      types: blocks,
-      attributes: {
-        indent: {
-          default: 0,
-          parseHTML: element => Math.round(parseFloat(element.style.paddingLeft) / 2) || 0,
-          renderHTML: ({ indent }) => (indent ? { style: `padding-left: ${indent * 2}em` } : {}),
-        },
-      },
-    },
-  ],
-  addCommands: () => ({
-    indent:
-      step =>
-      ({ editor, commands }) => {
-        if (editor.isActive('listItem'))
-          return step > 0 ? commands.sinkListItem('listItem') : commands.liftListItem('listItem')
-        const type = editor.isActive('heading') ? 'heading' : 'paragraph'
-        const now = Number(editor.getAttributes(type).indent) || 0
-        return commands.updateAttributes(type, { indent: Math.min(Math.max(now + step, 0), deepest) })
-      },
-  }),
-})
-
-const player = (tag: 'video' | 'audio') =>
-  Node.create({
-    name: tag,
-    group: 'block',
-    atom: true,
-    draggable: true,
-    addAttributes: () => ({
-      src: { parseHTML: element => element.getAttribute('src') ?? element.querySelector('source')?.src },
-      poster: {},
-    }),
-    parseHTML: () => [{ tag }],
-    renderHTML: ({ HTMLAttributes }) => [tag, mergeAttributes(HTMLAttributes, { controls: '' })],
-  })
 
 /**
  * Puts media in place of what is selected, or behind it. The cursor then stands behind them: what is typed
@@ -88,7 +31,7 @@ async function leave() {
 
 /**
  * For a page that writes a text for its opener: the editor with that text, and the way back with the written
- * one. It holds what the app's texts can hold: formats, lists, tables, pictures, films, sound.
+ * one.
  */
 export function useWriting({ onFocus = () => {} } = {}) {
   let changed = false
@@ -103,18 +46,7 @@ export function useWriting({ onFocus = () => {} } = {}) {
       attributes: { class: 'rich-text', 'aria-label': '正文' },
       transformPastedHTML: pastedHtml,
     },
-    extensions: [
-      StarterKit.configure({ link: { openOnClick: false } }),
-      TextStyleKit,
-      TextAlign.configure({ types: blocks }),
-      Indent,
-      TableKit,
-      Image.configure({ allowBase64: true, resize: { enabled: true, alwaysPreserveAspectRatio: true } }),
-      player('video'),
-      player('audio'),
-      Placeholder.configure({ placeholder: '请输入...' }),
-      ShownSelection,
-    ],
+    extensions: [...formats, Placeholder.configure({ placeholder: '请输入...' }), ShownSelection],
     onUpdate: () => (changed = true),
     onFocus,
   })

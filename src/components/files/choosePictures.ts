@@ -1,3 +1,4 @@
+import { $t } from '@/app/notices'
 import { chooseImages, chooseVideo, type MediaSource } from '@/platform/media'
 import { isAndroid } from '@/platform/system'
 
@@ -11,10 +12,13 @@ async function sourceOf(sources: MediaSource[]) {
   return choice && (choice === '拍摄' ? 'camera' : 'album')
 }
 
-/** Pictures from album or camera; none when the user cancels. */
-export async function choosePictures({ sources = anySource, count = 9 } = {}) {
+/** Pictures from album or camera; none when the user cancels. Of more than `count` the first ones count. */
+export async function choosePictures({ sources = anySource, count = Infinity } = {}) {
   const source = await sourceOf(sources)
-  return source ? chooseImages({ source, count }) : []
+  const pictures = source ? await chooseImages({ source, count: count === 1 ? 1 : Infinity }) : []
+  const surplus = pictures.length - count
+  if (surplus > 0) $t(`最多添加${count}张图片，后面的${surplus}张未添加`)
+  return pictures.slice(0, count)
 }
 
 export async function chooseFilm() {

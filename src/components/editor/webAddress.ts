@@ -1,0 +1,26 @@
+import { $t } from '@/app/notices'
+import { askText } from '@/components/dialogs/ask'
+
+/** What a user typed as an address of the web, of a mail or a phone, made complete; nothing when it is none. */
+export function webAddress(text: string) {
+  const typed = text.trim()
+  if (/^(mailto:\S+@\S+|tel:[\d+*#-]+)$/i.test(typed)) return typed
+  if (/^[^\s@/:]+@[^\s@/:]+\.[^\s@/:]+$/.test(typed)) return `mailto:${typed}`
+  const address = /^https?:/i.test(typed) ? typed : `https://${typed}`
+  if (/\s/.test(typed) || !URL.canParse(address)) return
+  const { hostname, username } = new URL(address)
+  return hostname.includes('.') && !username && !hostname.endsWith('.') ? address : undefined
+}
+
+/** Asks for an address until it is one. The empty text takes it away; nothing when the user cancels. */
+export async function askAddress(title: string, current = '') {
+  for (let start = current; ;) {
+    const text = await askText(title, start)
+    if (text === undefined || text === current) return text
+    if (!text.trim()) return ''
+    const address = webAddress(text)
+    if (address) return address
+    $t('请输入正确的网址')
+    start = text
+  }
+}
