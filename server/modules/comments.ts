@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import type { CommentItem } from '../../src/api/records/comments'
+import { longestComment, type CommentItem } from '../../src/api/records/comments'
 import type { AttachmentItem } from '../../src/api/records/common'
 import { formatDate } from '../../src/app/dates'
 import { body, ok, Refused } from '../answers'
@@ -31,8 +31,8 @@ const attachment = z.object({
 const form = z.object({
   businessId: id.min(1),
   parentId: id.nullish(),
-  content: z.string().max(2000).default(''),
-  voucher: z.array(attachment).max(50).nullish(),
+  content: z.string().max(longestComment).default(''),
+  voucher: z.array(attachment).max(500).nullish(),
 })
 
 /** Comments on the records of every domain. */

@@ -1,5 +1,8 @@
 import type { AttachmentItem, Id } from './common'
 
+/** Letters. */
+export const longestComment = 2000
+
 export interface CommentItem {
   id: string
   commentator: string

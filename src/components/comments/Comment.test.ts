@@ -44,3 +44,13 @@ it('keeps files that could not be stored for another try', async () => {
   await comments.get('form').trigger('submit')
   expect(onMsgSend).toHaveBeenCalledTimes(2)
 })
+
+it('tells how much too long a comment is, and sends none such', async () => {
+  const onMsgSend = vi.fn()
+  const comments = mount(Comment, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
+  await comments.get('input').setValue('长'.repeat(2012))
+  expect(comments.get('[role=alert]').text()).toContain('请删去12字')
+  await comments.get('form').trigger('submit')
+  await flushPromises()
+  expect(onMsgSend).not.toHaveBeenCalled()
+})
