@@ -2,14 +2,18 @@
 import { Editor } from '@tiptap/core'
 import { expect, it, vi } from 'vitest'
 import { cleanHtml } from './cleanHtml'
-import { formats } from './formats'
+import { formats, htmlOf } from './formats'
 import { writtenText } from './textEditor'
 import { webAddress } from './webAddress'
 
 vi.mock('@/components/dialogs/ask')
 
 /** The text after it was opened in an editor and saved without a change. */
-const saved = (html: string) => new Editor({ extensions: formats, content: cleanHtml(html) }).getHTML()
+function saved(html: string) {
+  const editor = new Editor({ extensions: formats })
+  editor.commands.setContent(cleanHtml(html))
+  return htmlOf(editor)
+}
 
 const written = [
   '<h2 style="text-align: center;">年度<u>总结</u></h2>',

@@ -1,4 +1,4 @@
-import { Extension, Mark, mergeAttributes, Node, type Attribute } from '@tiptap/core'
+import { Extension, Mark, mergeAttributes, Node, type Attribute, type Editor } from '@tiptap/core'
 import Image from '@tiptap/extension-image'
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table'
 import TextAlign from '@tiptap/extension-text-align'
@@ -115,6 +115,9 @@ const player = (tag: 'video' | 'audio') =>
     parseHTML: () => [{ tag }],
     renderHTML: ({ HTMLAttributes }) => [tag, mergeAttributes(HTMLAttributes, { controls: '' })],
   })
+
+/** What the editor holds, without the empty line that it puts behind a last table or quote. */
+export const htmlOf = (editor: Editor) => editor.getHTML().replace(/(?<!<\/p>)<p><\/p>$/, '')
 
 /** All that the app's texts can hold, the same in each editor. */
 export const formats = [
