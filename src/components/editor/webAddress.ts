@@ -14,13 +14,9 @@ export function webAddress(text: string) {
 
 /** Asks for an address until it is one. The empty text takes it away; nothing when the user cancels. */
 export async function askAddress(title: string, current = '') {
-  for (let start = current; ;) {
-    const text = await askText(title, start)
-    if (text === undefined || text === current) return text
-    if (!text.trim()) return ''
-    const address = webAddress(text)
-    if (address) return address
-    $t('请输入正确的网址')
-    start = text
-  }
+  const completed = (text: string) => (text === current ? text : webAddress(text))
+  const text = await askText(title, current, {
+    run: text => !text.trim() || completed(text) !== undefined || $t('请输入正确的网址'),
+  })
+  return text === undefined ? undefined : (completed(text) ?? '')
 }
