@@ -31,12 +31,15 @@ it.each([
 const names =
   'pageNum pageSize status type showType listType businessType source label msgType dictType'.split(' ')
 
-it.each(['-1', '999', '1e99', '', '%00', "'"])('understands or refuses the query %j', async value => {
-  const paths = company.routes.filter(({ method }) => method === 'GET').map(({ path }) => path)
-  for (const path of new Set(paths.filter(path => path.startsWith('/api/') && !/[:*]/.test(path)))) {
-    const answer = await chen.get(
-      `${path.slice('/api'.length)}?${names.map(name => `${name}=${value}`).join('&')}`,
-    )
-    expect(answer.msg, path).not.toContain('服务器异常')
-  }
-})
+it.each(['-1', '__proto__', '999', '1e99', '', '%00', "'"])(
+  'understands or refuses the query %j',
+  async value => {
+    const paths = company.routes.filter(({ method }) => method === 'GET').map(({ path }) => path)
+    for (const path of new Set(paths.filter(path => path.startsWith('/api/') && !/[:*]/.test(path)))) {
+      const answer = await chen.get(
+        `${path.slice('/api'.length)}?${names.map(name => `${name}=${value}`).join('&')}`,
+      )
+      expect(answer.msg, path).not.toContain('服务器异常')
+    }
+  },
+)

@@ -106,11 +106,11 @@ const schema = `create table if not exists records (
   created integer not null, data text not null
 );
 create index if not exists records_of_company on records (kind, company, owner);
-create table if not exists record_people (
+create table if not exists involved_people (
   person text not null, kind text not null, role text not null, created integer not null, record text not null, state,
-  primary key (person, kind, role, created, record)
+  primary key (kind, person, role, created, record)
 ) without rowid;
-create index if not exists people_of_record on record_people (record);`
+create index if not exists people_of_record on involved_people (record);`
 
 /** The kinds that have been opened in a database: by what they are listed, and how long their lists are. */
 const opened = new WeakMap<Database.Database, Map<string, { fields: string; totals: Map<string, number> }>>()
@@ -150,11 +150,16 @@ export class Records<T extends object> {
     atomic(this.db, () => this.makeList())
   }
 
-  /** Makes the table behind the lists, anew when a version lists by other fields than the one before. */
+  /** Makes the lists, anew when a version lists by other fields than the one before, or by people for the first time. */
   private makeList() {
     const columns = ['company', 'created', 'id', 'owner', ...this.fields.map(columnOf)]
     const present = this.all<{ name: string }>('select name from pragma_table_info(?)', `${this.kind} list`)
-    if (present.map(({ name }) => name).join() === columns.join()) return
+    const isMade = present.map(({ name }) => name).join() === columns.join()
+    if (
+      isMade &&
+      (!this.people || this.all('select 1 from involved_people where kind = ? limit 1', this.kind).length)
+    )
+      return
     const index = (column: string, then = '', unique = '') =>
       `create ${unique} index ${quoted(`${this.kind} by ${column}`)} on ${this.table} (${quoted(column)} ${then});`
     // Behind its columns each index has the primary key: what it finds comes in the order of time.
@@ -174,14 +179,14 @@ export class Records<T extends object> {
     )
     this.totals.clear()
     if (!this.people) return
-    this.run('delete from record_people where record = ?', id)
+    this.run('delete from involved_people where record = ?', id)
     const record = this.get(id)!
     const people = this.people(record)
     // Whoever has several roles is also kept once without any: what concerns someone is a list like the others.
     const concerned = people.map(({ person }) => ({ person, role: '', state: '' }))
     for (const { person, role, state = '' } of [...people, ...concerned])
       this.run(
-        'insert or replace into record_people (person, kind, role, created, record, state) values (?, ?, ?, ?, ?, ?)',
+        'insert or replace into involved_people (person, kind, role, created, record, state) values (?, ?, ?, ?, ?, ?)',
         ...[person, this.kind, role, record.createdAt, id, state],
       )
   }
@@ -222,7 +227,7 @@ export class Records<T extends object> {
     return atomic(this.db, () => {
       if (!this.run('delete from records where kind = ? and id = ?', this.kind, id)) return false
       this.run(`delete from ${this.table} where id = ?`, id)
-      this.run('delete from record_people where record = ?', id)
+      this.run('delete from involved_people where record = ?', id)
       this.totals.clear()
       return true
     })
@@ -295,12 +300,12 @@ export class Records<T extends object> {
     if (leader) conditions.push(['lead.record = list.id'], ...this.involvement(leader, 'lead.'))
     for (const other of involved.filter(each => each !== leader)) {
       const [sql, ...values] = all(this.involvement(other))
-      conditions.push([`list.id in (select record from record_people where ${sql})`, ...values])
+      conditions.push([`list.id in (select record from involved_people where ${sql})`, ...values])
     }
 
     const [sql, ...values] = all(conditions)
     return {
-      from: `from ${leader ? 'record_people as lead cross join ' : ''}${this.table} as list where ${sql}`,
+      from: `from ${leader ? 'involved_people as lead cross join ' : ''}${this.table} as list where ${sql}`,
       time: leader ? ['lead.created', 'lead.record'] : ['list.created', 'list.id'],
       values,
     }
