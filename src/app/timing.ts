@@ -30,3 +30,7 @@ export function debounce<Args extends unknown[]>(action: Action<Args>, wait = 50
     timer = setTimeout(() => action(...args), wait)
   }
 }
+
+/** Runs once the phone has nothing else to do. Some systems can't tell: there it is a little later. */
+export const whenIdle = (run: () => unknown) =>
+  'requestIdleCallback' in window ? requestIdleCallback(run) : setTimeout(run, 1500)

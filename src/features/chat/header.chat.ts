@@ -17,7 +17,7 @@ export const chat: ChatExtension = {
       icon: SummaryIcon,
       place: 'end',
       order: 1,
-      shows: ({ options }) => !!options.summary && pages.has(summary),
+      shows: ({ options, isMember }) => !!options.summary && isMember && pages.has(summary),
       run: ({ type, isGroup, to, title }) =>
         openPage(summary, {
           userCode: type === TYPES.C2C ? to : '',
@@ -32,7 +32,7 @@ export const chat: ChatExtension = {
       place: 'end',
       order: 2,
       for: 'group',
-      shows: () => pages.has(chatInfo),
+      shows: ({ isMember }) => isMember && pages.has(chatInfo),
       run: ({ id, to }) =>
         openPage(chatInfo, { groupId: to, conversationID: id, userCode: useRootStore().user?.userCode }),
     },

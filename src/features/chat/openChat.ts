@@ -4,12 +4,21 @@ import {
   onScopeDispose,
   provide,
   reactive,
+  ref,
   shallowRef,
   watch,
   type InjectionKey,
 } from 'vue'
 import { keepForReload, onBack, onHide, onShow, usePage } from '@/app/pageStack'
-import { TYPES, type Conversation, type ConversationType, type GroupMember } from '@/chat/client/types'
+import {
+  CODE,
+  TYPES,
+  type ChatFailure,
+  type ChatMessage,
+  type Conversation,
+  type ConversationType,
+  type GroupMember,
+} from '@/chat/client/types'
 import { chatClient, onChat } from '@/chat/current'
 import { isForeground, onForeground } from '@/platform/network'
 import { useChatStore } from '@/stores/chat'
@@ -68,6 +77,9 @@ export function openConversation({
     store.setGroupUserList(members.value)
   }
 
+  /** A group can be left, dissolved, or known from elsewhere only. */
+  const isMember = ref(true)
+
   async function load() {
     const client = await chatClient()
     conversation.value = (await client.getConversation(id)).data.conversation
@@ -77,7 +89,14 @@ export function openConversation({
     share()
   }
   /** What was known before stays when the service doesn't answer. */
-  const refresh = () => load().catch(error => console.error('chat', id, error))
+  const refresh = () =>
+    load().then(
+      () => (isMember.value = true),
+      (error: ChatFailure) => {
+        if (isGroup && error.code === CODE.NOT_ALLOWED) isMember.value = false
+        else console.error('chat', id, error)
+      },
+    )
 
   const isRead = () => page?.shown.value && isForeground()
   async function markRead() {
@@ -98,8 +117,11 @@ export function openConversation({
     read()
   })
   onChat('messageReceived', ({ data }) => {
-    if (data.some(({ conversationID, type }) => conversationID === id && type === TYPES.GROUP_TIP))
-      void refresh()
+    const concerns = (message: ChatMessage) =>
+      message.type === TYPES.GROUP_TIP
+        ? message.conversationID === id
+        : message.type === 'SystemNotice' && isGroup && message.payload.groupProfile.groupID === to
+    if (data.some(concerns)) void refresh()
   })
   onBack(() => {
     if (backGroupID) store.changeID(TYPES.GROUP + backGroupID)
@@ -120,9 +142,10 @@ export function openConversation({
     to,
     conversation,
     members,
-    title: computed(() => conversationTitle(id, conversation.value)),
+    title: computed(() => conversationTitle(id, conversation.value) ?? (isMember.value ? undefined : '群聊')),
     /** The notices of the service and of the company can be read only. */
-    isWritable: type !== TYPES.SYSTEM && id !== 'C2Cadministrator',
+    isWritable: computed(() => type !== TYPES.SYSTEM && id !== 'C2Cadministrator' && isMember.value),
+    isMember,
     /** Several messages are being chosen: what stands around the list makes room. */
     selecting: false,
     /** Only what people wrote is shown. */

@@ -1,0 +1,44 @@
+import { afterAll, expect, it } from 'vitest'
+import { TYPES } from '../src/chat/client/types'
+import { messageField, say, startApp, top } from './app'
+
+const app = await startApp()
+afterAll(() => app.close())
+
+it('keeps the menu of a message open while others arrive, and follows them afterwards', async () => {
+  const [lin, chen] = [await app.phoneOf('linxm'), await app.phoneOf('chenyn')]
+  await app.openChat(lin, 'chenyn')
+  await app.openChat(chen, 'linxm')
+  const bubble = top(lin).locator('.bubble').last()
+  await bubble.dispatchEvent('pointerdown')
+  const copy = lin.getByRole('button', { name: '复制' })
+  await copy.waitFor()
+  const place = await copy.boundingBox()
+
+  for (const text of ['一', '二', '三']) await say(chen, text)
+  await top(lin).getByText('3 条新消息').waitFor()
+  expect(await copy.boundingBox()).toEqual(place)
+
+  await copy.click()
+  await expect.poll(() => top(lin).getByText('三', { exact: true }).isVisible()).toBe(true)
+  await expect.poll(() => top(lin).getByText('3 条新消息').count()).toBe(0)
+  expect(app.errors).toEqual([])
+})
+
+it('says that the user is not in a group, before and after they were taken out', async () => {
+  const { chat, people } = app.services
+  const [linxm, chenyn] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
+  const { groupID } = chat.groups.list(chenyn).find(({ name }) => name === '客户端小组')!
+  const phone = await app.phoneOf('chenyn')
+  await phone.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=${TYPES.GROUP}${groupID}`)
+  const field = messageField(phone)
+  await field.waitFor()
+
+  chat.groups.remove(linxm, groupID, [chenyn])
+  await top(phone).getByText('你已不在该群聊中').waitFor()
+  expect(await top(phone).locator('.bubble').count()).toBeGreaterThan(0)
+
+  await phone.reload()
+  await top(phone).getByText('你不在该群聊中').waitFor()
+  expect(await field.count()).toBe(0)
+})
