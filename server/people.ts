@@ -63,6 +63,16 @@ function remembering<Value>(read: (key: string) => Value) {
   }
 }
 
+function grouped<Item, Key>(items: Item[], keyOf: (item: Item) => Key) {
+  const groups = new Map<Key, Item[]>()
+  for (const item of items) {
+    const group = groups.get(keyOf(item))
+    if (group) group.push(item)
+    else groups.set(keyOf(item), [item])
+  }
+  return groups
+}
+
 /** "zhaozixuan": searches find people by what is typed on a Latin keyboard. */
 const inLatin = remembering(name =>
   pinyin(name, { toneType: 'none', separator: '', surname: 'head', nonZh: 'consecutive' }),
@@ -82,6 +92,12 @@ export class People {
     this.accounts = new Records<Account>(db, 'account', {
       fields: ['userName', 'personId', 'superiorId', 'sharedBy', 'gone', 'visitor'],
     })
+  }
+
+  /** Rises whenever somebody or something of a company changes. */
+  get changes() {
+    const { companies, departments, persons, accounts } = this
+    return [companies, departments, persons, accounts].reduce((sum, { changes }) => sum + changes, 0)
   }
 
   /** The user as the session record and other people's cards show them. */
@@ -193,34 +209,31 @@ export class People {
   tree(companyId: string): OrganizationNode[] {
     const company = this.companies.get(companyId)!
     const departments = this.departments.list({ company: companyId, oldestFirst: true })
-    const people = this.inCompany(companyId)
+    const peopleOf = grouped(this.inCompany(companyId), user => user.dept?.deptId ?? '')
+    const departmentsOf = grouped(departments, department => department.parentId)
     const below = (parentId: string | undefined): OrganizationNode[] => [
-      ...people
-        .filter(user => user.dept?.deptId === (parentId ?? ''))
-        .map(user => ({
-          id: user.userId,
-          name: user.nickName,
-          type: 3 as const,
-          parentId: parentId ?? companyId,
-          code: user.userCode,
-          userCode: user.userCode,
-          nickName: user.nickName,
-          pinyin: inLatin(user.nickName),
-          userName: user.userName,
-          avatar: user.avatar,
-          phonenumber: user.phonenumber,
-          postName: user.postName,
-        })),
-      ...departments
-        .filter(department => department.parentId === parentId)
-        .map(department => ({
-          id: department.id,
-          name: department.name,
-          type: 2 as const,
-          parentId: parentId ?? companyId,
-          code: department.id,
-          sysDeptInfo: below(department.id),
-        })),
+      ...(peopleOf.get(parentId ?? '') ?? []).map(user => ({
+        id: user.userId,
+        name: user.nickName,
+        type: 3 as const,
+        parentId: parentId ?? companyId,
+        code: user.userCode,
+        userCode: user.userCode,
+        nickName: user.nickName,
+        pinyin: inLatin(user.nickName),
+        userName: user.userName,
+        avatar: user.avatar,
+        phonenumber: user.phonenumber,
+        postName: user.postName,
+      })),
+      ...(departmentsOf.get(parentId) ?? []).map(department => ({
+        id: department.id,
+        name: department.name,
+        type: 2 as const,
+        parentId: parentId ?? companyId,
+        code: department.id,
+        sysDeptInfo: below(department.id),
+      })),
     ]
     return [
       {

@@ -112,8 +112,17 @@ create table if not exists involved_people (
 ) without rowid;
 create index if not exists people_of_record on involved_people (record);`
 
-/** The kinds that have been opened in a database: by what they are listed, and how long their lists are. */
-const opened = new WeakMap<Database.Database, Map<string, { fields: string; totals: Map<string, number> }>>()
+/** What is known of a kind while its database is open. */
+interface Kind {
+  /** By what it is listed. */
+  fields: string
+  /** How long its lists are. */
+  totals: Map<string, number>
+  /** How often its records have changed. */
+  changes: number
+}
+
+const opened = new WeakMap<Database.Database, Map<string, Kind>>()
 
 const quoted = (name: string) => `"${name}"`
 const keptColumns = { id: 'id', companyId: 'company', createId: 'owner', createdAt: 'created' }
@@ -128,7 +137,7 @@ export class Records<T extends object> {
   private readonly fields: string[]
   private readonly people
   private readonly table
-  private readonly totals
+  private readonly known: Kind
   private readonly statements = new Map<string, Database.Statement>()
 
   constructor(
@@ -139,14 +148,14 @@ export class Records<T extends object> {
     this.fields = fields
     this.people = people
     this.table = quoted(`${kind} list`)
-    const kinds = opened.get(db) ?? new Map<string, { fields: string; totals: Map<string, number> }>()
+    const kinds = opened.get(db) ?? new Map<string, Kind>()
     if (!opened.has(db)) db.exec(schema)
     opened.set(db, kinds)
     const known = kinds.get(kind)
     if (known && known.fields !== fields.join()) throw new Error(`"${kind}" is listed in two ways`)
-    this.totals = known?.totals ?? new Map<string, number>()
+    this.known = known ?? { fields: fields.join(), totals: new Map<string, number>(), changes: 0 }
     if (known) return
-    kinds.set(kind, { fields: fields.join(), totals: this.totals })
+    kinds.set(kind, this.known)
     atomic(this.db, () => this.makeList())
   }
 
@@ -170,6 +179,16 @@ export class Records<T extends object> {
     for (const { id } of this.all<Row>('select id from records where kind = ?', this.kind)) this.enlist(id)
   }
 
+  /** Rises with each change: what was made of the records stands while this does. */
+  get changes() {
+    return this.known.changes
+  }
+
+  private noteChange() {
+    this.known.totals.clear()
+    this.known.changes++
+  }
+
   /** Brings the lists up to date with a record. */
   private enlist(id: string) {
     const fields = this.fields.map(field => `, json_extract(data, '$.${field}')`)
@@ -177,7 +196,7 @@ export class Records<T extends object> {
       `insert or replace into ${this.table} select company, created, id, owner ${fields.join('')} from records where id = ?`,
       id,
     )
-    this.totals.clear()
+    this.noteChange()
     if (!this.people) return
     this.run('delete from involved_people where record = ?', id)
     const record = this.get(id)!
@@ -228,7 +247,7 @@ export class Records<T extends object> {
       if (!this.run('delete from records where kind = ? and id = ?', this.kind, id)) return false
       this.run(`delete from ${this.table} where id = ?`, id)
       this.run('delete from involved_people where record = ?', id)
-      this.totals.clear()
+      this.noteChange()
       return true
     })
   }
@@ -249,13 +268,14 @@ export class Records<T extends object> {
   count(filter: Filter<T> = {}): number {
     const { from, values } = this.search(filter)
     const key = JSON.stringify([from, values])
-    const known = this.totals.get(key)
+    const { totals } = this.known
+    const known = totals.get(key)
     if (known !== undefined) return known
     const [{ total }] = this.all<{ total: number }>(`select count(*) as total ${from}`, ...values)
     // What is counted in the middle of a change may be undone.
     if (!this.db.inTransaction) {
-      if (this.totals.size >= 1000) this.totals.clear()
-      this.totals.set(key, total)
+      if (totals.size >= 1000) totals.clear()
+      totals.set(key, total)
     }
     return total
   }

@@ -13,6 +13,19 @@ it('shows the company to its own people only', async () => {
   expect(JSON.stringify(tree)).not.toContain('唐一鸣')
 })
 
+it('sends the tree again only when somebody has changed', async () => {
+  const { as, company, services } = await openCompany()
+  const { token } = as('chenyn')
+  const ask = (tag = '') =>
+    company.request('/api/todos/v1/organizing', { headers: { Authorization: token, 'If-None-Match': tag } })
+  const first = await ask()
+  const tag = first.headers.get('ETag')!
+  expect((await ask(tag)).status).toBe(304)
+  services.people.accounts.change(services.people.called('zhaozx').userId, { nickName: '赵梓轩' })
+  const second = await ask(tag)
+  expect([second.status, await second.text()]).toEqual([200, expect.stringContaining('赵梓轩')])
+})
+
 it('names the people above and below someone', async () => {
   const { as } = await openCompany()
   const { data } = await as('linxm').get('/todos/v1/getJobPersonnelList')

@@ -1,22 +1,53 @@
+import { createHash } from 'node:crypto'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import { Hono } from 'hono'
-import { compress } from 'hono/compress'
 import { ok } from '../answers'
-import { foundUser } from '../people'
+import { foundUser, type People } from '../people'
 import type { CompanyEnv, Services } from '../services'
+
+const pack = promisify(gzip)
+
+/** The answer with a company's tree: half a megabyte for thousands of people, a tenth of it on the line. */
+async function treeAnswer(people: People, companyId: string) {
+  const text = JSON.stringify({ code: 1000, msg: '操作成功', data: people.tree(companyId) })
+  const tag = `"${createHash('sha256').update(text).digest('base64url')}"`
+  return { text, tag, packed: new Uint8Array(await pack(text)) }
+}
 
 /** Who works in the caller's company. */
 export function routes({ people }: Services) {
-  return (
-    new Hono<CompanyEnv>()
-      // Half a megabyte for a company of thousands, a tenth of it on the line.
-      .get('/todos/v1/organizing', compress(), c => ok(c, people.tree(c.get('user').companyId)))
-      .get('/todos/v1/getJobPersonnelList', c => {
-        const { userId } = c.get('user')
-        return ok(c, {
-          superiorPersonnel: people.superiorsOf(userId).map(foundUser),
-          subordinateStaff: people.subordinatesOf(userId).map(foundUser),
-          defaultPersonnel: [],
-        })
+  /** By company, until somebody changes. */
+  let trees = new Map<string, ReturnType<typeof treeAnswer>>()
+  let changes = -1
+
+  function treeOf(companyId: string) {
+    if (changes !== people.changes) trees = new Map()
+    changes = people.changes
+    const tree = trees.get(companyId) ?? treeAnswer(people, companyId)
+    trees.set(companyId, tree)
+    return tree
+  }
+
+  return new Hono<CompanyEnv>()
+    .get('/todos/v1/organizing', async c => {
+      const { text, tag, packed } = await treeOf(c.get('user').companyId)
+      c.header('ETag', tag)
+      // Phones keep it, and ask each time whether it still holds.
+      c.header('Cache-Control', 'private, no-cache')
+      c.header('Vary', 'Accept-Encoding', { append: true })
+      if (c.req.header('If-None-Match') === tag) return c.body(null, 304)
+      c.header('Content-Type', 'application/json')
+      if (!c.req.header('Accept-Encoding')?.includes('gzip')) return c.body(text)
+      c.header('Content-Encoding', 'gzip')
+      return c.body(packed)
+    })
+    .get('/todos/v1/getJobPersonnelList', c => {
+      const { userId } = c.get('user')
+      return ok(c, {
+        superiorPersonnel: people.superiorsOf(userId).map(foundUser),
+        subordinateStaff: people.subordinatesOf(userId).map(foundUser),
+        defaultPersonnel: [],
       })
-  )
+    })
 }

@@ -21,7 +21,8 @@ function person(userName: string) {
     /** Asks for notices to everyone, as the app of the sender does. */
     async announce(conversationType: string, to: string, from = userCode): Promise<number> {
       const extras = JSON.stringify({ conversationType, to, from })
-      const request = { alias, extras, msgContent: '', msgTitle: userName, notificationTitle: '开会了' }
+      // The names are not what the phone says.
+      const request = { alias, extras, msgContent: '', msgTitle: '总经理', notificationTitle: '开会了' }
       const response = await fetch(`${server.url}/api/jPush/sendToAliasList`, {
         method: 'POST',
         headers: { Authorization: token },
@@ -47,11 +48,11 @@ async function phoneOf({ token }: { token: string }, confirms = true) {
   await once(socket, 'open')
   say('login', { token })
   return {
-    /** From whom notices have come, once all that was on its way has arrived. */
+    /** The notices that have come, once all that was on its way has arrived. */
     async notices() {
       socket.ping()
       await once(socket, 'pong')
-      return notices.splice(0).map(({ title }) => title)
+      return notices.splice(0).map(({ title, text }) => `${title} ${text}`)
     },
     say,
     gone: () => once(socket, 'close'),
@@ -68,7 +69,7 @@ it('reaches the receiver alone, under the own name alone', async () => {
   services.chat.friends.block(chen.userCode, [sun.userCode])
   await sun.announce('C2C', chen.userCode)
   await chen.announce('C2C', chen.userCode)
-  expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['linxm'], []])
+  expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['林小满 开会了'], []])
 })
 
 it('tells of what the company itself has to say', async () => {
@@ -76,7 +77,7 @@ it('tells of what the company itself has to say', async () => {
   const notice = { to: chen.userCode, description: 'workOrder_remind', data: '{}' }
   services.chat.notify({ ...notice, text: '新的工单：巡检' })
   services.chat.notify(notice)
-  expect(await phone.notices()).toEqual(['通知消息'])
+  expect(await phone.notices()).toEqual(['通知消息 新的工单：巡检'])
 })
 
 it('reaches the members of a group who want to hear of it', async () => {
@@ -90,16 +91,20 @@ it('reaches the members of a group who want to hear of it', async () => {
   const phones = await Promise.all([chen, zhao, sun].map(one => phoneOf(one)))
   await lin.announce('GROUP', 'g1')
   await sun.announce('GROUP', 'g1')
-  expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['linxm'], [], []])
+  expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([
+    ['产品组群聊 林小满：开会了'],
+    [],
+    [],
+  ])
 })
 
 it('keeps what no phone has confirmed, the newest of each conversation', async () => {
   const lost = await phoneOf(sun, false)
   await lin.announce('C2C', sun.userCode)
-  expect(await lost.notices()).toEqual(['linxm'])
+  expect(await lost.notices()).toEqual(['林小满 开会了'])
   await lin.announce('C2C', sun.userCode)
   await chen.announce('C2C', sun.userCode)
-  expect(await (await phoneOf(sun)).notices()).toEqual(['linxm', 'chenyn'])
+  expect(await (await phoneOf(sun)).notices()).toEqual(['林小满 开会了', '陈一诺 开会了'])
   expect(await (await phoneOf(sun)).notices()).toEqual([])
 })
 

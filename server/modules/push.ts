@@ -22,21 +22,29 @@ function hearers({ chat }: Services, { conversationType, from, to }: NoticeExtra
   return members.filter(({ remind }) => remind === TYPES.REMIND).map(({ user }) => user)
 }
 
+/** Puts the names into a notice: what the sender's phone says of them is nothing to rely on. */
+function named({ chat }: Services, { conversationType, to }: NoticeExtras, sender: string, text: string) {
+  if (conversationType !== TYPES.GROUP) return { title: sender, text }
+  const name = `${sender}：`
+  const group = chat.threads.group(groupThread(to))?.name ?? ''
+  return { title: `${group}群聊`, text: text.startsWith(name) ? text : name + text }
+}
+
 const conversation = z.object({ conversationType: z.string(), to: z.string(), from: z.string() })
 const noticeForm = z.object({
   alias: z.array(z.string()).max(100),
   extras: z.string().transform(readJson).pipe(conversation),
-  msgTitle: z.string(),
   notificationTitle: z.string(),
 })
 
 export function routes(company: Services) {
   return new Hono<CompanyEnv>().post('/jPush/sendToAliasList', async c => {
-    const { alias, extras, msgTitle, notificationTitle } = await body(c, noticeForm)
-    if (extras.from !== c.get('user').userCode) throw new Refused('只能通知自己发送的消息')
+    const { alias, extras, notificationTitle } = await body(c, noticeForm)
+    const { userCode, nickName } = c.get('user')
+    if (extras.from !== userCode) throw new Refused('只能通知自己发送的消息')
+    const notice = { ...named(company, extras, nickName, notificationTitle), ...extras }
     for (const hearer of hearers(company, extras))
-      if (alias.includes(pushAlias(hearer)))
-        company.push.send(hearer, { title: msgTitle, text: notificationTitle, ...extras })
+      if (alias.includes(pushAlias(hearer))) company.push.send(hearer, notice)
     return ok(c)
   })
 }
