@@ -7,6 +7,7 @@ import { secureHeaders } from 'hono/secure-headers'
 import { Refused, sessionOver } from './answers'
 import { answerOnce, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
+import { shells } from './settings'
 
 /** One business domain of the server: a file of `modules/`. */
 export interface Module {
@@ -33,9 +34,6 @@ const loadModules = (): Promise<Module[]> =>
       .sort()
       .map(file => import(new URL(file, folder).href)),
   )
-
-/** The origins of the phone shells. */
-export const shells = ['https://localhost', 'capacitor://localhost']
 
 const largestBody = 4 * 1024 * 1024
 

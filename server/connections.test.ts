@@ -25,3 +25,19 @@ it('stands connections to addresses that make no sense', async () => {
   expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
   phone.destroy()
 })
+
+it.each([
+  [undefined, true],
+  ['capacitor://localhost', true],
+  [server.url, true],
+  ['https://elsewhere.example', false],
+  ['null', false],
+])('lets pages of %s connect: %s', async (origin, isLetIn) => {
+  const phone = new WebSocket(`${server.url.replace('http', 'ws')}/api/chat`, { origin })
+  const isOpen = once(phone, 'open').then(
+    () => true,
+    () => false,
+  )
+  expect(await isOpen).toBe(isLetIn)
+  phone.terminate()
+})

@@ -1,12 +1,21 @@
-import type { Server } from 'node:http'
+import type { IncomingMessage, Server } from 'node:http'
 import { WebSocketServer, type WebSocket } from 'ws'
+import { settings, shells } from './settings'
 
 const timeToLogIn = 10_000
 const silence = 30_000
 
+/** A browser names the site whose page connects. Other programs name none. */
+function isForeign({ headers: { origin, host } }: IncomingMessage) {
+  if (!origin || shells.includes(origin)) return false
+  const own = [`http://${host}`, `https://${host}`]
+  if (settings.publicUrl) own.push(new URL(settings.publicUrl).origin)
+  return !own.includes(origin)
+}
+
 /**
  * Takes the connections that phones open at an address. `welcome` calls `letIn` once it knows who is there.
- * Who does not say so soon, or goes without a word, is let go.
+ * A connection is closed after 10 s without a login, and after 30 to 60 s in which the phone answered nothing.
  */
 export function takeConnections(
   server: Server,
@@ -17,6 +26,7 @@ export function takeConnections(
   const heard = new WeakSet<WebSocket>()
   server.on('upgrade', (request, stream, head) => {
     if (request.url !== address) return
+    if (isForeign(request)) return stream.end('HTTP/1.1 403 Forbidden\r\n\r\n')
     sockets.handleUpgrade(request, stream, head, phone => {
       const late = setTimeout(() => phone.terminate(), timeToLogIn)
       const letIn = () => clearTimeout(late)

@@ -3,6 +3,9 @@ const { env } = process
 /** The password of the sample people. */
 const samplePassword = 'morvanta'
 
+/** The origins of the phone shells. */
+export const shells = ['https://localhost', 'capacitor://localhost']
+
 export const settings = {
   host: env.HOST ?? '127.0.0.1',
   port: Number(env.PORT ?? 5180),

@@ -6,6 +6,7 @@ export async function actAsBrowser() {
   const { WebSocket } = await import('ws')
   const [window, document] = [new EventTarget(), new EventTarget()]
   setMaxListeners(0, window, document)
+  Object.assign(document, { visibilityState: 'visible' })
   Object.assign(globalThis, { WebSocket, window, document })
 }
 

@@ -2,14 +2,14 @@ import type { Missed } from '../../src/chat/client/protocol'
 import type { Chat } from './chat'
 import type { MessageRow, ViewRow } from './database'
 import type { Phone } from './phones'
-import { bySender, messageColumns, notDeletedBy, readReports } from './threads'
+import { bothSides, messageColumns, notDeletedBy, readReports } from './threads'
 
 const messagesAtOnce = 300
 const conversationsAtOnce = 100
 
 /** Reads from the user's conversations to their messages: few of many thousands are wanted. */
 const messages = `select ${messageColumns} from chat_view v
-  cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread ${bySender}
+  cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread ${bothSides}
   where v.user = ? and v.member = 1 and m.seq > v.from_seq and ${notDeletedBy('v.user')}`
 
 /** What happened since a phone last knew everything. Once nothing more follows, the phone is live. */

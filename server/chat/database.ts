@@ -124,6 +124,7 @@ export interface MessageRow {
   /** JSON text of what the service only carries. */
   extra: string
   revoked: number
+  /** When the receiver read it, for the newest of what was read at once. */
   peer_read: number
   /** Its kind in the company's history; 0 for what is not in there. */
   kept: number
@@ -131,6 +132,8 @@ export interface MessageRow {
   changed: number
   /** The sender's, from their view. */
   name_card: string
+  /** From the receiver's view, between two people. */
+  is_read: number
 }
 
 export interface ApplicationRow {

@@ -203,4 +203,8 @@ it('stays quick with many conversations and long ones', () => {
   expect(timed(page)).toBeLessThan(50)
   expect(timed(() => ask('chenyn', 'catchUp', { since: 0, listSince: 0 }))).toBeLessThan(500)
   expect(timed(() => send('linxm', 'chenyn'))).toBeLessThan(50)
+  const start = performance.now()
+  ask('chenyn', 'markRead', { conversationID: TYPES.C2C + lin })
+  expect(performance.now() - start).toBeLessThan(50)
+  expect(history('linxm', TYPES.C2C + chen)[0].isPeerRead).toBe(true)
 })

@@ -26,12 +26,14 @@ const pageSize = 50
 /** An open page shows the newest: older messages tell that they were read when they are loaded. */
 export const readReports = 300
 
-/** The columns of a `MessageRow`, where the messages are `m` and `bySender` is joined. */
-export const messageColumns = `m.*, coalesce(s.name_card, '') as name_card`
-export const bySender = `left join chat_view s on s.user = m.sender and s.thread = m.thread`
+/** The columns of a `MessageRow`, where the messages are `m` and `bothSides` is joined. */
+export const messageColumns = `m.*, coalesce(s.name_card, '') as name_card,
+  coalesce(m.seq <= r.read_seq, 0) as is_read`
+export const bothSides = `left join chat_view s on s.user = m.sender and s.thread = m.thread
+  left join chat_view r on r.user = m.receiver and r.thread = m.thread`
 export const notDeletedBy = (user: '?' | 'v.user') => `not exists
   (select 1 from chat_deleted d where d.user = ${user} and d.thread = m.thread and d.seq = m.seq)`
-const messages = `select ${messageColumns} from chat_message m ${bySender}`
+const messages = `select ${messageColumns} from chat_message m ${bothSides}`
 
 export const groupThread = (groupID: string) => TYPES.GROUP + groupID
 
@@ -248,18 +250,22 @@ export class Threads {
     this.phones.tell(peer, { event: 'read', messages: read.map(row => this.wire(row, peer)) })
   }
 
-  /** Marks what the other side wrote after one place and up to another as read, and gives it. */
+  /**
+   * Gives what the other side wrote after one place and up to another, the newest `readReports` of it, and
+   * notes that it was read now. Phones that are away learn it from this note.
+   */
   private readBy(user: string, thread: string, after: number, upTo: number) {
     const changed = this.db.version
     this.db.run(
-      `update chat_message set peer_read = ?
-        where thread = ? and seq > ? and seq <= ? and sender <> ? and peer_read = 0`,
-      ...[changed, thread, after, upTo, user],
+      `update chat_message set peer_read = ? where thread = ? and seq in
+        (select seq from chat_message where thread = ? and seq > ? and seq <= ? and sender <> ?
+          order by seq desc limit ?)`,
+      ...[changed, thread, thread, after, upTo, user, readReports],
     )
     this.db.update('chat_thread', { changed }, { id: thread })
     return this.db.all<MessageRow>(
-      `${messages} where m.thread = ? and m.peer_read = ? order by m.seq desc limit ?`,
-      ...[thread, changed, readReports],
+      `${messages} where m.thread = ? and m.peer_read = ? order by m.seq desc`,
+      ...[thread, changed],
     )
   }
 
@@ -423,7 +429,7 @@ export class Threads {
       time: row.time,
       sequence: row.seq,
       isRevoked: !!row.revoked,
-      isPeerRead: !!row.peer_read,
+      isPeerRead: !!row.is_read,
       ...JSON.parse(row.extra),
     } as WireMessage
   }

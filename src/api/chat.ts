@@ -1,6 +1,6 @@
 import type { GroupNotice, KeptMessage, TopMsgRecord } from './records/chat'
 import type { Id, Page } from './records/common'
-import { del, get, path, post, postForm } from './request'
+import { del, get, path, post, postForm, request } from './request'
 
 /** The chat service holds the conversations; the company server keeps a record of them. */
 
@@ -32,5 +32,7 @@ export const getChatMsgTop = (page: { pageSize: number; pageNum: number; imId: s
 export const topMsgDel = (id: Id) => del(path('/im/topMsg', id))
 export const topMsgConfirm = (id: Id) => post(path('/imTopMsgRead/confirmReadTopMsg', id))
 
-export const imMsgCallback = (copy: object) => post('/imCallback/v1/syncIMInfo', copy)
+/** A quiet one says nothing to the user when it fails. */
+export const imMsgCallback = (copy: unknown, quiet?: boolean) =>
+  request({ url: '/imCallback/v1/syncIMInfo', data: copy, method: 'POST', quiet })
 export const appToast = (notice: object) => post('/jPush/sendToAliasList', notice)

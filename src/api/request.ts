@@ -23,6 +23,8 @@ export interface RequestDescription {
   dataType?: string
   contentType?: 'formData'
   baseUrl?: string
+  /** The user hears nothing of a failure. */
+  quiet?: boolean
 }
 
 /** What the app hears of requests that went wrong: it tells the user, and ends a session that is over. */
@@ -60,7 +62,8 @@ const never = new Promise<never>(() => {})
 export async function request<Data = unknown, Row = unknown>(
   description: RequestDescription = {},
 ): Promise<ServerResponse<Data, Row> | undefined> {
-  const { url = '', data, dataType = 'json', contentType, baseUrl = serverConfig.apiBaseUrl } = description
+  const { url = '', data, dataType = 'json', contentType, quiet } = description
+  const { baseUrl = serverConfig.apiBaseUrl } = description
   const method = (description.method ?? 'GET').toUpperCase()
   const isGet = method === 'GET'
   const isForm = contentType === 'formData'
@@ -93,7 +96,7 @@ export async function request<Data = unknown, Row = unknown>(
     marked?.end(false)
     console.error(url, error)
     if (sessionToken.value !== token) return never
-    requestEvents.emit('failed', ['网络异常', noAnswer])
+    if (!quiet) requestEvents.emit('failed', ['网络异常', noAnswer])
     return
   }
   if (sessionToken.value !== token) return never
@@ -103,7 +106,7 @@ export async function request<Data = unknown, Row = unknown>(
     return never
   }
   if (body?.code === 1001) refused?.()
-  requestEvents.emit('failed', [body?.msg || noAnswer])
+  if (!quiet) requestEvents.emit('failed', [body?.msg || noAnswer])
 }
 
 export const get = <Data = unknown, Row = unknown>(url: string, data?: unknown) =>

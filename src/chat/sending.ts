@@ -1,4 +1,3 @@
-import { imMsgCallback } from '@/api/chat'
 import { toAddFriend } from '@/api/people'
 import { sysToast } from '@/app/notices'
 import {
@@ -12,13 +11,14 @@ import {
 } from './client/types'
 import { askClient, chatClient } from './current'
 import { sendPushNotice } from './pushNotice'
+import { sendCopy } from './copies'
 import { imCallbackPayload, type CopiedEvent, type CopiedEvents } from './serverCopy'
 
 /** Tells the company server of something that happened in the chat. */
 export const syncIMInfo = <Kind extends CopiedEvent = 'messageCallback'>(
   source: CopiedEvents[Kind],
   kind?: Kind,
-) => void imMsgCallback(imCallbackPayload(source, kind))
+) => void sendCopy(imCallbackPayload(source, kind))
 
 /**
  * Sends a message as features do: the company server keeps a copy, and the receivers' phones get a notice.

@@ -5,6 +5,7 @@ import { useRootStore } from '@/stores/root'
 import { chatService } from './client'
 import { CODE, EVENT, type ChatFailure } from './client/types'
 import { onRouter, updateConversationList, updateFriendApplication } from './conversations'
+import { sendWaitingCopies } from './copies'
 import { announceLogin, currentClient, replaceClient } from './current'
 
 /** Begins the chat of a session record. */
@@ -16,11 +17,27 @@ export async function createTim(account: ImConfig, userCode = useRootStore().use
   client.on(EVENT.FRIEND_LIST_UPDATED, updateConversationList)
   client.on(EVENT.FRIEND_APPLICATION_LIST_UPDATED, updateFriendApplication)
   client.on(EVENT.SIGNATURE_EXPIRED, renewSession)
+  client.on(EVENT.NET_STATE_CHANGE, ({ data }) => followLine(data.state === 'connected'))
   onRouter()
   replaceClient(client)
   store.setTimLogin(false)
   store.setTimSDKReady(false)
   await reSign(account, userCode)
+}
+
+/** Milliseconds without a connection before the user is told. */
+const shortBreak = 2000
+let toldLater: ReturnType<typeof setTimeout> | undefined
+
+function followLine(isConnected: boolean) {
+  if (!isConnected) {
+    toldLater ??= setTimeout(() => useChatStore().setOffline(true), shortBreak)
+    return
+  }
+  clearTimeout(toldLater)
+  toldLater = undefined
+  useChatStore().setOffline(false)
+  void sendWaitingCopies()
 }
 
 /** Whose conversations the store holds. */
@@ -73,5 +90,9 @@ export const logoutIMChat = async () =>
     ?.logout()
     .catch(() => {}))
 
-export const destroyChat = () => replaceClient()
+export function destroyChat() {
+  replaceClient()
+  clearTimeout(toldLater)
+  toldLater = undefined
+}
 export const reloadIMChat = destroyChat

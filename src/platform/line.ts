@@ -1,4 +1,4 @@
-import { onForeground, onOnline } from './network'
+import { isForeground, onForeground, onOffline, onOnline } from './network'
 
 export interface LineRequest {
   id: number
@@ -25,12 +25,14 @@ export interface LineFrame<Event> {
 
 export const standardTiming = {
   /** Between two signs of life. A line that missed one is given up: a dead one is noticed in twice this time. */
-  beat: 10_000,
+  beat: 5000,
   /** How long the sign of life may take when the app comes to the front. */
   quickBeat: 4000,
   connect: 10_000,
   firstRetry: 500,
-  longestRetry: 15_000,
+  longestRetry: 3000,
+  /** While the app is in the background. */
+  longestRest: 15_000,
 }
 
 export type Timing = typeof standardTiming
@@ -45,9 +47,16 @@ interface LineHandlers<Event> {
   onState?: (state: LineState) => void
 }
 
+/**
+ * The lines without a connection, by server. The first one of each server tries again and again; the others
+ * follow as soon as it gets through.
+ */
+const waiting = new Map<string, Set<{ open: () => void; retryLater: () => void }>>()
+
 /** One connection to the company server at a time, and always a next one, until it is closed. */
 export class Line<Event extends { event: string }> {
   private socket?: WebSocket
+  private readonly waiting
   private asked = new Map<number, (answer: LineAnswer) => void>()
   private lastId = 0
   private failures = 0
@@ -56,18 +65,26 @@ export class Line<Event extends { event: string }> {
   private timers: Partial<Record<'retry' | 'connect' | 'beat' | 'quickBeat', ReturnType<typeof setTimeout>>> =
     {}
 
-  private readonly stopWaking = [onOnline(() => this.wake()), onForeground(front => front && this.wake())]
+  private readonly stopWaking = [
+    onOnline(() => this.wake()),
+    onOffline(() => this.wake()),
+    onForeground(front => front && this.wake()),
+  ]
 
   constructor(
     /** With http or ws. */
     private readonly address: string,
     private readonly timing: Timing,
     private readonly handlers: LineHandlers<Event>,
-  ) {}
+  ) {
+    const { host } = new URL(address)
+    this.waiting = waiting.get(host) ?? new Set()
+    waiting.set(host, this.waiting)
+  }
 
   open() {
-    this.clearTimers()
     if (this.closed || this.socket) return
+    this.clearTimers()
     this.handlers.onState?.('connecting')
     const socket = new WebSocket(this.address.replace(/^http/, 'ws'))
     this.socket = socket
@@ -76,7 +93,9 @@ export class Line<Event extends { event: string }> {
       this.clearTimers()
       this.heard = true
       this.timers.beat = setInterval(() => this.beat(), this.timing.beat)
+      this.waiting.delete(this)
       this.handlers.onOpen()
+      for (const line of this.waiting) line.open()
     }
     socket.onmessage = ({ data }) => this.receive(JSON.parse(data))
     socket.onclose = () => this.drop()
@@ -96,7 +115,7 @@ export class Line<Event extends { event: string }> {
     if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(request))
   }
 
-  /** The phone is back online or in use: no waiting for the next try, and no trust in an old one. */
+  /** The phone has found or lost a network, or is in use again: no waiting for the next try, and no trust in an old one. */
   private wake() {
     if (!this.socket) return this.open()
     if (this.timers.quickBeat) return
@@ -156,9 +175,25 @@ export class Line<Event extends { event: string }> {
       socket.close()
       this.handlers.onState?.('disconnected')
     }
-    if (this.closed) return
-    const wait = Math.min(this.timing.firstRetry * 2 ** this.failures++, this.timing.longestRetry)
-    this.timers.retry = setTimeout(() => this.open(), atOnce ? 0 : wait * (0.5 + Math.random() / 2))
+    if (this.closed) return this.stopWaiting()
+    this.waiting.add(this)
+    if (atOnce) this.open()
+    else if (this.isFirst()) this.retryLater()
+  }
+
+  private isFirst = () => this.waiting.values().next().value === this
+
+  retryLater() {
+    const longest = isForeground() ? this.timing.longestRetry : this.timing.longestRest
+    const wait = Math.min(this.timing.firstRetry * 2 ** this.failures++, longest)
+    this.timers.retry = setTimeout(() => this.open(), wait * (0.5 + Math.random() / 2))
+  }
+
+  /** The next line takes over the tries. */
+  private stopWaiting() {
+    const wasFirst = this.isFirst()
+    this.waiting.delete(this)
+    if (wasFirst) this.waiting.values().next().value?.retryLater()
   }
 
   private clearTimers() {

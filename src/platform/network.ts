@@ -1,8 +1,13 @@
-/** Calls back when the connection is there again. Gives the function that ends it. */
-export function onOnline(handler: () => void) {
-  window.addEventListener('online', handler)
-  return () => window.removeEventListener('online', handler)
+/** Calls back at an event of the window. Gives the function that ends it. */
+const onWindow = (event: string) => (handler: () => void) => {
+  window.addEventListener(event, handler)
+  return () => window.removeEventListener(event, handler)
 }
+
+/** The phone has found a network again. */
+export const onOnline = onWindow('online')
+/** It has lost the last one. */
+export const onOffline = onWindow('offline')
 
 export const isForeground = () => document.visibilityState === 'visible'
 

@@ -32,6 +32,8 @@ const chatStore = defineStore('chat', {
     /** The open conversation: "C2C" and the user's chat account, or "GROUP" and the group's id. */
     chatId: '',
     noReadNum: 0,
+    /** The chat has been without a connection for a moment. */
+    isOffline: false,
     replyMessage: {} as ChatRecord,
     forwardedMessages: [] as ChatRecord[],
     friendApplicationList: [] as FriendApplication[],
@@ -74,6 +76,9 @@ const chatStore = defineStore('chat', {
     },
     setListShown(shown: boolean) {
       this.listShown = shown
+    },
+    setOffline(offline: boolean) {
+      this.isOffline = offline
     },
     setNoReadNum(count: number) {
       this.noReadNum = count

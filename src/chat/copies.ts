@@ -1,0 +1,48 @@
+import { imMsgCallback } from '@/api/chat'
+import { randomId } from '@/app/randomId'
+import { localGet, localSave } from '@/platform/storage'
+
+/** A copy that the company server has not confirmed yet. It waits on the phone, also when the app ends. */
+interface WaitingCopy {
+  id: string
+  copy: unknown
+  /** Milliseconds since the epoch. */
+  since: number
+}
+
+const key = 'serverCopies'
+const week = 7 * 24 * 3600_000
+const firstPause = 5000
+const longestPause = 5 * 60_000
+
+const waiting = () => localGet<WaitingCopy[]>(key) ?? []
+
+/** Tells the company server of an event in the chat, until it knows. */
+export async function sendCopy(copy: unknown) {
+  const entry = { id: randomId(), copy, since: Date.now() }
+  localSave(key, [...waiting(), entry])
+  if (await imMsgCallback(copy)) forget(entry)
+  else plan(firstPause)
+}
+
+const forget = ({ id }: WaitingCopy) =>
+  localSave(
+    key,
+    waiting().filter(entry => entry.id !== id),
+  )
+
+let timer: ReturnType<typeof setTimeout> | undefined
+function plan(pause: number) {
+  clearTimeout(timer)
+  timer = setTimeout(() => void sendWaitingCopies(pause), pause)
+}
+
+/** Sends what is still to be confirmed, the oldest first. After a failure it goes on later. */
+export async function sendWaitingCopies(pause = firstPause) {
+  clearTimeout(timer)
+  for (const entry of waiting()) {
+    const isTooOld = Date.now() - entry.since > week
+    if (!isTooOld && !(await imMsgCallback(entry.copy, true))) return plan(Math.min(2 * pause, longestPause))
+    forget(entry)
+  }
+}
