@@ -1,5 +1,5 @@
 import { imMsgCallback } from '@/api/chat'
-import { randomId } from '@/app/randomId'
+import { randomId } from '@/platform/randomId'
 import { localGet, localSave } from '@/platform/storage'
 
 /** A copy that the company server has not confirmed yet. It waits on the phone, also when the app ends. */

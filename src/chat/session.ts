@@ -4,6 +4,7 @@ import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { chatService } from './client'
 import { CODE, EVENT, type ChatFailure } from './client/types'
+import { dropFiles } from './client/unsentFiles'
 import { onRouter, updateConversationList, updateFriendApplication } from './conversations'
 import { sendWaitingCopies } from './copies'
 import { announceLogin, currentClient, replaceClient } from './current'
@@ -92,6 +93,7 @@ export const logoutIMChat = async () =>
 
 export function destroyChat() {
   replaceClient()
+  dropFiles()
   clearTimeout(toldLater)
   toldLater = undefined
 }

@@ -308,10 +308,10 @@ it('tells that the session is over, once, and goes on with a new one', async () 
   })
 })
 
-it('uploads a recording before it sends the message', async () => {
+it('uploads a recording or a photo before it sends the message', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const file = new File(['la la'], 'voice.m4a')
-  chen.client.registerPlugin({ uploadRecording: async recording => `https://files/${recording.file.name}` })
+  chen.client.registerPlugin({ uploadFile: async ({ name }) => `https://files/${name}` })
   await chen.client.sendMessage(
     chen.client.createAudioMessage({
       to: lin.userID,
@@ -321,6 +321,16 @@ it('uploads a recording before it sends the message', async () => {
   )
   await vi.waitFor(() => expect(lin.received).toHaveLength(1))
   expect(lin.received[0].payload).toMatchObject({ url: 'https://files/voice.m4a', second: 2, size: 5 })
+
+  const photo = new File(['...'], 'photo.jpg')
+  const url = URL.createObjectURL(photo)
+  const payload = { description: 'yunPan', data: JSON.stringify({ filePath: url }), extension: '' }
+  const to = { to: lin.userID, conversationType: TYPES.C2C }
+  await chen.client.sendMessage(
+    chen.client.createCustomMessage({ ...to, payload, file: { file: photo, url } }),
+  )
+  await vi.waitFor(() => expect(lin.received).toHaveLength(2))
+  expect(lin.received[1].payload).toMatchObject({ data: '{"filePath":"https://files/photo.jpg"}' })
 })
 
 it('logs in when there is a line, and lets go of everything at the end', async () => {

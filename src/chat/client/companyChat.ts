@@ -3,7 +3,6 @@ import { randomId } from '@/platform/randomId'
 import { serverConfig } from '@/platform/settings'
 import { throttle } from '@/app/timing'
 import { Line, standardTiming, type Timing } from '@/platform/line'
-import type { Recording } from '@/platform/recorder'
 import { wholeMessages } from './damage'
 import { ConversationList, readConversation } from './conversationList'
 import { completeAddress, newMessage, readMessage, wirePayload } from './messages'
@@ -15,6 +14,7 @@ import {
   type WireMessage,
 } from './protocol'
 import { StandingSignals } from './signals'
+import { dropFile, keepFile, unsentFile, withAddress } from './unsentFiles'
 import {
   CODE,
   EVENT,
@@ -64,9 +64,6 @@ const ok = <Data>(data: Data): Answer<Data> => ({ code: 0, data })
 
 /** Between two reports of a changed conversation list, however fast messages come. */
 const listPause = 100
-
-/** Not sent yet, by the `ID` of their messages, whichever client sends those in the end. */
-const recordings = new Map<string, Recording>()
 
 /** The app's name on every connection until it ends, whichever client it has by then. */
 const thisDevice = randomId()
@@ -427,18 +424,22 @@ export class CompanyChat implements ChatClient {
 
   createMentionMessage: ChatClient['createMentionMessage'] = this.createTextMessage
 
-  createCustomMessage: ChatClient['createCustomMessage'] = message =>
-    newMessage(this.sender(), message, { type: TYPES.CUSTOM, payload: { ...message.payload } })
+  createCustomMessage: ChatClient['createCustomMessage'] = ({ file, ...message }) => {
+    const sender = this.sender()
+    if (file) keepFile(sender.ID, file.file, file.url)
+    return newMessage(sender, message, { type: TYPES.CUSTOM, payload: { ...message.payload } })
+  }
 
   createAudioMessage: ChatClient['createAudioMessage'] = message => {
     const recording = message.payload.file
     const sender = this.sender()
-    recordings.set(sender.ID, recording)
+    // Can be heard before it is sent.
+    const url = URL.createObjectURL(recording.file)
+    keepFile(sender.ID, recording.file, url)
     return newMessage(sender, message, {
       type: TYPES.SOUND,
       payload: {
-        // Can be heard before it is sent.
-        url: URL.createObjectURL(recording.file),
+        url,
         remoteAudioUrl: '',
         uuid: randomId(),
         size: recording.file.size,
@@ -481,7 +482,7 @@ export class CompanyChat implements ChatClient {
     message.status = 'sending'
     this.emit(EVENT.MESSAGE_SENDING, [{ ...message }])
     try {
-      await this.uploadRecording(message)
+      await this.uploadFile(message)
       const { ID, from, to, conversationType, type, random, priority, needReadReceipt, cloudCustomData } =
         message
       if (from && from !== this.me) throw closed
@@ -500,7 +501,7 @@ export class CompanyChat implements ChatClient {
   }
 
   private sent(message: ChatMessage, accepted: Accepted) {
-    recordings.delete(message.ID)
+    dropFile(message.ID)
     Object.assign(message, this.read(accepted.message))
     const { conversation } = accepted
     if (conversation) this.conversations.put(conversation, conversation.lastMessage ?? accepted.message)
@@ -508,19 +509,21 @@ export class CompanyChat implements ChatClient {
     this.reportList()
   }
 
-  private async uploadRecording(message: ChatMessage) {
-    const recording = recordings.get(message.ID)
-    if (!recording || message.type !== TYPES.SOUND || message.payload.remoteAudioUrl) return
-    const { uploadRecording } = this.plugins
-    if (!uploadRecording) throw { code: CODE.WRONG_REQUEST, message: '语音发送失败' } satisfies ChatFailure
+  private async uploadFile(message: ChatMessage) {
+    const unsent = unsentFile(message.ID)
+    const isStored = !JSON.stringify(message.payload).includes(unsent?.url ?? 'blob:')
+    if (isStored) return
+    const { uploadFile } = this.plugins
+    if (!unsent || !uploadFile)
+      throw { code: CODE.WRONG_REQUEST, message: '文件已不存在' } satisfies ChatFailure
     // Waits for a line, as every request does.
     await this.request('ping')
-    const address = await uploadRecording(recording).catch(error => {
-      console.error('voice', error)
-      throw { code: CODE.NO_LINE, message: '语音上传失败' } satisfies ChatFailure
+    const address = await uploadFile(unsent.file).catch(error => {
+      console.error('file', error)
+      throw { code: CODE.NO_LINE, message: '文件上传失败' } satisfies ChatFailure
     })
-    URL.revokeObjectURL(message.payload.url)
-    Object.assign(message.payload, { url: address, remoteAudioUrl: address })
+    Object.assign(message, withAddress(message, unsent.url, address))
+    if (message.type === TYPES.SOUND) message.payload.remoteAudioUrl = address
   }
 
   async recallMessage({ ID }: ChatMessage) {

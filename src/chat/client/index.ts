@@ -1,10 +1,9 @@
-import type { Recording } from '@/platform/recorder'
 import { CompanyChat } from './companyChat'
 import { completeAddress } from './messages'
 import type { ChatService } from './types'
 
 /** In the background: the message itself shows that it is on its way. */
-async function uploadRecording({ file }: Recording) {
+async function uploadFile(file: File) {
   const { storeFile } = await import('@/app/upload')
   return completeAddress(await storeFile(file, { flag: 1019 }))
 }
@@ -13,7 +12,7 @@ async function uploadRecording({ file }: Recording) {
 export const chatService: ChatService = {
   create() {
     const client = new CompanyChat()
-    client.registerPlugin({ uploadRecording })
+    client.registerPlugin({ uploadFile })
     return client
   },
 }

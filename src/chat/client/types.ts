@@ -430,8 +430,8 @@ export interface Conversation {
 
 /** How files of messages reach the company's storage. */
 export interface ChatPlugins {
-  /** Stores a recording and gives its complete address, which ends in the file's true extension. */
-  uploadRecording?: (recording: Recording) => Promise<string>
+  /** Stores a file and gives its complete address, which ends in the file's true extension. */
+  uploadFile?: (file: File) => Promise<string>
 }
 
 export interface ChatClient {
@@ -472,7 +472,13 @@ export interface ChatClient {
   ): ChatMessage<'TIMTextElem'>
   /** The recording is uploaded when the message is sent. */
   createAudioMessage(message: NewMessage<{ file: Recording }>): ChatMessage<'TIMSoundElem'>
-  createCustomMessage(message: NewMessage<CustomMessagePayload>): ChatMessage<'TIMCustomElem'>
+  /**
+   * With a `file`, the `data` names that by `url`, an object URL, wherever the address of the stored file shall
+   * stand: it is uploaded when the message is sent, and until then the phone shows it by that URL.
+   */
+  createCustomMessage(
+    message: NewMessage<CustomMessagePayload> & { file?: { file: File; url: string } },
+  ): ChatMessage<'TIMCustomElem'>
   /** The same content for another receiver. */
   createForwardMessage(message: NewMessage<ChatMessage>): ChatMessage
   /** Several messages as one history. */

@@ -1,5 +1,7 @@
 import { defineStore } from 'pinia'
+import { toRaw } from 'vue'
 import type { ChatMessage, MessageElement } from '@/chat/client/types'
+import { localGet, localSave } from '@/platform/storage'
 import { pinia } from '@/stores/session'
 
 /** A message that is answered, and who wrote it. */
@@ -66,14 +68,49 @@ export function withoutAccepted(draft: Draft, ID: string): Draft {
     : { ...draft, text: joined(refused, typed.text), refused, quote: typed.quote }
 }
 
+const key = 'drafts'
+const nothing = (): Draft => ({ text: '', refused: [] })
+
+interface Drafts {
+  /** By conversation, as all here. */
+  drafts: Record<string, Draft>
+  /** Texts on their way. */
+  sending: Record<string, Entry[]>
+}
+
+/** What the phone has kept. Texts that were on their way when the app ended stand in the input again. */
+function readDrafts(): Drafts {
+  const { drafts = {}, sending = {} } = localGet<Partial<Drafts>>(key) ?? {}
+  for (const [id, entries] of Object.entries(sending))
+    drafts[id] = entries.reduce(withRefused, drafts[id] ?? nothing())
+  return { drafts, sending: {} }
+}
+
 const draftStore = defineStore('drafts', {
-  state: () => ({ drafts: {} as Record<string, Draft> }),
+  state: readDrafts,
   actions: {
     of(conversationID: string): Draft {
-      return this.drafts[conversationID] ?? { text: '', refused: [] }
+      return this.drafts[conversationID] ?? nothing()
     },
     keep(conversationID: string, draft: Draft) {
-      this.drafts[conversationID] = draft
+      if (draft.text || draft.quote) this.drafts[conversationID] = draft
+      else delete this.drafts[conversationID]
+      this.save()
+    },
+    /** The text leaves. Told again once its message is made. */
+    setSending(conversationID: string, entry: Entry) {
+      this.settle(conversationID, entry)
+      this.sending[conversationID].push(entry)
+      this.save()
+    },
+    /** It was accepted, or is back in the input. */
+    settle(conversationID: string, entry: Entry) {
+      const others = (this.sending[conversationID] ?? []).filter(other => toRaw(other) !== toRaw(entry))
+      this.sending[conversationID] = others
+      this.save()
+    },
+    save() {
+      localSave(key, { drafts: this.drafts, sending: this.sending })
     },
     /** All that stands in the input becomes the answer. */
     setQuote(conversationID: string, quote?: Quote) {
@@ -82,5 +119,5 @@ const draftStore = defineStore('drafts', {
   },
 })
 
-/** What is being written in each conversation. It outlives the chat's page: a text may be refused later. */
+/** What is being written in each conversation. It outlives the chat's page and the app, until the user signs out. */
 export const useDrafts = () => draftStore(pinia)

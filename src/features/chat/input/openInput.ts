@@ -1,5 +1,5 @@
-import { computed, inject, markRaw, provide, reactive, type InjectionKey } from 'vue'
-import { chatClient, onChat } from '@/chat/current'
+import { computed, inject, markRaw, provide, reactive, watch, type InjectionKey } from 'vue'
+import { chatClient } from '@/chat/current'
 import { imSendMessage, tellRefusal } from '@/chat/sending'
 import type { ChatClient, ChatMessage, ConversationType } from '@/chat/client/types'
 import type { Recording } from '@/platform/recorder'
@@ -79,11 +79,18 @@ export function openInput(chat: OpenChat) {
     return client.createTextMessage({ ...receiver, payload: { text: written.text } })
   }
 
-  const deliverText = (entry: Entry) =>
-    deliver(
-      client => (entry.message ??= messageOf(entry, client)),
+  async function deliverText(entry: Entry) {
+    drafts.setSending(id, entry)
+    await deliver(
+      client => {
+        entry.message ??= messageOf(entry, client)
+        drafts.setSending(id, entry)
+        return entry.message
+      },
       () => drafts.keep(id, withRefused(drafts.of(id), entry)),
     )
+    drafts.settle(id, entry)
+  }
 
   /** Sends what was written. What was refused before and stands unchanged goes again as the message it was. */
   function send() {
@@ -102,12 +109,13 @@ export function openInput(chat: OpenChat) {
     text.value = text.value.slice(0, last?.index)
   }
 
-  function accepted({ data }: { data: ChatMessage[] }) {
-    if (!drafts.of(id).refused.length) return
-    for (const { ID } of data) drafts.keep(id, withoutAccepted(drafts.of(id), ID))
+  /** The service may have a refused text all the same: its answer was lost, or the app has ended before it came. */
+  function leaveAccepted(held: ChatMessage[]) {
+    for (const { message } of drafts.of(id).refused)
+      if (message && held.some(({ ID }) => ID === message.ID))
+        drafts.keep(id, withoutAccepted(drafts.of(id), message.ID))
   }
-  onChat('messageReceived', accepted)
-  onChat('messageSent', accepted)
+  watch(() => chat.messages.held, leaveAccepted, { immediate: true })
 
   const input = reactive({
     chat,

@@ -1,6 +1,8 @@
 import { effectScope, shallowRef, watch, type ShallowRef } from 'vue'
 import { EVENT, type ChatMessage } from '@/chat/client/types'
+import { withKeptFile } from '@/chat/client/unsentFiles'
 import { onChat } from '@/chat/current'
+import { localGet, localSave } from '@/platform/storage'
 import { useRootStore } from '@/stores/root'
 
 /** The `ID` of each message that goes back to where it was written when it is refused. */
@@ -11,8 +13,29 @@ let shared: ShallowRef<ChatMessage[]> | undefined
 /** The user's own messages on their way, of all conversations. They outlive the chat's page. */
 export const useOutgoing = () => (shared ??= effectScope(true).run(follow)!)
 
+const key = 'outgoing'
+
 function follow() {
-  const outgoing = shallowRef<ChatMessage[]>([])
+  /** What had not arrived when the app ended waits for another try. */
+  const outgoing = shallowRef(
+    (localGet<ChatMessage[]>(key) ?? []).map(
+      message => ({ ...message, status: 'fail' as const }) as ChatMessage,
+    ),
+  )
+  for (const message of outgoing.value)
+    void withKeptFile(message).then(
+      renewed => (outgoing.value = outgoing.value.map(held => (held === message ? renewed : held))),
+    )
+  // Texts are kept with the input.
+  watch(
+    outgoing,
+    list =>
+      localSave(
+        key,
+        list.filter(({ ID }) => !returning.has(ID)),
+      ),
+    { flush: 'sync' },
+  )
   const without = (list: ChatMessage[]) =>
     outgoing.value.filter(({ ID }) => !list.some(message => message.ID === ID))
 

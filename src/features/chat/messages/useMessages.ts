@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/types'
+import { dropFile } from '@/chat/client/unsentFiles'
 import { chatClient, onChat } from '@/chat/current'
 import { imSendMessage, tellRefusal } from '@/chat/sending'
 import { useRootStore } from '@/stores/root'
@@ -47,7 +48,15 @@ export function useMessages(conversationID: string) {
       messages.map(message => (showsNothing(message) ? { ...message, isDeleted: true } : message)),
     ))
 
+  /** The service may have what was refused: its answer was lost, or the app has ended before it came. */
+  function leaveAccepted(list: ChatMessage[]) {
+    const accepted = new Set(list.map(({ ID }) => ID))
+    if (allOutgoing.value.some(({ ID }) => accepted.has(ID)))
+      allOutgoing.value = allOutgoing.value.filter(({ ID }) => !accepted.has(ID))
+  }
+
   function takeIn({ messageList, nextReqMessageID, reachedStart }: MessagePage) {
+    leaveAccepted(messageList)
     take(messageList)
     next = nextReqMessageID
     older.value = reachedStart ? 'none' : 'some'
@@ -150,8 +159,10 @@ export function useMessages(conversationID: string) {
     setMarks,
     retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(tellRefusal),
     /** A refused message is not wanted any more. */
-    giveUp: ({ ID }: ChatMessage) =>
-      (allOutgoing.value = allOutgoing.value.filter(message => message.ID !== ID)),
+    giveUp(message: ChatMessage) {
+      leaveAccepted([message])
+      dropFile(message.ID)
+    },
   })
 }
 

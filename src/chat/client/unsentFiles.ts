@@ -1,0 +1,58 @@
+import type { UseStore } from 'idb-keyval'
+import type { ChatMessage } from './types'
+
+/** A file that is uploaded when its message is sent. */
+interface UnsentFile {
+  file: File
+  /** Shows it on this phone. In the message it stands wherever the address of the stored file will. */
+  url: string
+}
+
+const held = new Map<string, UnsentFile>()
+
+/** Bytes. Larger files are lost with the end of the app. */
+const largestKept = 10 * 1024 * 1024
+
+let store: UseStore | undefined
+/** The files on the phone, by the `ID` of their message. A browser may refuse to keep any. */
+async function onPhone<Result>(use: (kept: typeof import('idb-keyval'), store: UseStore) => Promise<Result>) {
+  if (!('indexedDB' in globalThis)) return
+  try {
+    const kept = await import('idb-keyval')
+    return await use(kept, (store ??= kept.createStore('chat', 'unsentFiles')))
+  } catch (error) {
+    console.error('unsent file', error)
+  }
+}
+
+export function keepFile(ID: string, file: File, url: string) {
+  held.set(ID, { file, url })
+  if (file.size <= largestKept) void onPhone(({ set }, store) => set(ID, { file, url }, store))
+}
+
+export const unsentFile = (ID: string) => held.get(ID)
+
+export function dropFile(ID: string) {
+  if (held.delete(ID)) void onPhone(({ del }, store) => del(ID, store))
+}
+
+export function dropFiles() {
+  held.clear()
+  void onPhone(({ clear }, store) => clear(store))
+}
+
+/** The message with another address in place of the one that shows the file on this phone. */
+export const withAddress = <Message extends ChatMessage>(message: Message, url: string, address: string) =>
+  ({
+    ...message,
+    payload: JSON.parse(JSON.stringify(message.payload).replaceAll(url, address)),
+  }) as Message
+
+/** After a restart of the app the former address shows nothing: the message gets a new one. */
+export async function withKeptFile(message: ChatMessage) {
+  const kept = await onPhone(({ get }, store) => get<UnsentFile>(message.ID, store))
+  if (!kept) return message
+  const url = URL.createObjectURL(kept.file)
+  held.set(message.ID, { file: kept.file, url })
+  return withAddress(message, kept.url, url)
+}
