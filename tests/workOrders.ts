@@ -28,7 +28,7 @@ export async function openOnMonday() {
     async function tickPeople(...names: string[]) {
       for (const name of names) {
         await popup.getByPlaceholder('搜索姓名').fill(name)
-        await popup.getByText(name, { exact: true }).click()
+        await popup.getByText(name).click()
       }
       await confirm()
     }

@@ -8,7 +8,7 @@ export interface PageQuery {
 }
 
 /** Where the list stands: in `rows`, in `data.list`, in `data.data.list`, or `data` itself. */
-type ItemOf<Data, Row> = unknown extends Row
+export type ItemOf<Data, Row> = unknown extends Row
   ? Data extends { list: (infer Item)[] } | { data: { list: (infer Item)[] } } | (infer Item)[]
     ? Item
     : never
@@ -21,9 +21,8 @@ interface Options {
 }
 
 /** Records are told apart by their `id`; where it has another name, that name has to be given. */
-type OptionsFor<Item> = [Item] extends [{ id: unknown }]
-  ? [options?: Options & { id?: keyof Item }]
-  : [options: Options & { id: keyof Item }]
+export type OptionsOf<Item> = Options &
+  ([Item] extends [{ id: unknown }] ? { id?: keyof Item } : { id: keyof Item })
 
 interface Content<Item> {
   list: Item[]
@@ -66,7 +65,9 @@ export interface PagedRecords<Item> {
  */
 export function usePagedList<Data, Row>(
   load: (page: PageQuery) => Promise<ServerResponse<Data, Row> | undefined>,
-  ...[options]: OptionsFor<ItemOf<Data, Row>>
+  ...[options]: object extends OptionsOf<ItemOf<Data, Row>>
+    ? [options?: OptionsOf<ItemOf<Data, Row>>]
+    : [options: OptionsOf<ItemOf<Data, Row>>]
 ): PagedRecords<ItemOf<Data, Row>> {
   type Item = ItemOf<Data, Row>
   const { pageSize = 10, reloadOnShow = true, id = 'id' } = options ?? {}

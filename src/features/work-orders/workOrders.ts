@@ -30,7 +30,7 @@ export function statusWithWork(counts: Counts, after: 'show' | 'role') {
   const statuses: number[] =
     after === 'role' ? tabs.map(({ value }) => value) : Object.values(handleTabStatusKey).map(Number)
   const status = statuses.find(status => counts[tabStatusKey[status]])
-  return status && { status, timeType: timeTypes[status] }
+  return status ? { status, timeType: timeTypes[status] } : undefined
 }
 
 /** By status, the first for 1. */
