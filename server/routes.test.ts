@@ -39,8 +39,9 @@ const sharedRoutes = [
   'GET /api/sys/user/v1/getUserByCode/:userCode',
 ]
 
-const { company, services } = await openCompany()
-const { db, people, sessions } = services
+const { as, company, services } = await openCompany()
+const { access, db, people, sessions } = services
+const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id
 
 const routes = [...new Set(company.routes.map(({ method, path }) => `${method} ${path}`))].filter(
   route => !/^ALL .*\*$/.test(route),
@@ -71,6 +72,8 @@ it('lets strangers reach the open routes only', async () => {
 interface Row {
   id: string
   kind: string
+  company: string
+  owner: string
   data: string
 }
 
@@ -89,30 +92,54 @@ const idsAs = (id: string) =>
 const textsOf = (value: unknown): string[] =>
   value && typeof value === 'object' ? Object.values(value).flatMap(textsOf) : [String(value)]
 
-it('keeps each company to itself', async () => {
-  const rowsWhere = (condition: string, ...values: string[]) =>
-    db.prepare(`select id, kind, data from records where ${condition} order by id`).all(...values) as Row[]
-  const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id
-  const visitor = people.accounts.find({ where: { userName: 'songjn' } })!
+const rows = () => db.prepare('select * from records order by id').all() as Row[]
 
-  const known = JSON.stringify([rowsWhere('company <> ?', visited), [...dictionaries]])
-  const secrets = rowsWhere('company = ?', visited)
+/** What everyone in a company may see of each other. */
+const colleaguesShare = ['company', 'department', 'account', 'person', 'text-template']
+
+/** Something of each kind that the sample companies have none of, by someone who keeps it to themselves. */
+async function fillGaps() {
+  const lin = as('linxm')
+  await lin.post('/marked/key/v1/add', { content: '下季度的加薪名单', source: 4 })
+  const file = { fileNickName: '未公开的并购协议.pdf', fileShowName: '未公开的并购协议.pdf', fileType: 'pdf' }
+  await lin.post('/system/list/addFile', { ...file, filePath: 'files/abc.pdf' })
+  const [{ workOrderDetailId: businessId }] = (await lin.get('/workOrder/queryWorkOrderDetailList')).data.list
+  await lin.post('/comment/v1/reply', { businessId, content: '只有参与的人知道' })
+}
+
+it.each([
+  ['another company', 'songjn'],
+  ['the same company', 'hejs'],
+])('shows someone of %s nothing that is not theirs, also by its id', async (_, userName) => {
+  await fillGaps()
+  const caller = people.accounts.find({ where: { userName } })!
+  const user = people.user(caller.id)!
+  const isColleague = (row: Row) => row.company === caller.companyId || !row.company
+  const isOpen = (row: Row) =>
+    row.owner === caller.id ||
+    (isColleague(row) && colleaguesShare.includes(row.kind)) ||
+    access.canRead(row.id, user)
+  const closed = () => rows().filter(row => row.company === visited && !isOpen(row))
+
+  const known = JSON.stringify([rows().filter(isOpen), [...dictionaries]])
+  const secrets = closed()
     .flatMap(({ data }) => textsOf(JSON.parse(data)))
     .filter(text => /\p{Script=Han}{3}/u.test(text) && !known.includes(text))
-  const samples = new Map(rowsWhere('company = ?', visited).map(row => [row.kind, row]))
+  const samples = new Map(closed().map(row => [row.kind, row]))
+  expect(secrets.length).toBeGreaterThan(5)
 
   const faults: string[] = []
   for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route)))
     for (const { id, kind, data } of samples.values()) {
       // Some routes end the session or the account.
-      if (!people.accounts.get(visitor.id))
-        people.accounts.insert(visitor, { company: visitor.companyId }, visitor.id)
-      const before = JSON.stringify(rowsWhere('company = ?', visited))
-      const answer = await call(route, sessions.start(visitor.id), id, { ...idsAs(id), ...JSON.parse(data) })
+      people.accounts.change(caller.id, { gone: undefined })
+      const before = JSON.stringify(closed())
+      // What the caller writes must not look like what was found.
+      const form = JSON.parse(data.replace(/\p{Script=Han}/gu, '某'))
+      const answer = await call(route, sessions.start(caller.id), id, { ...idsAs(id), ...form })
       const secret = secrets.find(text => answer.includes(text))
       if (secret) faults.push(`${route} shows a ${kind}: ${secret}`)
-      if (JSON.stringify(rowsWhere('company = ?', visited)) !== before)
-        faults.push(`${route} changes a ${kind}`)
+      if (JSON.stringify(closed()) !== before) faults.push(`${route} changes a ${kind}`)
       if (answer.includes('服务器异常')) faults.push(`${route} breaks on a ${kind}`)
     }
   expect(faults).toEqual([])

@@ -12,7 +12,9 @@ import { serverAddress } from '../settings'
 type CloudRecord = Omit<CloudFile, 'pkid' | 'createTime'>
 
 const cloudFiles = ({ db }: Pick<Services, 'db'>) =>
-  new Records<CloudRecord>(db, 'cloud-file', { fields: ['listType', 'parentPkid', 'status', 'fileShowName'] })
+  new Records<CloudRecord>(db, 'cloud-file', {
+    fields: ['listType', 'parentPkid', 'status', 'fileShowName', 'filePath'],
+  })
 
 const show = (file: Stored<CloudRecord>): CloudFile => ({
   ...file,
