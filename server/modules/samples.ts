@@ -18,7 +18,10 @@ export interface SamplePeople {
  * Business notices by their kind, each variant once, as the features send them. A text is the `data` itself,
  * and what has an `extension` the whole payload. Each file of `samples/` exports some as `samples`.
  */
-export type Samples = (people: SamplePeople, services: Services) => Record<string, (object | string)[]>
+export type Samples = (people: SamplePeople, recordOf: FindRecord) => Record<string, (object | string)[]>
+
+/** The newest record of a kind that the receiver may see: its id is what a tap on the notice opens. */
+type FindRecord = <T>(kind: string, fits?: (record: T) => boolean) => (T & { id: string }) | undefined
 
 const folder = new URL('../samples/', import.meta.url)
 const files = readdirSync(folder).filter(file => file.endsWith('.ts'))
@@ -47,6 +50,15 @@ export function openRoutes(services: Services) {
   const routes = new Hono<CompanyEnv>()
   if (!isLoopback(settings) || settings.publicUrl) return routes
 
+  const recordOf: FindRecord = <T>(kind: string, fits: (record: T) => boolean = () => true) =>
+    (
+      services.db
+        .prepare('select id, data from records where kind = ? order by created desc limit 1000')
+        .all(kind) as { id: string; data: string }[]
+    )
+      .map(({ id, data }) => ({ ...(JSON.parse(data) as T), id }))
+      .find(fits)
+
   const find = (userName: string) => {
     const account = people.accounts.find({ where: { userName } })
     return account && people.user(account.id)
@@ -63,7 +75,7 @@ export function openRoutes(services: Services) {
 
     const names = { receiver: member, sender: sender ?? people.called('chenyn') }
     const sent = lists
-      .flatMap(list => Object.entries(list(names, services)))
+      .flatMap(list => Object.entries(list(names, recordOf)))
       .filter(([description]) => !kind || description === kind)
       .flatMap(([description, samples]) => samples.map(sample => ({ description, ...payloadOf(sample) })))
     for (const payload of sent)

@@ -1,17 +1,14 @@
 import type { Samples } from '../modules/samples'
-import { Records } from '../records'
 
 interface Occurrence {
   title: string
-  description: string
-  startTime: string
-  endTime: string
   readers: string[]
 }
 
-export const samples: Samples = ({ receiver, sender }, { db }) => {
-  const orders = new Records<Occurrence>(db, 'work-order-occurrence')
-  const order = orders.list().find(({ readers }) => readers.includes(receiver.userId))
+export const samples: Samples = ({ receiver, sender }, recordOf) => {
+  const order = recordOf<Occurrence>('work-order-occurrence', ({ readers }) =>
+    readers.includes(receiver.userId),
+  )
   const workOrderDetailId = order?.id ?? 'missing'
   const statistic = { createNum: 12, actualCreateNum: 9, doneNum: 10, actualDoneNum: 7 }
   const createTime = '2025-03-07 09:05:00'

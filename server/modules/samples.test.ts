@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest'
+import { settings } from '../settings'
+import { noticesTo, openCompany } from '../testing'
+
+const path = '/development/samples'
+
+it('sends the variants of a kind in the name of a person, with records that open', async () => {
+  const { as, services } = await openCompany()
+  expect(await as().post(path, { to: 'zhaozx', from: 'chenyn', kind: 'workOrder' })).toMatchObject({
+    data: 5,
+  })
+  const [notice] = noticesTo(services, 'zhaozx').filter(({ sendType }) => sendType === 5)
+  const order = await as('zhaozx').get(`/workOrder/queryByWorkOrderDetailId/${notice.workOrderDetailId}`)
+  expect(order.data.title).toBe(notice.title)
+})
+
+it('has samples of all kinds, for groups too', async () => {
+  const { as } = await openCompany()
+  expect((await as().post(path, { to: '客户端小组', from: 'chenyn' })).data).toBeGreaterThan(150)
+  expect((await as().post(path, { to: 'nobody' })).code).toBe(1001)
+})
+
+it.each([{ host: '0.0.0.0' }, { publicUrl: 'https://office.example' }])(
+  'sends none where others reach the server: %j',
+  async reachable => {
+    const { as } = await openCompany({ settings: { ...settings, ...reachable } })
+    expect((await as().post(path, {})).code).not.toBe(1000)
+  },
+)
