@@ -47,6 +47,10 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   await phone.getByText('账号或密码错误').waitFor()
   await expect.poll(() => captcha.getAttribute('src')).not.toBe(first)
 
+  // A tap selects what was typed for the former picture.
+  await phone.getByPlaceholder('请输入验证码').tap()
+  await phone.keyboard.type(fixedCode)
+  expect(await phone.getByPlaceholder('请输入验证码').inputValue()).toBe(fixedCode)
   await fillAccount(phone, 'chenyn')
   await submit(phone)
   await onTabPage(phone)
@@ -85,6 +89,8 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   await form.getByPlaceholder('请输入手机号').fill('13800000002')
   await form.getByText('获取验证码', { exact: true }).click()
   await form.getByText('秒后重发').waitFor()
+  // The code still holds for the number that it was sent to.
+  for (const number of ['1380000000', '13800000002']) await form.getByPlaceholder('请输入手机号').fill(number)
   await form.getByPlaceholder('请输入验证码').fill(fixedCode)
   await submit(phone)
   await phone.getByText('晨光科技').click()
@@ -122,8 +128,21 @@ it('signs in and out in all windows', async () => {
   await submit(other)
   await onTabPage(phone)
   await top(phone).getByRole('button', { name: '我的' }).getByText('子轩').waitFor()
-  // With the page that was open once still ahead in the history.
+
+  // The sign-in page's address ends no session.
+  await other.goto(`${app.url}/tui_packages/TUI-Login/login`)
+  await onTabPage(other)
+
+  // The chat that was open is still ahead in the history: it opens no second sign-in page.
+  await top(phone).getByText('客户端小组').click()
+  await title(phone, '客户端小组')
+  await back(phone)
   await signOut(phone)
+  await phone.evaluate(() => history.forward())
+  await fillAccount(phone, 'chenyn')
+  expect(await phone.getByText('欢迎使用Morvanta').count()).toBe(1)
+  await submit(phone)
+  await onTabPage(phone)
   expect(app.errors).toEqual([])
 })
 

@@ -174,7 +174,9 @@ it('covers and closes a page together with what was put over it', async () => {
 
 it('stays where it is when a page can not be loaded', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  await expect(openPage('/broken')).rejects.toBeTruthy()
+  expect(await openPage('/broken')).toBe(false)
+  expect(await openPage('/not-built')).toBe(false)
+  expect(await openForAnswer('/not-built')).toBeUndefined()
   expect(names()).toEqual(['root'])
   await openPage('/folder', { name: 'a' })
   expect(names()).toEqual(['root', 'a'])

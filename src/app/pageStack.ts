@@ -173,7 +173,14 @@ router.beforeEach(async to => {
     $t('该功能暂未开放')
     return top ? false : { path: entryPage, replace: true }
   }
-  if (!page.signedOut && !sessionToken.value) return { path: signInPage, replace: true }
+  // While a session stands, the address of the sign-in page leads to the tabs.
+  if (to.path === signInPage && sessionToken.value && sessionRecord.value)
+    return { path: entryPage, replace: true }
+  if (!page.signedOut && !sessionToken.value) {
+    // After a sign-out the browser's forward button still knows the way.
+    if (stack.some(({ record }) => record.path === signInPage)) return false
+    return { path: signInPage, replace: true }
+  }
   try {
     to.meta.component = await load(page)
   } catch (error) {
@@ -229,6 +236,7 @@ const toText = (query: Query) =>
     ),
   )
 
+/** Whether the page stands. It does not when it is not built, can't be loaded, or another has overtaken it. */
 async function go(kind: Navigation, target: string, query: Query = {}, settle?: (answer: unknown) => void) {
   const [path, text] = target.split('?')
   const props = { ...Object.fromEntries(new URLSearchParams(text)), ...query }
@@ -243,8 +251,9 @@ async function go(kind: Navigation, target: string, query: Query = {}, settle?: 
       replace: kind !== 'open',
     }),
   )
-  if (failure) throw failure
+  if (failure) return false
   await nextTick()
+  return true
 }
 
 async function run<T>(intent: typeof asked, navigate: () => Promise<T>) {
@@ -270,7 +279,7 @@ const historyGo = (delta: number) =>
     router.go(delta)
   }))
 
-/** Opens a page on top. Settles when the page stands; rejects when it could not be opened. */
+/** Opens a page on top. Yields whether it stands: if not, the user knows why. */
 export const openPage = (path: string, query?: Query) => go('open', path, query)
 
 export const replacePage = (path: string, query?: Query) => go('replace', path, query)
@@ -284,7 +293,7 @@ export async function relaunch(path: string, query?: Query) {
     passing = true
     await historyGo(-steps).finally(() => (passing = false))
   }
-  await go('relaunch', path, query)
+  return go('relaunch', path, query)
 }
 
 /** Goes back without asking the page. Settles when the page below shows. */
@@ -294,7 +303,7 @@ export async function goBack(count = 1) {
   startMove()
   while (travel) await travel
   if (topPage()?.record.isQuit) return exitApp()
-  if (position() - count < bottom) return relaunch(entryPage)
+  if (position() - count < bottom) return void (await relaunch(entryPage))
   await run({ kind: 'back' }, () => historyGo(-count))
 }
 
@@ -305,11 +314,14 @@ export async function leftClick() {
 
 /**
  * Opens a page that gives an answer (a picker, an editor). Settles after the page was left:
- * with its answer, or with nothing.
+ * with its answer, or with nothing. A page that could not be opened gives none either.
  */
 export const openForAnswer = <T>(path: string, query?: Query) =>
   new Promise<T | undefined>((resolve, reject) => {
-    go('open', path, query, answer => resolve(answer as T | undefined)).catch(reject)
+    go('open', path, query, answer => resolve(answer as T | undefined)).then(
+      opened => opened || resolve(undefined),
+      reject,
+    )
   })
 
 export const pageKey: InjectionKey<OpenPage> = Symbol('page')

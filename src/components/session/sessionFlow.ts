@@ -43,12 +43,7 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   await wait(chatHeadStart)
   // Signed out meanwhile, from another window or by the server.
   const stands = store.token === token
-  const opened =
-    stands &&
-    (await openTabPage(entryPage).then(
-      () => true,
-      () => false,
-    ))
+  const opened = stands && (await openTabPage(entryPage))
   await hideLoading()
   if (stands && !opened) $t('网络错误，请重试！')
   return opened
