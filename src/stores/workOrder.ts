@@ -1,24 +1,29 @@
 import { defineStore } from 'pinia'
+import { withRefusal } from '@/api/refusals'
 import type { WorkOrderDetail } from '@/api/records/workOrders'
 import { pinia } from './session'
+
+/** The page that last asked for the work order of a card. */
+const askedFrom = new Map<string, object>()
 
 const workOrderStore = defineStore('workOrder', {
   state: () => ({
     /** The to-do on its way from the list to its page. */
     workOrderDetails: {} as object,
-    /** What the cards in chats tell of, by id; `null` until it is there, and where it can't be had. */
+    /** What the cards in chats tell of, by `workOrderDetailId`; `null` for one that is gone. */
     cardOrders: {} as Record<string, WorkOrderDetail | null>,
   }),
   actions: {
     SET_WORKORDERDETAILS(record: object) {
       this.workOrderDetails = record
     },
-    async loadCardOrder(id: string) {
-      if (id in this.cardOrders) return
-      this.cardOrders[id] = null
+    /** Asks once from each chat page, until the server has answered. */
+    async loadCardOrder(id: string, page: object = {}) {
+      if (id in this.cardOrders || askedFrom.get(id) === page) return
+      askedFrom.set(id, page)
       const { getWorkOrderInfo } = await import('@/api/workOrder')
-      const answer = await getWorkOrderInfo(id)
-      if (answer?.data) this.cardOrders[id] = answer.data
+      const { answer, refused } = await withRefusal(() => getWorkOrderInfo(id))
+      if (answer || refused) this.cardOrders[id] = answer?.data ?? null
     },
   },
 })

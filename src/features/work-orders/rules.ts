@@ -30,7 +30,8 @@ export const tabStatusKey: Record<number, StatusKey> = {
   6: 'overdue',
 }
 
-const isOpen = (status: number) => [1, 2, 6].includes(Number(status))
+/** Still to be done: not begun, underway or overdue. */
+export const isOpen = (status: number) => [1, 2, 6].includes(Number(status))
 
 /** Once a principal has reported progress, the text and the files stay as they are. */
 export const hasProgress = ({ workOrderDetailPrincipalVos: parts }: WorkOrderDetail) =>
