@@ -34,7 +34,13 @@ export async function openOnMonday() {
     }
 
     return {
-      ...{ phone, page, card, popup, confirm, save, tickPeople },
+      phone,
+      page,
+      card,
+      popup,
+      confirm,
+      save,
+      tickPeople,
       /** A person's line on the card. */
       person: (name: string) => card.locator('.person', { hasText: name }).last(),
       tab: (name: string | RegExp) => page().getByRole('tab', { name }),

@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { periodProblem } from '../../src/components/fields/period'
-import { body, ok, Refused } from '../answers'
+import { body, ok, query } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { seedWorkOrders } from '../work-orders/seed'
 import {
@@ -20,12 +20,6 @@ import { WorkOrders } from '../work-orders/workOrders'
 
 const me = (c: Context<CompanyEnv>) => c.get('user').userId
 
-function searchOf(c: Context) {
-  const { data } = search.safeParse(c.req.query())
-  if (!data) throw new Refused('筛选条件有误，请重新选择')
-  return data
-}
-
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
   const orders = new WorkOrders(services)
@@ -38,11 +32,11 @@ export function routes(services: Services) {
   }
 
   return new Hono<CompanyEnv>()
-    .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(me(c), searchOf(c), c.req.query())))
-    .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), searchOf(c))))
-    .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), searchOf(c)).total))
+    .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(me(c), query(c, search))))
+    .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), query(c, search))))
+    .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), query(c, search)).total))
     .get('/workOrder/getWorkOrderShowTypeTotal', c => {
-      const count = (showType: 1 | 2 | 3) => orders.counts(me(c), { ...searchOf(c), showType })
+      const count = (showType: 1 | 2 | 3) => orders.counts(me(c), { ...query(c, search), showType })
       return ok(c, { initiator: count(1), principal: count(2), carbon: { total: count(3).total } })
     })
     .get('/workOrder/queryByWorkOrderDetailId/:id', c => ok(c, orders.get(me(c), c.req.param('id'))))

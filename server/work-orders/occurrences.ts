@@ -189,8 +189,8 @@ export class Occurrences {
   }
 
   /** The newest first. */
-  page = (me: string, search: Search, page: PageQuery) =>
-    this.records.page(page, this.filter(me, search, search.status))
+  page = (me: string, search: Search & PageQuery) =>
+    this.records.page(search, this.filter(me, search, search.status))
 
   counts(me: string, search: Search) {
     const counts = { total: 0 } as WorkOrderStatusCounts

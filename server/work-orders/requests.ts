@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { formatDate } from '../../src/app/dates'
 import { periodProblem } from '../../src/components/fields/period'
 import { repetitionProblem } from '../../src/features/work-orders/rules'
-import { readJson, Refused } from '../answers'
+import { listQuery, readJson, Refused } from '../answers'
 import type { Order } from './series'
 
 /** What requests about work orders have to look like. */
@@ -120,7 +120,7 @@ export const scores = z.object({
 const code = <Code extends number>(codes: readonly Code[]) => z.coerce.number().pipe(z.literal(codes))
 const ids = z.string().transform(value => value.split(','))
 const types = ids.transform(values => values.map(Number)).pipe(z.array(z.literal([1, 2, 3])))
-const filters = z.object({
+export const search = listQuery({
   showType: code([1, 2, 3, 4, 5]).default(4),
   status: code([1, 2, 3, 4, 5, 6]).optional(),
   type: types.optional(),
@@ -132,11 +132,4 @@ const filters = z.object({
   principal: ids.optional(),
   startTime: moment.optional(),
   endTime: moment.optional(),
-})
-/** Filters that nobody has set are empty. */
-export const search = z
-  .preprocess(
-    query => Object.fromEntries(Object.entries(query as object).filter(([, value]) => value)),
-    filters,
-  )
-  .transform(({ typeArray, ...query }) => ({ ...query, type: typeArray ?? query.type }))
+}).transform(({ typeArray, ...query }) => ({ ...query, type: typeArray ?? query.type }))

@@ -48,8 +48,8 @@ export class WorkOrders {
   get = (me: string, id: string) => this.show(me, this.find(me, id))
 
   /** Without what only a work order's own page shows of its principals, who can be thousands. */
-  list(me: string, search: Search, page: PageQuery = {}) {
-    const { list, total } = this.occurrences.page(me, search, page)
+  list(me: string, search: Search & PageQuery) {
+    const { list, total } = this.occurrences.page(me, search)
     const orders = list.map(occurrence => this.show(me, occurrence))
     for (const { workOrderDetailPrincipalVos: parts } of orders)
       for (const part of parts) {
