@@ -3,6 +3,7 @@ import type Database from 'libsql'
 import type { Page } from '../src/api/records/common'
 import { all, any as either, conditionsOn, type Condition, type Sql } from './conditions'
 import { atomic } from './database'
+import { filePlaces, noteFiles } from './filePlaces'
 
 /** What every record carries beside its own fields. */
 export interface Kept {
@@ -110,7 +111,8 @@ create table if not exists involved_people (
   person text not null, kind text not null, role text not null, created integer not null, record text not null, state,
   primary key (kind, person, role, created, record)
 ) without rowid;
-create index if not exists people_of_record on involved_people (record);`
+create index if not exists people_of_record on involved_people (record);
+${filePlaces};`
 
 /** What is known of a kind while its database is open. */
 interface Kind {
@@ -215,11 +217,13 @@ export class Records<T extends object> {
     { company, owner = '', at = Date.now() }: { company: string; owner?: string; at?: number },
     id = newId(),
   ) {
+    const text = JSON.stringify(data)
     atomic(this.db, () => {
       this.run(
         'insert into records (id, kind, company, owner, created, data) values (?, ?, ?, ?, ?, ?)',
-        ...[id, this.kind, company, owner, at, JSON.stringify(data)],
+        ...[id, this.kind, company, owner, at, text],
       )
+      noteFiles((sql, ...values) => this.run(sql, ...values), id, text)
       this.enlist(id)
     })
     return this.get(id)!
@@ -237,6 +241,7 @@ export class Records<T extends object> {
       if (!row) return
       const data = JSON.stringify({ ...JSON.parse(row.data), ...fields })
       this.run('update records set data = ? where id = ?', data, id)
+      noteFiles((sql, ...values) => this.run(sql, ...values), id, data)
       this.enlist(id)
       return this.get(id)
     })

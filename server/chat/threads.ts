@@ -6,6 +6,7 @@ import {
   type GroupProfile,
   type MessageElement,
 } from '../../src/chat/client/types'
+import { noteFiles } from '../filePlaces'
 import type { ChatDatabase, GroupRow, MessageRow, ThreadRow, ViewRow } from './database'
 import type { Phone, Phones } from './phones'
 import type { Profiles } from './profiles'
@@ -86,10 +87,12 @@ export class Threads {
       // A clock set back must not put a message before the one it answers.
       const time = Math.max(Math.floor(at / 1000), last_time)
       const { random = 0, priority = TYPES.PRIORITY_NORMAL, needReadReceipt = false, cloudCustomData } = draft
+      const text = JSON.stringify(payload)
+      noteFiles((sql, ...values) => this.db.run(sql, ...values), ID, text)
       const extra = JSON.stringify({ random, priority, needReadReceipt, cloudCustomData })
       this.db.insert('chat_message', {
         ...{ thread, seq, id: ID, sender: from, receiver: to, time, type },
-        ...{ payload: JSON.stringify(payload), extra, created: version, changed: version },
+        ...{ payload: text, extra, created: version, changed: version },
       })
       this.db.update(
         'chat_thread',
@@ -404,12 +407,16 @@ export class Threads {
 
   byId = (ID: string) => this.db.get<MessageRow>(`${messages} where m.id = ?`, ID)
 
+  isVisible(user: string, { thread, seq }: MessageRow) {
+    const view = this.view(user, thread)
+    return !!view?.member && seq > view.from_seq
+  }
+
   /** A message that the user may see. */
   visibleMessage(user: string, ID: string) {
     const row = this.byId(ID)
-    const view = row && this.view(user, row.thread)
-    if (!view?.member || row!.seq <= view.from_seq) throw notFound('消息不存在')
-    return row!
+    if (!row || !this.isVisible(user, row)) throw notFound('消息不存在')
+    return row
   }
 
   /** What was recalled only its sender still sees, to write it anew. */

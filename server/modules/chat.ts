@@ -30,7 +30,13 @@ const historyQuery = page.extend({
 })
 
 /** What the app tells the company server of the chat, and the history that it reads back. */
-export function routes({ chat, people }: Services) {
+export function routes({ chat, people, access }: Services) {
+  access.add('message', {
+    find: id => chat.threads.byId(id),
+    read: (message, { userCode }) => !message.revoked && chat.threads.isVisible(userCode, message),
+    change: ({ sender }, { userCode }) => sender === userCode,
+  })
+
   return (
     new Hono<CompanyEnv>()
       .post('/im/group/getGroupId', c => ok(c, newId()))

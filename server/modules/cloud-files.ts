@@ -1,9 +1,11 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { CloudFile } from '../../src/api/records/cloud'
+import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { body, listQuery, ok, query, Refused, rows } from '../answers'
 import { filePage } from '../cloud-files/filePage'
+import { noteFiles, storedName } from '../filePlaces'
 import { Records, type Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
@@ -47,16 +49,33 @@ const filesQuery = listQuery({
 
 const addressOf = ({ filePath }: Pick<CloudFile, 'filePath'>) => `/${filePath.replace(/^\//, '')}`
 
+export const steps = {
+  /** Records and messages of earlier versions. */
+  'places of files'({ db }: Services) {
+    const rows = db
+      .prepare(
+        `select id, data as text from records where instr(data, 'files/')
+          union all select id, payload from chat_message where instr(payload, 'files/')`,
+      )
+      .all() as { id: string; text: string }[]
+    for (const { id, text } of rows) noteFiles((sql, ...values) => db.prepare(sql).run(values), id, text)
+  },
+}
+
 /** The files that people keep on the server. Every attachment is one of its sender's own files. */
 export function routes(services: Services) {
-  const { now, codes, settings } = services
+  const { db, now, access, codes, settings } = services
   const files = cloudFiles(services)
 
-  /** What the user may do: 1 edit, 0 view, null when there is no such file. */
-  function rightOn(pkid: string, { companyId, userId }: { companyId: string; userId: string }) {
+  /** What the user may do: 1 edit, 0 view because it was sent or attached to something they may read, 5 nothing. */
+  function rightOn(pkid: string, user: SessionUser) {
     const file = files.get(pkid)
-    if (file?.companyId !== companyId) return null
-    return file.createId === userId ? 1 : 0
+    if (!file) return 5
+    if (file.createId === user.userId) return 1
+    const places = db
+      .prepare('select place from file_places where file = ?')
+      .all(storedName(addressOf(file))) as { place: string }[]
+    return places.some(({ place }) => access.canRead(place, user)) ? 0 : 5
   }
 
   return new Hono<CompanyEnv>()
@@ -87,7 +106,7 @@ export function routes(services: Services) {
     .get('/oss/auth/getAuth', c => ok(c, rightOn(c.req.query('pkid') ?? '', c.get('user'))))
     .get('/system/list/editFile', c => {
       const { fileid = '' } = c.req.query()
-      if (rightOn(fileid, c.get('user')) === null) throw new Refused('文件不存在')
+      if (rightOn(fileid, c.get('user')) === 5) throw new Refused('文件不存在')
       return ok(c, `${serverAddress(settings, c.req)}/webView/file?code=${codes.give('file', fileid)}`)
     })
 }

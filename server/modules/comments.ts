@@ -39,6 +39,12 @@ const form = z.object({
 export function routes({ db, people, access, now }: Services) {
   const comments = new Records<Comment>(db, 'comment', { fields: ['businessId', 'threadId'] })
 
+  access.add('comment', {
+    find: id => comments.get(id),
+    read: ({ businessId }, user) => access.canRead(businessId, user),
+    change: ({ createId }, { userId }) => createId === userId,
+  })
+
   const show = (comment: Stored<Comment>, all: Stored<Comment>[]): CommentItem => {
     const author = people.user(comment.createId)
     return {

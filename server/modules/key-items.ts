@@ -1,6 +1,7 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { KeyItem } from '../../src/api/records/keyItems'
+import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { body, listQuery, ok, query, Refused } from '../answers'
 import { Records, type Stored } from '../records'
@@ -45,10 +46,13 @@ const itemsQuery = listQuery({
 })
 
 /** What people have marked as important. Everyone sees and changes their own only. */
-export function routes({ db, now }: Services) {
+export function routes({ db, access, now }: Services) {
   const keyItems = new Records<Kept>(db, 'key-item', {
     fields: ['content', 'label', 'source', 'status', 'isTop'],
   })
+
+  const isOwn = ({ createId }: Stored<Kept>, { userId }: SessionUser) => createId === userId
+  access.add('keyItem', { find: id => keyItems.get(id), read: isOwn, change: isOwn })
 
   const show = ({ createdAt, ...item }: Stored<Kept>): KeyItem => ({
     ...item,
