@@ -21,8 +21,13 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
   if (reset || !since) {
     goLive(chat, phone, 0)
     return {
-      ...{ version: db.version, more: false, reset },
-      ...{ messages: [], changed: [], read: [], removed: [] },
+      version: db.version,
+      more: false,
+      reset,
+      messages: [],
+      changed: [],
+      read: [],
+      removed: [],
       applications: friends.applications(user),
       signals: signals.of(phone),
     }
@@ -30,22 +35,36 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
 
   const added = db.all<MessageRow>(
     `${messages} and t.last_created > ? and m.created > ? order by m.created limit ?`,
-    ...[user, since, since, messagesAtOnce],
+    user,
+    since,
+    since,
+    messagesAtOnce,
   )
   const more = added.length === messagesAtOnce
   const version = more ? added[messagesAtOnce - 1].created : db.version
   const changed = db.all<MessageRow>(
     `${messages} and t.changed > ? and m.changed > ? and m.changed <= ? and m.created <= ?
       order by m.changed`,
-    ...[user, since, since, version, since],
+    user,
+    since,
+    since,
+    version,
+    since,
   )
   const read = db.all<MessageRow>(
     `${messages} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
       order by m.seq desc limit ?`,
-    ...[user, since, since, version, user, readReports],
+    user,
+    since,
+    since,
+    version,
+    user,
+    readReports,
   )
   const missed = {
-    ...{ version, more, reset },
+    version,
+    more,
+    reset,
     messages: added.map(row => threads.wire(row, user)),
     changed: changed.map(row => threads.wire(row, user)),
     read: read.map(row => threads.wire(row, user)),
@@ -55,7 +74,8 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
   goLive(chat, phone, listSince)
   const removed = db.all<ViewRow>(
     'select * from chat_view where user = ? and shown = 0 and changed > ?',
-    ...[user, listSince],
+    user,
+    listSince,
   )
   return {
     ...missed,
@@ -71,7 +91,9 @@ function goLive({ db, phones, threads }: Chat, phone: Phone, since: number) {
   const views = db.all<ViewRow>(
     `select v.* from chat_view v join chat_thread t on t.id = v.thread
       where v.user = ? and v.shown = 1 and (v.changed > ? or t.changed > ?)`,
-    ...[phone.user, since, since],
+    phone.user,
+    since,
+    since,
   )
   for (let start = 0; start < views.length; start += conversationsAtOnce) {
     const list = views.slice(start, start + conversationsAtOnce).map(view => threads.describe(view))

@@ -210,14 +210,17 @@ export class ChatDatabase {
   withFields(text: string, fields: Record<string, unknown>) {
     const isRecord = this.get<{ type: string | null }>(
       'select case when json_valid(?) then json_type(?) end as type',
-      ...[text, text],
+      text,
+      text,
     )
     if (isRecord?.type !== 'object') return
     return Object.entries(fields).reduce(
       (changed, [name, value]) =>
         this.get<{ text: string }>(
           'select json_set(?, ?, json(?)) as text',
-          ...[changed, `$."${name}"`, JSON.stringify(value)],
+          changed,
+          `$."${name}"`,
+          JSON.stringify(value),
         )!.text,
       text,
     )

@@ -203,7 +203,9 @@ export class Friends {
     this.db.run(
       `insert into chat_friend_group (user, name, position)
         select ?, ?, coalesce(max(position), 0) + 1 from chat_friend_group where user = ?`,
-      ...[user, name, user],
+      user,
+      name,
+      user,
     )
     this.addToGroup(user, name, userIDs)
   }

@@ -76,8 +76,13 @@ export class Groups {
     const others = this.existing(memberIDs).filter(id => id !== user)
     this.db.atomic(() => {
       this.db.insert('chat_group', {
-        ...{ id: groupID, name: name ?? '', type, owner: user, created_at: Math.floor(at / 1000) },
-        ...{ avatar: fields.avatar ?? '', introduction: fields.introduction ?? '' },
+        id: groupID,
+        name: name ?? '',
+        type,
+        owner: user,
+        created_at: Math.floor(at / 1000),
+        avatar: fields.avatar ?? '',
+        introduction: fields.introduction ?? '',
       })
       this.db.insert('chat_thread', { id: thread, kind: TYPES.GROUP, changed: this.db.step() })
       this.join(thread, [user, ...others], at)
@@ -96,7 +101,10 @@ export class Groups {
           select ?, id, id, ?, last_seq, last_seq, ? from chat_thread where id = ?
           on conflict (user, thread) do update set member = 1, joined = excluded.joined, name_card = '',
             from_seq = excluded.from_seq, read_seq = excluded.read_seq, remind = 'notify', changed = excluded.changed`,
-        ...[user, at + index, this.db.step(), thread],
+        user,
+        at + index,
+        this.db.step(),
+        thread,
       ),
     )
     this.count(thread)
@@ -106,7 +114,8 @@ export class Groups {
     this.db.run(
       `update chat_group set members = (select count(*) from chat_view where thread = ? and member = 1)
         where id = ?`,
-      ...[thread, thread.slice(TYPES.GROUP.length)],
+      thread,
+      thread.slice(TYPES.GROUP.length),
     )
   }
 

@@ -91,8 +91,17 @@ export class Threads {
       noteFiles((sql, ...values) => this.db.run(sql, ...values), ID, text)
       const extra = JSON.stringify({ random, priority, needReadReceipt, cloudCustomData })
       this.db.insert('chat_message', {
-        ...{ thread, seq, id: ID, sender: from, receiver: to, time, type },
-        ...{ payload: text, extra, created: version, changed: version },
+        thread,
+        seq,
+        id: ID,
+        sender: from,
+        receiver: to,
+        time,
+        type,
+        payload: text,
+        extra,
+        created: version,
+        changed: version,
       })
       this.db.update(
         'chat_thread',
@@ -102,7 +111,9 @@ export class Threads {
       this.db.run(
         `update chat_view set shown = 1, unread = unread + (? and user <> ? and remind <> 'block')
           where thread = ? and member = 1`,
-        ...[Number(counts), from, thread],
+        Number(counts),
+        from,
+        thread,
       )
       if (type === TYPES.TEXT && kind === TYPES.GROUP && draft.payload.atUserList?.length)
         this.mention(thread, seq, from, draft.payload.atUserList)
@@ -159,7 +170,9 @@ export class Threads {
         this.db.run(
           `update chat_view set unread = max(unread - 1, 0)
             where thread = ? and member = 1 and user <> ? and read_seq < ? and unread > 0 and remind <> 'block'`,
-          ...[row.thread, row.sender, row.seq],
+          row.thread,
+          row.sender,
+          row.seq,
         )
         this.db.remove('chat_mention', { thread: row.thread, seq: row.seq })
       })
@@ -234,14 +247,18 @@ export class Threads {
     const last =
       this.db.get<{ seq: number }>(
         'select seq from chat_message where thread = ? and created <= ? order by created desc limit 1',
-        ...[thread, upTo],
+        thread,
+        upTo,
       )?.seq ?? 0
     if (!view?.member || last < view.read_seq || (last === view.read_seq && !view.unread)) return
     const read = this.db.atomic(() => {
       const { unread } = this.db.get<{ unread: number }>(
         `select count(*) as unread from chat_message m
           where m.thread = ? and m.seq > ? and m.sender <> ? and m.type <> ? and m.revoked = 0`,
-        ...[thread, last, user, TYPES.GROUP_TIP],
+        thread,
+        last,
+        user,
+        TYPES.GROUP_TIP,
       )!
       this.changeView(user, thread, { unread: Math.min(view.unread, unread), read_seq: last })
       this.db.run('delete from chat_mention where user = ? and thread = ? and seq <= ?', user, thread, last)
@@ -263,12 +280,19 @@ export class Threads {
       `update chat_message set peer_read = ? where thread = ? and seq in
         (select seq from chat_message where thread = ? and seq > ? and seq <= ? and sender <> ?
           order by seq desc limit ?)`,
-      ...[changed, thread, thread, after, upTo, user, readReports],
+      changed,
+      thread,
+      thread,
+      after,
+      upTo,
+      user,
+      readReports,
     )
     this.db.update('chat_thread', { changed }, { id: thread })
     return this.db.all<MessageRow>(
       `${messages} where m.thread = ? and m.peer_read = ? order by m.seq desc`,
-      ...[thread, changed],
+      thread,
+      changed,
     )
   }
 
@@ -332,12 +356,14 @@ export class Threads {
       peer &&
       this.db.get<{ remark: string }>(
         'select remark from chat_friend where user = ? and friend = ?',
-        ...[user, peer],
+        user,
+        peer,
       )
     const mentions = unread
       ? this.db.all<{ seq: number; kind: number }>(
           'select seq, kind from chat_mention where user = ? and thread = ?',
-          ...[user, thread],
+          user,
+          thread,
         )
       : []
     return {
@@ -356,7 +382,9 @@ export class Threads {
     const { user, thread, from_seq } = view
     const last = this.db.get<MessageRow>(
       `${messages} where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
-      ...[thread, from_seq, user],
+      thread,
+      from_seq,
+      user,
     )
     return { ...this.side(view, common), lastMessage: last && this.wire(last, user) }
   }
@@ -371,7 +399,11 @@ export class Threads {
     const rows = this.db.all<MessageRow>(
       `${messages} where m.thread = ? and m.seq > ? and m.seq < ? and ${notDeletedBy('?')}
         order by m.seq desc limit ?`,
-      ...[thread, view?.from_seq ?? 0, end?.seq ?? Number.MAX_SAFE_INTEGER, user, limit + 1],
+      thread,
+      view?.from_seq ?? 0,
+      end?.seq ?? Number.MAX_SAFE_INTEGER,
+      user,
+      limit + 1,
     )
     const reachedStart = rows.length <= limit
     const page = rows.slice(0, limit).reverse()

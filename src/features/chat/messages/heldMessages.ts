@@ -54,7 +54,11 @@ function mark(list: HeldMessage[]) {
 export function withMessages(held: HeldMessage[], added: ChatMessage[]) {
   const fresh = new Map(added.map(message => [message.ID, message]))
   for (const { ID } of held) fresh.delete(ID)
-  return fresh.size ? mark([...held, ...fresh.values()].sort(inOrder)) : held
+  if (!fresh.size) return held
+  const news = [...fresh.values()].sort(inOrder)
+  // A page of older messages comes in front of thousands that stand in order already.
+  if (held.length && inOrder(news.at(-1)!, held[0]) < 0) return mark([...news, ...held])
+  return mark([...held, ...news].sort(inOrder))
 }
 
 /** Own messages on their way stand below all others, and already look as they will once they are accepted. */

@@ -1,4 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { throttle } from '@/app/timing'
 import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/types'
 import { dropFile } from '@/chat/client/unsentFiles'
 import { chatClient, onChat } from '@/chat/current'
@@ -91,16 +92,16 @@ export function useMessages(conversationID: string) {
 
   const here = (list: ChatMessage[]) => list.filter(message => message.conversationID === conversationID)
 
-  /** However fast messages come, each frame takes them in once. */
+  /** However fast messages come, the list takes them in a few times a second. */
   let arrived: ChatMessage[] = []
   function takeInArrived() {
     take(arrived)
     arrived = []
   }
+  const takeInSoon = throttle(() => requestAnimationFrame(takeInArrived), 200)
   onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => {
-    const mine = here(data)
-    if (mine.length && !arrived.length) requestAnimationFrame(takeInArrived)
-    arrived.push(...mine)
+    arrived.push(...here(data))
+    if (arrived.length) takeInSoon()
   })
   function change({ data }: { data: ChatMessage[] }) {
     takeInArrived()
