@@ -8,7 +8,7 @@ const keptFor = 10 * 60_000
 /** Phones show no more of a text. */
 const longestText = 200
 
-/** In the words that phones understand on every line. */
+/** Sends one item in the form of `LineFrame`. */
 export const tell = (phone: WebSocket, item: PushNotice | LineAnswer) =>
   phone.send(JSON.stringify({ items: [item] }))
 

@@ -7,17 +7,17 @@ import { bothSides, messageColumns, notDeletedBy, readReports } from './threads'
 const messagesAtOnce = 300
 const conversationsAtOnce = 100
 
-/** Reads from the user's conversations to their messages: few of many thousands are wanted. */
+/** Begins with the user's conversations: their versions say which hold something new, and only those are read. */
 const messages = `select ${messageColumns} from chat_view v
   cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread ${bothSides}
   where v.user = ? and v.member = 1 and m.seq > v.from_seq and ${notDeletedBy('v.user')}`
 
-/** What happened since a phone last knew everything. Once nothing more follows, the phone is live. */
+/** What a phone has missed since a version. With the last page it is live, and hears of the rest as it happens. */
 export function catchUp(chat: Chat, phone: Phone, since: number, listSince: number): Missed {
   const { db, threads, friends, signals } = chat
   const { user } = phone
   const reset = since > db.version
-  // A phone that knows nothing gets its messages when someone looks at them.
+  // A new phone gets the conversations alone. It asks for messages when a chat is opened.
   if (reset || !since) {
     goLive(chat, phone, 0)
     return {
@@ -85,7 +85,7 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
   }
 }
 
-/** The phone gets the conversations that have changed, and from now on hears of everything. */
+/** Sends the conversations that have changed since, and from now on everything as it happens. */
 function goLive({ db, phones, threads }: Chat, phone: Phone, since: number) {
   phone.live = true
   const views = db.all<ViewRow>(

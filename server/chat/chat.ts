@@ -24,7 +24,7 @@ export interface Notice extends Partial<CustomMessagePayload> {
   description: string
   /** The card's fields as JSON text. */
   data: string
-  /** What the phones of the one who receives it say of it. Without it they stay silent. */
+  /** The text of the push notice on the receiver's phones. Without it there is none. */
   text?: string
 }
 

@@ -100,7 +100,7 @@ export interface ViewRow {
   conversation: string
   /** 0 for who has left the group. */
   member: number
-  /** It stands in the user's list. */
+  /** 1 while it stands in the user's list. */
   shown: number
   pinned: number
   unread: number
@@ -121,12 +121,12 @@ export interface MessageRow {
   time: number
   type: string
   payload: string
-  /** JSON text of what the service only carries. */
+  /** JSON text of the fields that the service passes on without reading them. */
   extra: string
   revoked: number
-  /** When the receiver read it, for the newest of what was read at once. */
+  /** The version at which the receiver read it. Only the newest 300 of what is read at once carry it. */
   peer_read: number
-  /** Its kind in the company's history; 0 for what is not in there. */
+  /** Its tab in the company's history (see `history.ts`); 0 for a message that is not in the history. */
   kept: number
   created: number
   changed: number
@@ -163,7 +163,7 @@ export class ChatDatabase {
 
   constructor(private readonly db: Database.Database) {
     db.exec(schema)
-    // Phones that know nothing yet are at 0.
+    // Begins with 1, since 0 stands for a phone that knows nothing yet.
     if (!this.get('select version from chat_clock')) this.run('insert into chat_clock values (1)')
     this.version = this.get<{ version: number }>('select version from chat_clock')!.version
   }

@@ -44,7 +44,7 @@ export class Friends {
   isBlocked = (user: string, other: string) =>
     !!this.db.get('select 1 from chat_block where user = ? and blocked = ?', user, other)
 
-  /** Both ways. A block on either side stands. */
+  /** Makes friends of both. Nothing happens where one has blocked the other. */
   befriend(user: string, others: string[]) {
     const made = others.filter(
       other =>
@@ -77,7 +77,7 @@ export class Friends {
     this.changed([user, ...others])
   }
 
-  /** Nobody is left with a friend or an application that can't be answered. */
+  /** The account ends: it disappears from all friend lists and applications. */
   leave(user: string) {
     const applicants = this.applications(user).friendApplicationList.map(({ userID }) => userID)
     this.db.remove('chat_application', { applicant: user })
@@ -95,7 +95,7 @@ export class Friends {
   remark(user: string, friend: string, remark: string) {
     if (!this.db.update('chat_friend', { remark }, { user, friend })) throw notFound('对方还不是你的好友')
     this.phones.tell(user, { event: 'friends' })
-    // The conversation with them carries the name.
+    // The conversation list shows the remark as the name.
     const conversationID = TYPES.C2C + friend
     this.threads.changeView(user, threadOf(user, conversationID))
     this.threads.tellConversation(user, conversationID)
@@ -196,7 +196,7 @@ export class Friends {
 
   createGroup(user: string, name: string, userIDs: string[]) {
     const held = this.group(user, name)
-    // A phone that lost the answer asks again: that is no second group.
+    // A phone that lost the answer asks again, and gets no second group.
     if (held && held.userIDList.join() !== userIDs.join())
       throw new ChatRefusal(CODE.WRONG_REQUEST, '分组已存在')
     if (held) return

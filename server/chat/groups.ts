@@ -14,9 +14,9 @@ import { administrator, type Profiles } from './profiles'
 import { notAllowed, notFound } from './refusals'
 import { groupProfile, groupThread, type Threads } from './threads'
 
-/** The `operationType` of a line in the group, */
+/** The `operationType` of a tip, a line in the group itself. */
 const happened = { joined: 1, left: 2, removed: 3, changed: 6 } as const
-/** and that of a line in someone's system conversation. */
+/** The `operationType` of a notice in a person's system conversation. */
 const news = { removed: 4, dissolved: 5 }
 
 type Fields = Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification'>>
@@ -93,7 +93,7 @@ export class Groups {
 
   private existing = (userIDs: string[]) => [...new Set(userIDs)].filter(this.profiles.isHere)
 
-  /** New members see the group from now on. */
+  /** New members see what is said from now on, and nothing from before. */
   private join(thread: string, users: string[], at: number) {
     users.forEach((user, index) =>
       this.db.run(
@@ -263,7 +263,7 @@ export class Groups {
     this.threads.append(message, { at })
   }
 
-  /** A line for someone who no longer reads the group. */
+  /** A line in the system conversation of someone who has left or lost the group. */
   private notice(user: string, operationType: number, operatorID: string, { id, name }: GroupRow) {
     this.threads.append({
       ID: newId(),

@@ -12,8 +12,8 @@ export interface Phone {
 }
 
 /**
- * Who is connected. What one step of the service has to tell a phone leaves as one frame, with the version
- * that the phone then knows: it can't break off between a message and what belongs to it.
+ * The connected phones. All that one request changes for a phone leaves in one frame, with the version that the
+ * phone has reached by it. So a broken line can't separate a message from its unread count.
  */
 export class Phones {
   private readonly connected = new Map<string, Set<Phone>>()
@@ -53,7 +53,7 @@ export class Phones {
     this.queue(phone, JSON.stringify(answer))
   }
 
-  /** In a frame of its own, for what is long. */
+  /** In a frame of its own, since a long one could exceed the limit together with others. */
   tellAlone(phone: Phone, event: WireEvent) {
     this.flush()
     phone.send(`{"items":[${JSON.stringify(event)}]}`)

@@ -1,7 +1,7 @@
 import type { UserProfile } from '../../src/chat/client/types'
 import type { People } from '../people'
 
-/** The account from which notices come that nobody wrote. */
+/** The sender of notices that no person has written. */
 export const administrator = 'administrator'
 
 const freshFor = 30_000

@@ -46,7 +46,7 @@ const lines: Line[] = [
 export function seedChat({ chat, people, now }: Services) {
   const code = (userName: string) => people.called(userName).userCode
   const today = new Date(now()).setHours(0, 0, 0, 0)
-  // What the list puts into the future was said the day before: the conversation keeps its order.
+  // Until nine o'clock everything lies a day further back, or today's first messages would come from the future.
   const early = new Date(now()).getHours() < 9 ? 1 : 0
   const momentOf = (daysAgo: number, time: string) => {
     const [hour, minute] = time.split(':').map(Number)

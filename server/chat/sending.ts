@@ -24,7 +24,7 @@ export function send(chat: Chat, draft: Draft, phone: Phone) {
   const view = threads.view(from, row.thread)
   return {
     message: threads.wire(row, from),
-    // What came a second time may no longer be the newest of its conversation.
+    // A message that came a second time may not be the newest of its conversation any more.
     conversation: view?.member ? threads.conversation(from, view.conversation, !!known) : undefined,
   }
 }

@@ -24,7 +24,7 @@ export type Draft = MessageElement & {
 }
 
 const pageSize = 50
-/** An open page shows the newest: older messages tell that they were read when they are loaded. */
+/** Phones are told of so many messages that were read at once. Older ones say so when a page loads them. */
 export const readReports = 300
 
 /** The columns of a `MessageRow`, where the messages are `m` and `bothSides` is joined. */
@@ -313,7 +313,7 @@ export class Threads {
     this.phones.tell(user, { event: 'conversationRemoved', conversationID })
   }
 
-  /** Without fields it says that something else has changed of what the user sees there. */
+  /** Without fields it only notes that phones have to fetch the conversation again. */
   changeView(user: string, thread: string, fields: Record<string, string | number> = {}) {
     this.db.update('chat_view', { ...fields, changed: this.db.step() }, { user, thread })
   }
@@ -334,7 +334,7 @@ export class Threads {
     return this.side(view ?? { user, thread, conversation: conversationID }, this.common(thread))
   }
 
-  /** What a conversation is for everyone in it. */
+  /** The fields of a conversation that are the same for all its members. */
   private common(thread: string) {
     const group = this.group(thread)
     const row = this.db.get<ThreadRow>('select last_created from chat_thread where id = ?', thread)
@@ -345,7 +345,7 @@ export class Threads {
     }
   }
 
-  /** What it is for one of them. */
+  /** The conversation as one member sees it, without its newest message. */
   private side(
     view: Pick<ViewRow, 'user' | 'thread' | 'conversation'> & Partial<ViewRow>,
     common: ReturnType<Threads['common']>,
@@ -451,7 +451,7 @@ export class Threads {
     return row
   }
 
-  /** What was recalled only its sender still sees, to write it anew. */
+  /** Only its sender still gets the content of a recalled message, to write it anew. */
   wire(row: MessageRow, viewer = ''): WireMessage {
     const { nick, avatar } = this.profiles.of(row.sender)
     const gone = row.revoked && row.sender !== viewer

@@ -16,7 +16,7 @@ const unpin = option('取消置顶', '#f9ae3d', 'pinConversation')
 const remove = option('删除', '#f56c6c', 'deleteConversation')
 
 const known = new WeakMap<Conversation, ListedConversation>()
-/** What did not change stays the same record, so that the page draws only what did. */
+/** An unchanged conversation stays the same record, so that its row is not drawn again. */
 function listed(conversation: Conversation) {
   const held = known.get(conversation) ?? {
     ...conversation,
@@ -48,8 +48,8 @@ const nextBatch = 10
 const pause = () => new Promise(resolve => setTimeout(resolve, 50))
 
 /**
- * Renews the list in batches, so that the top of a long one shows at once. What showed before is in the
- * first batch: no list gets shorter on the way.
+ * Renews the list in batches, so that the top of a long one shows at once. The first batch is at
+ * least as long as the list that showed before, so that no row disappears for a moment.
  */
 export async function updateConversationList() {
   const list = await readList()

@@ -11,7 +11,7 @@ export const currentClient = () => client
 /** The time (milliseconds) to compare with that of messages, also on a phone whose clock is wrong. */
 export const chatNow = () => client?.now() ?? Date.now()
 
-/** Who waits for a login gets the client of the same user, or nothing. */
+/** Somebody who waits for the login of a user. When another user logs in, it is refused. */
 interface Waiting {
   userCode?: string
   resolve: (client: ChatClient) => void
@@ -32,7 +32,7 @@ export const chatClient = () =>
 
 /**
  * Asks the session's client. A new session record brings a new one, also while the answer is under way:
- * then that one is asked. A message counts once, whichever clients send it.
+ * then that one is asked again. The service takes a message once, even if two clients send it.
  */
 export async function askClient<Result>(question: (client: ChatClient) => Promise<Result>) {
   const user = useRootStore().user?.userCode

@@ -95,7 +95,7 @@ export async function pushNoticeRequest(client: ChatClient, message: ChatMessage
   }
 }
 
-/** Has the receivers' phones announce a sent message. Without an answer on who they are there is no notice. */
+/** Has the receivers' phones announce a sent message. When a group's members can't be fetched, there is no notice. */
 export async function sendPushNotice(client: ChatClient, message: ChatMessage) {
   const notice = await pushNoticeRequest(client, message).catch(() => undefined)
   if (notice) await appToast(notice)

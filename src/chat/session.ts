@@ -55,7 +55,7 @@ export async function reSign({ userSig }: ImConfig, userID: string) {
     if (client !== currentClient()) return
     console.error('聊天登录失败', error)
     const { code } = error as ChatFailure
-    // A server that was moved without its secret knows no older signature.
+    // Happens after the server was moved without the file of its secret.
     const isUnknown = code === CODE.SIGNATURE_WRONG && !renewed
     if (code === CODE.SIGNATURE_EXPIRED || isUnknown) await renewSession()
     return
@@ -65,7 +65,7 @@ export async function reSign({ userSig }: ImConfig, userID: string) {
   announceLogin(userID)
 }
 
-/** The signature that a new session record was last fetched for: one is enough. */
+/** The last signature that ran out, so that a new session record is fetched only once for it. */
 let renewed = ''
 const nextTry = 10_000
 /** The chat's signature has run out. The next session record brings a new one, and with it a new client. */
@@ -78,7 +78,7 @@ async function renewSession() {
   const stands = () => store.imConfig.userSig === userSig
   if (answer && stands()) return store.setBase(answer.data)
   if (answer) return
-  // Logging in waits for a line, and then leads here again.
+  // The login waits for a line. Refused again, it leads back here.
   await new Promise(resolve => setTimeout(resolve, nextTry))
   if (!stands()) return
   renewed = ''

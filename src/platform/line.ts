@@ -15,8 +15,8 @@ export interface LineAnswer {
 }
 
 /**
- * One frame holds all that one step of the server means for this phone, so it arrives whole or not at all.
- * `version` tells how far the phone now knows everything: from there it catches up after a lost connection.
+ * All that one request has changed for this phone, so that it arrives whole or not at all. `version` is what the
+ * phone has reached by it: after a lost connection it asks for everything since.
  */
 export interface LineFrame<Event> {
   version?: number
@@ -24,9 +24,9 @@ export interface LineFrame<Event> {
 }
 
 export const standardTiming = {
-  /** Between two signs of life. A line that missed one is given up: a dead one is noticed in twice this time. */
+  /** The pause between two pings. A line is dropped when one stays without an answer until the next. */
   beat: 5000,
-  /** How long the sign of life may take when the app comes to the front. */
+  /** How long the answer to a ping may take when the app comes to the front. */
   quickBeat: 4000,
   connect: 10_000,
   firstRetry: 500,
@@ -42,7 +42,7 @@ interface LineHandlers<Event> {
   /** A new connection: log in and catch up, then call `connected`. */
   onOpen: () => void
   onEvent: (event: Event) => void
-  /** Everything in the frame is handled; the phone now knows all up to this version. */
+  /** Called after everything in a frame was handled. */
   onVersion?: (version: number) => void
   onState?: (state: LineState) => void
 }
@@ -53,7 +53,7 @@ interface LineHandlers<Event> {
  */
 const waiting = new Map<string, Set<{ open: () => void; retryLater: () => void }>>()
 
-/** One connection to the company server at a time, and always a next one, until it is closed. */
+/** A connection to the company server that is opened again whenever it breaks, until `close`. */
 export class Line<Event extends { event: string }> {
   private socket?: WebSocket
   private readonly waiting
@@ -115,7 +115,7 @@ export class Line<Event extends { event: string }> {
     if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(request))
   }
 
-  /** The phone has found or lost a network, or is in use again: no waiting for the next try, and no trust in an old one. */
+  /** The phone has found or lost a network, or is in use again: tries at once, or checks the open connection. */
   private wake() {
     if (!this.socket) return this.open()
     if (this.timers.quickBeat) return
@@ -127,7 +127,7 @@ export class Line<Event extends { event: string }> {
     }, this.timing.quickBeat)
   }
 
-  /** This connection is of no use: after a wait comes the next. */
+  /** Drops this connection and opens another one after a wait. */
   retry() {
     this.drop()
   }
@@ -164,7 +164,7 @@ export class Line<Event extends { event: string }> {
     onAnswer?.(item)
   }
 
-  /** A dead connection would take minutes to close by itself, so it is left to its fate. */
+  /** Doesn't wait for the socket to close: that takes minutes when the connection is dead. */
   private drop(atOnce = false) {
     this.clearTimers()
     const { socket } = this

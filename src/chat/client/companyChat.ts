@@ -14,7 +14,7 @@ import {
   type WireMessage,
 } from './protocol'
 import { StandingSignals } from './signals'
-import { dropFile, keepFile, unsentFile, withAddress } from './unsentFiles'
+import { dropFile, hasLocalFile, keepFile, unsentFile, withAddress } from './unsentFiles'
 import {
   CODE,
   EVENT,
@@ -85,14 +85,14 @@ export class CompanyChat implements ChatClient {
   private readonly conversations = new ConversationList()
   private plugins: ChatPlugins = {}
 
-  /** How far this phone knows everything that was said, */
+  /** The service's version up to which this phone has all messages. */
   private version = 0
-  /** and how far its list of conversations follows: that is renewed at the end of a catch-up. */
+  /** The version of its list of conversations, which is renewed only at the end of a catch-up. */
   private listVersion = 0
   /** Milliseconds by which the service's clock is ahead of the phone's. */
   private ahead = 0
 
-  /** Begins the id of every message made here: that is how their echo is known. */
+  /** The `ID` of every message made here begins with it. That tells them from messages of other devices. */
   private readonly origin = randomId()
   private made = 0
 
@@ -161,7 +161,7 @@ export class CompanyChat implements ChatClient {
     })
   }
 
-  /** The account is no good: no further tries until `login` brings another signature. */
+  /** The service has refused the account. It is not asked again until `login` brings another signature. */
   private refused(failure: ChatFailure) {
     this.line?.close()
     const isExpired = failure.code === CODE.SIGNATURE_EXPIRED
@@ -320,9 +320,9 @@ export class CompanyChat implements ChatClient {
   // ---- Requests
 
   /**
-   * Asks the service, now or when there is a line again; after a broken connection once more, which changes
-   * nothing that the first time had done already. A message that has left the phone is never given up, and
-   * what is `lasting` neither.
+   * Asks the service, now or when there is a line again. After a broken connection it asks once more: the
+   * service does nothing twice. Without a line it gives up after 15 s, but for messages that have left the phone
+   * (they may have arrived) and requests that are `lasting`.
    */
   private request<Data>(
     name: string,
@@ -330,7 +330,7 @@ export class CompanyChat implements ChatClient {
     { ID, lasting, receive }: { ID?: string; lasting?: boolean; receive?: (data: Data) => void } = {},
   ): Promise<Answer<Data>> {
     if (!this.me) return Promise.reject(closed)
-    // A copy: what the caller changes while there is no line is not what was asked.
+    // A copy, since the caller may change the data before there is a line.
     const content = JSON.stringify(data ?? null)
     if (content.length > longestContent) return Promise.reject(tooLong)
     return new Promise((resolve, reject) => {
@@ -388,7 +388,7 @@ export class CompanyChat implements ChatClient {
 
   deleteConversation = (conversationID: string) => this.done('hide', { conversationID })
 
-  /** Without a line the service learns of it later, and takes no message for read that has come since. */
+  /** Without a line the service learns of it later. Messages that have come since stay unread. */
   async markRead(conversationID: string) {
     const held = this.conversations.get(conversationID)
     if (held && !held.unreadCount && !held.groupAtInfoList.length) return ok(null)
@@ -451,7 +451,7 @@ export class CompanyChat implements ChatClient {
   createForwardMessage: ChatClient['createForwardMessage'] = message => {
     const { type, payload } = message.payload
     const content = JSON.parse(JSON.stringify(payload))
-    // Whom it mentioned was said to the other conversation.
+    // The people it mentions may not be in the other conversation.
     delete content.atUserList
     return newMessage(this.sender(), message, { type, payload: content } as MessageElement)
   }
@@ -511,8 +511,7 @@ export class CompanyChat implements ChatClient {
 
   private async uploadFile(message: ChatMessage) {
     const unsent = unsentFile(message.ID)
-    const isStored = !JSON.stringify(message.payload).includes(unsent?.url ?? 'blob:')
-    if (isStored) return
+    if (!hasLocalFile(message)) return
     const { uploadFile } = this.plugins
     if (!unsent || !uploadFile)
       throw { code: CODE.WRONG_REQUEST, message: '文件已不存在' } satisfies ChatFailure

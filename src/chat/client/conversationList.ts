@@ -17,7 +17,7 @@ export class ConversationList {
 
   get = (conversationID: string) => this.held.get(conversationID)
 
-  /** `message` is the newest one where the conversation came without it. */
+  /** A conversation that comes with an event lacks its newest message: that is `message`. */
   put(conversation: WireConversation, message = conversation.lastMessage) {
     const { order } = conversation
     this.held.set(conversation.conversationID, {

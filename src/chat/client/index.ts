@@ -2,7 +2,7 @@ import { CompanyChat } from './companyChat'
 import { completeAddress } from './messages'
 import type { ChatService } from './types'
 
-/** In the background: the message itself shows that it is on its way. */
+/** Without the notice that uploads have elsewhere: the message itself shows that it is on its way. */
 async function uploadFile(file: File) {
   const { storeFile } = await import('@/app/upload')
   return completeAddress(await storeFile(file, { flag: 1019 }))

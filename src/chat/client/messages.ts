@@ -20,7 +20,7 @@ export const completeAddress = (path: string) =>
 export const conversationOf = (type: ConversationType, peer: string) =>
   type === TYPES.SYSTEM ? type : type + peer
 
-/** A voice travels as its stored path: each phone may know the server under another address. */
+/** A voice message carries the stored path, since each phone may reach the server under another address. */
 function withSound<Element extends MessageElement>(element: Element, address: (path: string) => string) {
   if (element.type !== TYPES.SOUND) return element
   const { url, remoteAudioUrl } = element.payload

@@ -33,7 +33,11 @@ export function keepFile(ID: string, file: File, url: string) {
 export const unsentFile = (ID: string) => held.get(ID)
 
 export function dropFile(ID: string) {
-  if (held.delete(ID)) void onPhone(({ del }, store) => del(ID, store))
+  const unsent = held.get(ID)
+  if (!unsent) return
+  held.delete(ID)
+  URL.revokeObjectURL(unsent.url)
+  void onPhone(({ del }, store) => del(ID, store))
 }
 
 export function dropFiles() {
@@ -47,6 +51,10 @@ export const withAddress = <Message extends ChatMessage>(message: Message, url: 
     ...message,
     payload: JSON.parse(JSON.stringify(message.payload).replaceAll(url, address)),
   }) as Message
+
+/** Tells of a file that only this phone has, also when it is lost. */
+export const hasLocalFile = ({ type, payload }: ChatMessage) =>
+  type !== 'TIMTextElem' && /blob:[^"]*[\da-f-]{36}/.test(JSON.stringify(payload))
 
 /** After a restart of the app the former address shows nothing: the message gets a new one. */
 export async function withKeptFile(message: ChatMessage) {

@@ -99,14 +99,17 @@ const draftStore = defineStore('drafts', {
     },
     /** The text leaves. Told again once its message is made. */
     setSending(conversationID: string, entry: Entry) {
-      this.settle(conversationID, entry)
-      this.sending[conversationID].push(entry)
+      const others = (this.sending[conversationID] ?? []).filter(other => toRaw(other) !== toRaw(entry))
+      this.sending[conversationID] = [...others, entry]
       this.save()
     },
     /** It was accepted, or is back in the input. */
     settle(conversationID: string, entry: Entry) {
-      const others = (this.sending[conversationID] ?? []).filter(other => toRaw(other) !== toRaw(entry))
-      this.sending[conversationID] = others
+      const sending = this.sending[conversationID]
+      // After a sign-out nothing is written any more.
+      if (!sending) return
+      this.sending[conversationID] = sending.filter(other => toRaw(other) !== toRaw(entry))
+      if (!this.sending[conversationID].length) delete this.sending[conversationID]
       this.save()
     },
     save() {
