@@ -88,7 +88,7 @@ export class Threads {
       const time = Math.max(Math.floor(at / 1000), last_time)
       const { random = 0, priority = TYPES.PRIORITY_NORMAL, needReadReceipt = false, cloudCustomData } = draft
       const text = JSON.stringify(payload)
-      noteFiles((sql, ...values) => this.db.run(sql, ...values), ID, text)
+      this.noteFiles(ID, text)
       const extra = JSON.stringify({ random, priority, needReadReceipt, cloudCustomData })
       this.db.insert('chat_message', {
         thread,
@@ -208,10 +208,16 @@ export class Threads {
     return row
   }
 
-  private change({ thread, seq }: MessageRow, fields: { revoked: 1 } | { payload: string }) {
+  private change({ thread, seq, id }: MessageRow, fields: { revoked: 1 } | { payload: string }) {
     const changed = this.db.step()
+    if ('payload' in fields) this.noteFiles(id, fields.payload)
     this.db.update('chat_message', { ...fields, changed }, { thread, seq })
     this.db.update('chat_thread', { changed }, { id: thread })
+  }
+
+  /** Whoever sees the message may open the files in it. */
+  private noteFiles(ID: string, payload: string) {
+    noteFiles((sql, ...values) => this.db.run(sql, ...values), ID, payload)
   }
 
   private announceChange(ID: string, caller: string) {
