@@ -21,15 +21,19 @@ export interface ShownNotice {
 
 type Notice = Pick<ChatMessage<'TIMCustomElem'>, 'payload' | 'conversationType'>
 
+/** What others have written must never pass for a piece of the page: Vue marks those with such a key. */
+const parse = (text: string): unknown =>
+  JSON.parse(text, (key, value: unknown) => (key.startsWith('__v_') ? undefined : value))
+
 function read({ payload, conversationType }: Notice): ShownNotice | undefined {
   const { description, data, extension } = payload
   const basic = basicCards.get(data)
-  if (basic) return { card: basic, info: { headline: description, ...JSON.parse(extension || '{}') } }
-  const info = JSON.parse(data) as object | null
+  if (basic) return { card: basic, info: { headline: description, ...(parse(extension || '{}') as object) } }
+  const info = parse(data) as object | null
   if (!info || typeof info !== 'object') throw new Error('The notice has no record')
   const call = info as CallRecord & { businessID?: number; data?: string }
   if (call.businessID === 1 && conversationType !== TYPES.SYSTEM)
-    return { call: { ...call, detail: JSON.parse(call.data || '{}') } }
+    return { call: { ...call, detail: parse(call.data || '{}') as CallRecord['detail'] } }
   const kind = cards[description]
   if (kind?.card === null) return undefined
   return kind?.card ? { card: kind.card, info } : { text: kind?.label || '[自定义消息]' }
