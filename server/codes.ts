@@ -6,7 +6,7 @@ interface Meanings {
   /** The letters of a picture. */
   captcha: string
   sms: { phonenumber: string; code: string }
-  /** The account that a company of the choice after a WeChat sign-in opens. */
+  /** The account in one of the companies that the user chooses from after a WeChat sign-in. */
   company: string
   /** A WeChat identity that waits for its phone number. */
   weChat: string

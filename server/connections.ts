@@ -5,7 +5,7 @@ import { settings, shells } from './settings'
 const timeToLogIn = 10_000
 const silence = 30_000
 
-/** A browser names the site whose page connects. Other programs name none. */
+/** Whether a page of another site connects. Only browsers name the site. */
 function isForeign({ headers: { origin, host } }: IncomingMessage) {
   if (!origin || shells.includes(origin)) return false
   const own = [`http://${host}`, `https://${host}`]

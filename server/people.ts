@@ -54,7 +54,7 @@ export const foundUser = (user: SessionUser): FoundUser => ({
   companyName: user.company?.companyName,
 })
 
-/** Reads each key once. */
+/** A function that calls `read` once for each key. */
 function remembering<Value>(read: (key: string) => Value) {
   const known = new Map<string, Value>()
   return (key: string) => {
@@ -103,7 +103,7 @@ export class People {
   /** The user as the session record and other people's cards show them. */
   user(userId: string): SessionUser | undefined {
     const account = this.accounts.get(userId)
-    return account && this.describe([account])[0]
+    return account && this.usersOf([account])[0]
   }
 
   /** The user with this account name; there must be one. */
@@ -113,8 +113,8 @@ export class People {
     return this.user(account.id)!
   }
 
-  /** A company of thousands is read once, not with each of its people. */
-  private describe(accounts: Stored<Account>[]): SessionUser[] {
+  /** Reads each company and department once, not with each of its people. */
+  private usersOf(accounts: Stored<Account>[]): SessionUser[] {
     const companyOf = remembering(id => this.companies.get(id)!)
     const departmentOf = remembering(id => this.departments.get(id))
     return accounts.map(account => {
@@ -150,16 +150,16 @@ export class People {
 
   /** The colleagues. */
   inCompany(company: string) {
-    return this.describe(this.members({ company, where: { visitor: false } }))
+    return this.usersOf(this.members({ company, where: { visitor: false } }))
   }
 
   visitorsOf(company: string) {
-    return this.describe(this.members({ company, where: { visitor: true } }))
+    return this.usersOf(this.members({ company, where: { visitor: true } }))
   }
 
   /** Who came with a user's share code. */
   customersOf(userId: string) {
-    return this.describe(this.members({ where: { sharedBy: userId } }))
+    return this.usersOf(this.members({ where: { sharedBy: userId } }))
   }
 
   private members({ where, ...filter }: Filter<Account>) {
@@ -194,7 +194,7 @@ export class People {
   }
 
   subordinatesOf(userId: string) {
-    return this.describe(this.members({ where: { superiorId: userId } }))
+    return this.usersOf(this.members({ where: { superiorId: userId } }))
   }
 
   /** Deletes an account. Who worked for its owner works for the next one up. */

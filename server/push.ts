@@ -3,9 +3,9 @@ import type { WebSocket } from 'ws'
 import { pushAlias, type NoticeExtras, type PushNotice } from '../src/api/records/push'
 import type { LineAnswer } from '../src/platform/line'
 
-/** A phone that lost its line gets what it missed for this long. */
+/** Notices wait so long (ms) for a phone that has lost its connection. */
 const keptFor = 10 * 60_000
-/** Phones show no more of a text. */
+/** Characters of a message's text in its notice. */
 const longestText = 200
 
 /** Sends one item in the form of `LineFrame`. */

@@ -8,7 +8,7 @@ import type { Services } from './services'
 
 const companyPaths = /^\/(api|files|oss|repository|jod|webView|publicDetails)\b/
 
-/** While developing, whatever is not the company's comes from Vite, as it is on disk. */
+/** While developing, Vite serves the app from its sources; the company server answers the rest. */
 async function developing(company: Hono, server: Server): Promise<RequestListener> {
   const { createServer: createVite } = await import('vite')
   const vite = await createVite({ server: { middlewareMode: true, hmr: { server } }, appType: 'spa' })
@@ -29,7 +29,7 @@ function built(company: Hono): RequestListener {
     }),
   )
   company.get('/assets/*', c => c.notFound())
-  // Asked for each time, so that a new build shows at once.
+  // Browsers ask for the page each time, so that a new build shows at once.
   const onFound = (_: string, c: Context) => c.header('Cache-Control', 'no-cache')
   company.use(serveStatic({ root: 'dist', onFound }))
   company.get('*', serveStatic({ path: 'dist/index.html', onFound }))

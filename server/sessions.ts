@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import type { Base } from './base'
 
 const hour = 3600_000
-/** From the last use on. */
+/** A session ends 30 days after its last use. */
 const lifetime = 30 * 24 * hour
 const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 

@@ -14,7 +14,7 @@ interface Answer {
   total: number
 }
 
-/** The business notices that the chat holds for someone, the company's own first, each kind in its order. */
+/** The business notices in someone's chat: those of the company first, then those of people, each the oldest first. */
 export const noticesTo = ({ db, people }: Services, userName: string) =>
   (
     db

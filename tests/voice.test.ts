@@ -11,13 +11,13 @@ async function chatOf(userName: string, other: string, url = app.url) {
   const phone = await app.phoneOf(userName, url)
   await phone.addInitScript(() => {
     const sounds: HTMLAudioElement[] = []
-    const Kept = class extends Audio {
+    const HeldAudio = class extends Audio {
       constructor() {
         super()
         sounds.push(this)
       }
     }
-    Object.assign(window, { sounds, Audio: Kept })
+    Object.assign(window, { sounds, Audio: HeldAudio })
   })
   await app.openChat(phone, other)
   return phone

@@ -7,7 +7,7 @@ import { body, listQuery, ok, query, Refused } from '../answers'
 import { Records, type Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
-type Kept = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
+type OwnFields = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
 
 const sources = ['工单', '计划', '聊天', '自定义']
 
@@ -47,14 +47,14 @@ const itemsQuery = listQuery({
 
 /** What people have marked as important. Everyone sees and changes their own only. */
 export function routes({ db, access, now }: Services) {
-  const keyItems = new Records<Kept>(db, 'key-item', {
+  const keyItems = new Records<OwnFields>(db, 'key-item', {
     fields: ['content', 'label', 'source', 'status', 'isTop'],
   })
 
-  const isOwn = ({ createId }: Stored<Kept>, { userId }: SessionUser) => createId === userId
+  const isOwn = ({ createId }: Stored<OwnFields>, { userId }: SessionUser) => createId === userId
   access.add('keyItem', { find: id => keyItems.get(id), read: isOwn, change: isOwn })
 
-  const show = ({ createdAt, ...item }: Stored<Kept>): KeyItem => ({
+  const show = ({ createdAt, ...item }: Stored<OwnFields>): KeyItem => ({
     ...item,
     sourceName: sources[item.source - 1],
     createTime: formatDate(createdAt),
@@ -66,7 +66,7 @@ export function routes({ db, access, now }: Services) {
     return item
   }
 
-  function change(c: Context<CompanyEnv>, itemId: string, fields: Partial<Kept>) {
+  function change(c: Context<CompanyEnv>, itemId: string, fields: Partial<OwnFields>) {
     keyItems.change(mine(c, itemId).id, fields)
     return ok(c)
   }
@@ -93,7 +93,7 @@ export function routes({ db, access, now }: Services) {
       const { userId, companyId } = c.get('user')
       const item = await body(c, form)
       if (!item.content?.trim()) throw new Refused('请输入重点内容')
-      const kept: Kept = {
+      const kept: OwnFields = {
         ...item,
         businessId: item.businessId ?? null,
         content: item.content,

@@ -85,7 +85,7 @@ export function formatDate(moment?: Moment | null, pattern = 'YYYY-MM-DD HH:mm:s
   return pattern.replace(/YYYY|MM|DD|HH|hh|mm|ss/g, part => parts[part])
 }
 
-/** The same; most pages write the hour of the day as "hh". */
+/** `formatDate` under the name that most pages use. */
 export const timeForamt = formatDate
 
 /** The day, or with the flag the day and the time; "--" when there is none. */
@@ -120,7 +120,7 @@ export const getDate = (moment: Moment) => formatDate(moment, 'YYYY-MM-DD')
 
 export const getFullDate = (moment: Moment) => `${getDate(moment)} ${getTime(moment)}`
 
-/** The day as short as a list can show it: the year only stands when it is another one. */
+/** "3月5日", or "2023/3/5" for a day of another year. */
 export function getDataZ(moment: Moment, now: Moment = new Date()) {
   const { yy, M, d, zhMd } = transformDate(moment)
   return yy === toDate(now).getFullYear() ? zhMd : `${yy}/${M}/${d}`

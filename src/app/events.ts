@@ -1,7 +1,8 @@
+import mitt from 'mitt'
 import { onScopeDispose } from 'vue'
 
-/** What pages tell each other without an answer in mind: "this changed, load it again". */
-export interface AppEvents {
+/** What pages tell each other without waiting for an answer. */
+export type AppEvents = {
   /** A chat page came back to the top: files sent from WeChat may have arrived. */
   refreshWeiXinList: void
   refreshTopMsg: void
@@ -15,19 +16,12 @@ export interface AppEvents {
   refreshAiChat: void
 }
 
-type Listener = (value: never) => void
-const listeners = new Map<keyof AppEvents, Set<Listener>>()
+const events = mitt<AppEvents>()
 
-export function emitApp<Name extends keyof AppEvents>(
-  name: Name,
-  ...[value]: AppEvents[Name] extends void ? [] : [AppEvents[Name]]
-) {
-  listeners.get(name)?.forEach(listener => listener(value as never))
-}
+export const emitApp = events.emit
 
 /** Listens until the calling component goes. */
 export function onApp<Name extends keyof AppEvents>(name: Name, listener: (value: AppEvents[Name]) => void) {
-  const all = listeners.get(name) ?? new Set()
-  listeners.set(name, all.add(listener as Listener))
-  onScopeDispose(() => all.delete(listener as Listener))
+  events.on(name, listener)
+  onScopeDispose(() => events.off(name, listener))
 }

@@ -1,34 +1,34 @@
 import type { ToastOptions } from 'vant'
 
-/** Notices are drawn by a part of the app that loads with the first touch: without a line it would be too late. */
+/** The code that draws notices loads at the first touch: without a connection it could not be loaded any more. */
 const toasts = () => import('./toasts')
 globalThis.window?.addEventListener('pointerdown', () => void toasts(), { once: true })
 
 /** The icons a notice can carry; "none" is text alone. */
 export type NoticeIcon = 'none' | 'success' | 'error' | 'loading'
 
-/** Counts what shows: each takes the place of the one before. */
+/** How many notices have shown. Each takes the place of the one before. */
 let shown = 0
 
 export async function sysToast(text: string, icon: NoticeIcon = 'none', duration = 1000) {
   const { showToast } = await toasts()
   shown++
   covering = false
-  // The same notice once more would not begin its time anew: a millisecond makes it another.
+  // A notice that equals the one before would go when that one's time is up; 1 ms more makes them differ.
   showToast({ ...look(icon), message: text, duration: duration + (shown % 2) })
 }
 
 /** A short notice. */
 export const $t = (text: unknown) => void sysToast(String(text), 'none', 2000)
 
-/** Two notices of one event. Whatever else shows meanwhile spares the user the second. */
+/** Shows one notice, and a second later the other, unless something else shows by then. */
 export async function showInTurn(first: string, second: string) {
   await sysToast(first, 'none', 2000)
   const standing = shown
   setTimeout(() => standing === shown && $t(second), 1000)
 }
 
-/** Tells what the chat service refused. */
+/** Shows the text of a refusal by the chat service. */
 export const timErrorForamt = (error: unknown) =>
   $t((error as { message?: string } | undefined)?.message || '聊天服务异常，请重试！')
 
@@ -36,7 +36,7 @@ const look = (icon: NoticeIcon): ToastOptions =>
   icon === 'none' ? {} : { type: icon === 'error' ? 'fail' : icon }
 
 let loading = 0
-/** A notice that has taken the place of the loading indicator is not closed with it. */
+/** The loading indicator shows. `hideLoading` leaves a notice alone that has taken its place. */
 let covering = false
 
 /** Covers the page until `hideLoading`. */

@@ -14,7 +14,7 @@ interface Index {
   byCode: Map<string, Place>
 }
 
-/** A tree is read once, however many look-ups follow. A changed company arrives as a new tree. */
+/** One index for each tree, made at the first look-up. A changed company arrives as a new tree. */
 const indexes = new WeakMap<Organization, Index>()
 
 function indexOf(tree: Organization) {

@@ -83,7 +83,7 @@ export class OpenPage {
 export const stack = shallowReactive<OpenPage[]>([])
 export const topPage = () => stack.at(-1)
 
-/** How the page on its way comes in. While it does, taps still meant for the page before do nothing. */
+/** The page change under way. `running` for 300 ms, in which taps do nothing: they were meant for the page before. */
 export const move = reactive({ kind: 'relaunch' as Navigation, running: false })
 
 let arrival: ReturnType<typeof setTimeout> | undefined
@@ -100,13 +100,13 @@ export const router = createRouter({
 
 const userId = () => sessionRecord.value?.user.userId
 
-/** The history keeps what pages were opened with, also past a session: it is for the user who opened them. */
+/** What the page was opened with, from the browser's history. It outlives the session, so another user gets nothing. */
 function keptProps() {
   const state = history.state as { props?: Query; userId?: string } | null
   return state?.userId === userId() ? state?.props : undefined
 }
 
-/** What the page declares of what it was opened with. */
+/** The props of a page: those it declares, from its address and from what it was opened with. */
 function propsFor(component: Component, query: Query) {
   const given = { ...query, ...keptProps() }
   const declared = Object.keys((component as { props?: object }).props ?? {})
@@ -122,9 +122,9 @@ const navigationListeners = new Set<(kind: Navigation) => void>()
 /** Runs after each page change that succeeded. */
 export const afterNavigation = (listener: (kind: Navigation) => void) => navigationListeners.add(listener)
 
-/** What the navigation under way was asked to be; the browser's own buttons ask for nothing. */
+/** The page change that the app has asked for; nothing when the user has tapped a button of the browser. */
 let asked: { kind: Navigation; settle?: (answer: unknown) => void } | undefined
-/** The browser passes pages on the way to the bottom that must not wake up. */
+/** A relaunch goes back through the history: the pages on the way stay hidden. */
 let passing = false
 let arrived: (() => void) | undefined
 
@@ -135,19 +135,19 @@ const position = () => (history.state as { position?: number } | null)?.position
  */
 const bottom = (history.state as { bottom?: number } | null)?.bottom ?? position()
 
-/** For a page that can't be loaded when there is none to stay on. */
+/** Shows when the app's first page can't be loaded. */
 const loadFailure = markRaw({
   render: () => h('button', { style: 'flex: 1', onClick: () => location.reload() }, '页面加载失败，点击重试'),
 })
 
-/** A newer app has taken the place of this one, whose files are gone. */
+/** Whether a newer version of the app stands on the server: the files of this one are gone. */
 const isReplaced = () =>
   fetch(import.meta.url, { method: 'HEAD', cache: 'no-store' }).then(
     ({ status }) => status === 404,
     () => false,
   )
 
-/** Whoever tapped sees that the page is on its way, when it takes a while. */
+/** Loads the code of a page. After 300 ms the loading indicator shows. */
 async function load({ component }: PageRecord) {
   let told = false
   const patience = setTimeout(() => {
@@ -186,7 +186,7 @@ router.beforeEach(async to => {
   } catch (error) {
     console.error(to.path, error)
     if (top) {
-      // Elsewhere something may be typed that would be lost.
+      // Only the tab page reloads: elsewhere typed text would be lost.
       if (top.record.path === entryPage && (await isReplaced())) location.reload()
       else $t('页面加载失败，请检查网络或刷新后重试')
       return false
@@ -265,7 +265,7 @@ async function run<T>(intent: typeof asked, navigate: () => Promise<T>) {
   }
 }
 
-/** The browser on its way through its history. Whatever comes meanwhile waits, or it would end up elsewhere. */
+/** Set while the browser goes through its history. Other page changes wait for it. */
 let travel: Promise<void> | undefined
 const historyGo = (delta: number) =>
   (travel = new Promise<void>(resolve => {
@@ -274,7 +274,7 @@ const historyGo = (delta: number) =>
       resolve()
     }
     arrived = end
-    // Browsers keep some 50 entries: to one that is gone there is no way.
+    // Browsers keep some 50 entries. Going to one that is gone does nothing, so the wait ends after a second.
     setTimeout(end, 1000)
     router.go(delta)
   }))
@@ -298,7 +298,7 @@ export async function relaunch(path: string, query?: Query) {
 
 /** Goes back without asking the page. Settles when the page below shows. */
 export async function goBack(count = 1) {
-  // All pages are closing.
+  // A relaunch is closing all pages.
   if (passing) return
   startMove()
   while (travel) await travel

@@ -8,7 +8,7 @@ export interface TransferRun {
   onProgress: (part: number) => void
   /** Aborted when the user stops the transfer. */
   signal: AbortSignal
-  /** The line broke: whether the user wants to try again. */
+  /** Asks the user whether to try again after the connection broke. */
   retry: () => Promise<boolean>
 }
 
@@ -19,7 +19,7 @@ export async function whileTransferring<T>(work: (run: TransferRun) => Promise<T
   const { signal } = stopping
   const close = showOver(TransferNotice, { state, onVnodeUnmounted: () => stopping.abort() })
 
-  /** Files that go side by side lose the line together: they ask once. */
+  /** Files that go side by side share one question. */
   let question: Promise<boolean> | undefined
   const ask = () =>
     new Promise<boolean>(resolve => {

@@ -1,6 +1,6 @@
 import { onScopeDispose, watch } from 'vue'
 
-/** Not in every browser yet. */
+/** Some browsers lack it: their back gesture leaves the page at once. */
 const { CloseWatcher } = globalThis as {
   CloseWatcher?: new () => { onclose?: () => void; destroy: () => void }
 }
@@ -16,7 +16,7 @@ export function onCloseRequest(close: () => void) {
   return () => watcher.destroy()
 }
 
-/** The same for as long as something is open. */
+/** Calls `close` at Android's back gesture or the escape key, while `isOpen`. */
 export function useCloseRequest(isOpen: () => boolean, close: () => void) {
   let end = () => {}
   watch(

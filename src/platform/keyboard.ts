@@ -9,9 +9,9 @@ export const keyboard = reactive({
   height: localGet<number>('keyboardHeight') ?? 0,
 })
 
-/** Less than this is a bar of the browser's own. */
+/** When the window loses less height (px), the browser has shown a bar of its own, not the keyboard. */
 const smallest = 120
-/** The keyboard may come and go in steps. */
+/** The keyboard comes in steps: its height is kept after it has stood still for so long (ms). */
 const settling = 200
 
 const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')

@@ -19,7 +19,7 @@ export async function openLink(address: string) {
 /** Opens the phone's dialler with the number filled in. */
 export const dial = (number: string) => openLink(`tel:${number.replace(/[^\d+*#,]/g, '')}`)
 
-/** Whether an app is there, by its package name on Android and its scheme on iOS. A browser can't tell: yes. */
+/** Whether an app is there, by its package name on Android and its scheme on iOS. In a browser always true, since it can't tell. */
 export async function isAppInstalled({ android, ios }: { android: string; ios: string }) {
   if (!onPhone) return true
   const { AppLauncher } = await import('@capacitor/app-launcher')

@@ -6,7 +6,7 @@ const onWindow = (event: string) => (handler: () => void) => {
 
 /** The phone has found a network again. */
 export const onOnline = onWindow('online')
-/** It has lost the last one. */
+/** The phone has lost its last network. */
 export const onOffline = onWindow('offline')
 
 export const isForeground = () => document.visibilityState === 'visible'

@@ -3,7 +3,7 @@ import { onPhone } from './system'
 export interface Notice {
   title: string
   body: string
-  /** Comes back when the user taps the notice. */
+  /** What `onNoticeTap` gets when the user taps the notice. */
   data?: unknown
 }
 

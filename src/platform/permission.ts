@@ -18,7 +18,7 @@ export async function requestAndroidPermission(permissions: SystemPermission[], 
   }
 }
 
-/** Web views and browsers ask for what is about to be used. */
+/** Browsers and web views ask the user when camera or microphone are opened, so this opens them for a moment. */
 async function tryMedia(media: MediaStreamConstraints) {
   const stream = await navigator.mediaDevices.getUserMedia(media)
   stream.getTracks().forEach(track => track.stop())

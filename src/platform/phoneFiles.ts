@@ -42,7 +42,7 @@ export async function download(
     await Promise.race([whole, stopped])
     fetched = uri
   } catch (error) {
-    // The phone can't stop a transfer: what it still brings goes again.
+    // The phone can't stop a transfer: the file is removed once it has come.
     void whole.catch(() => {}).then(() => remove(folder))
     throw error
   } finally {

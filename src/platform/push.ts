@@ -10,7 +10,7 @@ interface PushedNotice {
   messageID: string
 }
 
-/** This phone in the push service. */
+/** The id of this phone at the push service, made at the first start. */
 export function registrationID() {
   const known = localGet<string>('registerID')
   if (known) return known
@@ -20,7 +20,7 @@ export function registrationID() {
 }
 
 let stop = () => {}
-/** A notice comes again when its receipt got lost. */
+/** Ids of the notices that came. The server repeats one whose receipt got lost. */
 const taken = new Set<string>()
 
 /** Takes the notices for whoever is signed in with the token, and no others. */

@@ -19,7 +19,7 @@ const formats = [
   ['audio/mp4', 'm4a'],
 ]
 
-/** The microphone. It goes silent with the component that uses it: what was recorded until then is dropped. */
+/** Records from the microphone. When the calling component goes, a recording that is under way is dropped. */
 export function useRecorder({ longest = 60_000, onStop }: RecorderOptions) {
   const recording = ref(false)
   const seconds = ref(0)
@@ -69,7 +69,7 @@ export function useRecorder({ longest = 60_000, onStop }: RecorderOptions) {
     recording.value = true
   }
 
-  /** Ends the recording, which `onStop` then gets. Before it has begun, it will not begin. */
+  /** Ends the recording and hands it to `onStop`. While the phone still opens the microphone, nothing is recorded. */
   function stop() {
     if (recording.value) end()
     else starts++

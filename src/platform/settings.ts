@@ -16,7 +16,7 @@ export const serverList = [
 
 const developmentServer: string = import.meta.env.VITE_DEVELOPMENT_SERVER ?? 'http://127.0.0.1:5180'
 
-/** What the developers' page of servers switches between. */
+/** The two API addresses that the developers' page of servers switches between. */
 export const serverChoice = [`${developmentServer}/api`, serverConfig.apiBaseUrl]
 
 /** The store of the app's pictures. */
@@ -26,11 +26,11 @@ export const ossUrl: string = import.meta.env.VITE_PICTURES ?? server
 export const patentSearchUrl: string =
   import.meta.env.VITE_PATENT_SEARCH ?? 'https://patentscope.wipo.int/search/zh/search.jsf'
 
-/** What the code says that people show others to be found by. */
+/** The text of the QR code that people show others to be found by. */
 export const shareUrl = (userId: string) =>
   `https://${server && new URL(server).hostname}:7233?companyCode='tavo'${userId}`
 
-/** For requests, connections, uploads and downloads alike. */
+/** Milliseconds without an answer after which a request, an upload or a download fails. */
 export const networkTimeout = 60_000
 
 const hotlines =

@@ -10,12 +10,12 @@ export const isAndroid = platform === 'android'
  */
 export const onPhone = isIOS || isAndroid
 
-/** Leaves the app. A browser has no such thing: there the page just stays. */
+/** Closes the app on Android. iPhones and browsers let no app do that: there the page stays. */
 export async function exitApp() {
   if (isAndroid) await (await import('@capacitor/app')).App.exitApp()
 }
 
-/** Android's back button, or a swipe from the edge of an iPhone. In a browser going back is its own. */
+/** Android's back button, or a swipe from the edge of an iPhone. Browsers go back by themselves. */
 export async function onBackButton(handler: () => void) {
   if (isAndroid) await (await import('@capacitor/app')).App.addListener('backButton', handler)
   else if (isIOS) (await import('./edgeSwipe')).onEdgeSwipe(handler)

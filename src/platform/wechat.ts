@@ -61,7 +61,7 @@ export async function shareToWeChat({ title, summary, imageUrl, path, webPage }:
   })
 }
 
-/** Without one, the entries that lead there have nowhere to go. */
+/** Whether the build names a mini program. */
 export const hasMiniProgram = !!miniProgram
 
 /** Opens a page of the maker's mini program in WeChat. */

@@ -18,10 +18,10 @@ export interface ListedConversation extends Conversation {
   options: ConversationSwipeOption[]
 }
 
-/** What the chat client gives: conversations, messages, members. */
+/** A record of the chat client: a conversation, message or member. */
 type ChatRecord = Record<string, unknown>
 
-/** Seconds from sending in which a recalled text can be taken back into the input. */
+/** A recalled text can be written anew until so many seconds after it was sent. */
 const reEditTime = 120
 
 const chatStore = defineStore('chat', {

@@ -13,7 +13,7 @@ export interface ShiftPoint {
   attendanceType?: number
   /** "HH:mm" */
   workDate: string
-  /** With its day, which after midnight is tomorrow. */
+  /** `workDate` with its day: tomorrow's for a time after midnight. */
   workDateAll?: string
   /** 1 marks the one to clock next. */
   thisTime?: number

@@ -33,7 +33,7 @@ const organizationStore = defineStore('organization', {
       const answer = await getOrganizing()
       if (!answer) return
       const list = answer.data ?? []
-      // The pages of a large company would be drawn anew for nothing.
+      // An equal list would have every page draw a large company anew.
       if (JSON.stringify(list) === JSON.stringify(this.organizationList)) return
       this.setOrganizationListList(list)
       localSave('organizationList', list)

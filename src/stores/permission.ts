@@ -1,4 +1,6 @@
+import 'vant/es/dialog/style/index'
 import { defineStore } from 'pinia'
+import { closeDialog, showDialog } from 'vant'
 import {
   gotoAppPermissionSetting,
   requestAndroidPermission,
@@ -90,15 +92,11 @@ const permissionStore = defineStore('permission', {
     },
     /** The explanation over the page. */
     nativeObjView(kind: PermissionKind) {
-      const view = document.createElement('div')
-      view.setAttribute('role', 'status')
-      view.style.cssText = 'position:fixed;inset:0;z-index:3000;background:rgb(0 0 0 / 50%)'
-      const card = document.createElement('p')
-      card.style.cssText =
-        'margin:calc(48px + env(safe-area-inset-top)) 10% 0;padding:12px;border-radius:20px;background:var(--surface);white-space:pre-line'
-      card.textContent = `权限使用说明\n${this.mapping[kind].content}`
-      view.append(card)
-      return { show: () => document.body.append(view), close: () => view.remove() }
+      const message = this.mapping[kind].content
+      return {
+        show: () => void showDialog({ title: '权限使用说明', message, showConfirmButton: false }),
+        close: closeDialog,
+      }
     },
     gotoAppPermissionSetting,
   },

@@ -55,10 +55,14 @@ it('explains a permission while the system asks for it', async () => {
   const getUserMedia = () => new Promise<object>(resolve => (answer = resolve))
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
   const asked = permission.requestPermissions('RECORD_AUDIO')
-  expect(document.body.textContent).toContain('以便进行录音')
+  const explanation = await vi.waitFor(() => {
+    const dialog = document.querySelector<HTMLElement>('[role=dialog]')!
+    expect(dialog.textContent).toContain('以便进行录音')
+    return dialog
+  })
   await vi.waitFor(() => {
     answer({ getTracks: () => [] })
-    expect(document.body.textContent).toBe('')
+    expect(explanation.style.display).toBe('none')
   })
   expect([await asked, permission.RECORD_AUDIO]).toEqual([1, true])
 })

@@ -7,7 +7,7 @@ import { wait } from '@/app/timing'
 import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 
-/** The chat gets this long after the session record came, before the tab page shows. */
+/** Milliseconds from the session record to the tab page, in which the chat signs in. */
 const chatHeadStart = 1500
 
 /** Fetches the tab page's code before it is wanted: on a slow line the sign-in would wait for it. */
@@ -27,7 +27,7 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   const store = useRootStore()
   store.setToken(token)
   const record = getInfo(store.cid)
-  // Behind the record, which needs the line first.
+  // After the record's request, so that on a slow line the record comes first.
   void loadTabPage()
   void import('@/stores/organization').then(stores => stores.useOrganizationStore().fetchOrganizationList())
 
@@ -56,7 +56,7 @@ async function countUnreadKnowledge() {
   useChatStore().setKnowledgeNumber(answer?.data?.unreadCount || 0)
 }
 
-/** The phone leaves chat and push. A chat service that does not answer holds nobody up for long. */
+/** Signs the phone out of chat and push. It waits 3 s at most for the chat service. */
 async function leaveChat() {
   const [{ JPushDeleteAlias }, { logoutIMChat, destroyChat }] = await Promise.all([
     import('@/chat/push'),
@@ -86,7 +86,7 @@ export function signOut() {
   useRootStore().clearBase()
 }
 
-/** How long the user reads that the session is over before the sign-in page opens. */
+/** Milliseconds from the notice that the session is over to the sign-in page. */
 const timeToRead = 2000
 let expired = ''
 

@@ -3,7 +3,7 @@ export interface LoginVo {
   username: string
   password: string
   code: string
-  /** Of the captcha or the SMS code, as the key `pk` is. */
+  /** The id of the captcha or the SMS code. The key `pk` comes with it. */
   uuid: string
   pk: string
   loginType: 1 | 2
