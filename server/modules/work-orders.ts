@@ -24,7 +24,7 @@ const me = (c: Context<CompanyEnv>) => c.get('user').userId
 export function routes(services: Services) {
   const orders = new WorkOrders(services)
 
-  /** All or nothing; what is due at once happens at once. */
+  /** Stores all changes of a request or none, then does what is due already, such as today's occurrence. */
   function change(c: Context, work: () => unknown) {
     const answer = services.db.transaction(work)()
     services.agenda.run()

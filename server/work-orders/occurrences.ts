@@ -86,14 +86,14 @@ export const peopleOf = (parts: Part[]) => parts.map(({ principal }) => principa
 export const isUntouched = (parts: Part[]) => parts.every(({ schedule }) => !schedule)
 export const distinct = <T>(values: T[]) => [...new Set(values)]
 
-/** Whose work it is now: the initiator, the principals and who gets a copy. */
+/** Whom it concerns now: the initiator, the principals and who gets a copy. */
 export const concernedBy = ({ createId, carbon, parts }: Stored<Occurrence>) => [
   createId,
   ...carbon,
   ...peopleOf(parts),
 ]
 
-/** The parts after one has gone to another principal, who has one part at the most. */
+/** The parts after one was handed over. Whoever is a principal already gets no second part. */
 export function handedOver(parts: Part[], part: Part, to: string, by: string, at: string) {
   if (parts.some(({ principal }) => principal === to)) return parts.filter(each => each !== part)
   const transfers = [...part.transfers, { id: newId(), by, to, at }]
@@ -274,7 +274,7 @@ export class Occurrences {
     this.tell(id, reason, reason === 'overdue' ? [occurrence.createId, ...open] : open)
   }
 
-  /** Sends a reminder to each of the people but the one whose doing it is. */
+  /** Sends a reminder to each of the people but `doer`, who caused it. */
   tell(id: string, reason: keyof typeof reasons, userIds: string[], doer?: string) {
     const { people, chat } = this.services
     const { title, description, startTime, endTime } = this.records.get(id)!

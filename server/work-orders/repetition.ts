@@ -23,7 +23,7 @@ export interface Occasion {
 export const dayAfter = (day: Date, days = 1) =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate() + days)
 
-/** A day that the month lacks is its last day. */
+/** The 31st of a month with 30 days is its 30th. */
 function dayOfMonth(year: number, month: number, date: number) {
   const last = new Date(year, month + 1, 0)
   return date > last.getDate() ? last : new Date(year, month, date)
@@ -51,7 +51,7 @@ function occasionOn(order: Schedule, day: Date): Occasion | undefined {
   const [first, last] = days.map(each => formatDate(each, 'YYYY-MM-DD'))
   const startTime = `${first} ${order.repetitionStartTime || '00:00'}:00`
   const endTime = order.repetitionEndTime ? `${last} ${order.repetitionEndTime}:00` : `${last} 23:59:59`
-  // An end not after the start means the next day.
+  // From 22:00 to 06:00 ends on the next day.
   if (endTime > startTime) return { day: first, startTime, endTime }
   return {
     day: first,
@@ -60,14 +60,14 @@ function occasionOn(order: Schedule, day: Date): Occasion | undefined {
   }
 }
 
-/** What an occurrence that began on the day is to keep to now; nothing when the rule has none there. */
+/** The period that the rule gives to the occurrence of this day; nothing when it has none on this day. */
 export function occasionOfDay(order: Schedule, day: string): Occasion | undefined {
   if (order.hasLimit === 2) return { day, startTime: '', endTime: '' }
   if (order.isRepetition === 1) return { day, startTime: order.startTime, endTime: order.endTime }
   return occasionOn(order, timeToDate(day)!)
 }
 
-/** No rule leaves a longer gap than from the end of one month to that of the next. */
+/** In days: occurrences lie two months apart at the most. */
 const longestGap = 62
 
 /** The next occurrence that begins on the day or later and lies within the period of the work order. */

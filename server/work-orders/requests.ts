@@ -81,7 +81,7 @@ export function refuseFor(problem: string) {
   if (problem) throw new Refused(problem)
 }
 
-/** The rules of the form, for whoever sends something else. */
+/** The same checks as in the phone's form. Without a time limit there is no period. */
 export function checked(form: z.output<typeof order>): Order {
   if (!form.principal.length) throw new Refused('请选择负责人')
   refuseFor(repetitionProblem(form))

@@ -15,7 +15,7 @@ interface Sample {
   /** Days from today. */
   starts?: number
   ends?: number
-  /** Who has got how far. */
+  /** Percent, by user name. */
   progress?: Record<string, number>
   scored?: boolean
   cancelled?: string
@@ -136,11 +136,11 @@ const samples: Sample[] = [
   { from: 'xuhc', to: ['songjn', 'tangym'], title: '确认华东仓的到货时间', starts: -1, ends: 2 },
 ]
 
-/** Work as it stands in the middle of a week, for people at every end of it. */
+/** Sample work orders in every status and role. */
 export function seedWorkOrders(services: Services) {
   const { people, agenda } = services
   let clock = services.now()
-  // What lies in the past needs no notices today.
+  // Nobody is told of samples that lie in the past.
   const chat = { friends: services.chat.friends, notify: () => {} }
   const orders = new WorkOrders({ ...services, chat, now: () => clock })
   const idOf = (userName: string) => people.called(userName).userId

@@ -28,7 +28,7 @@ interface KeptOrder extends Order {
 
 const without = (all: string[], some: string[]) => all.filter(one => !some.includes(one))
 
-/** What was written for a work order, and the occurrences that it brings: one, or one for each time it repeats. */
+/** The work orders as they were written. Each brings one occurrence, or one for each time it repeats. */
 export class Series {
   private readonly orders
 
@@ -118,7 +118,7 @@ export class Series {
       if (isUntouched(parts) && statusOfAll(parts) < 3) this.occurrences.change(occurrenceId, texts)
   }
 
-  /** What lies ahead of one principal is another's from now on. What they have begun they finish. */
+  /** Gives someone else what one principal has to do from now on, but for the parts that they have begun. */
   handOver(id: string, from: string, to: string, by: string) {
     const { principal } = this.orders.get(id)!
     if (!principal.includes(from)) return
@@ -189,7 +189,7 @@ export class Series {
       },
       { company: order.companyId, owner: order.createId, at },
     )
-    // Whoever has just written a work order knows of it.
+    // The initiator gets no notice of what they have written today.
     const writer = day === formatDate(order.createdAt, 'YYYY-MM-DD') ? order.createId : undefined
     this.occurrences.tell(id, 'created', [...order.principal, ...order.carbon], writer)
   }

@@ -8,7 +8,7 @@ export interface Work {
   closed?: 3 | 4 | 5
 }
 
-/** How the work stands when nobody looks at the clock. */
+/** 1 or 2, whether or not the time is up. */
 const openStatus = (works: Work[]) => (works.some(({ schedule }) => schedule > 0) ? 2 : 1)
 
 export const statusOfPart = (part: Work) => part.closed ?? openStatus([part])

@@ -47,7 +47,7 @@ export class WorkOrders {
 
   get = (me: string, id: string) => this.show(me, this.find(me, id))
 
-  /** Without what only a work order's own page shows of its principals, who can be thousands. */
+  /** Of the principals, who can be thousands, a list holds only what its cards and popups read. */
   list(me: string, search: Search & PageQuery) {
     const { list, total } = this.occurrences.page(me, search)
     const orders = list.map(occurrence => this.show(me, occurrence))
@@ -150,7 +150,7 @@ export class WorkOrders {
     return { occurrence, part }
   }
 
-  /** For records of earlier versions. */
+  /** Works out the status and the lists of work orders that an earlier version has stored. */
   refreshAll = () => this.occurrences.refreshAll()
 
   /** Changes the text and files of one occurrence, or with `permanent` of the work order. */

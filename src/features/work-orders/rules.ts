@@ -6,7 +6,7 @@ import type {
 } from '@/api/records/workOrders'
 import { looselyEqual } from '@/app/values'
 
-/** What the phone and the server hold to alike: the statuses, who may do what, and what a form needs. */
+/** What phone and server share: the statuses, who may do what, and the checks of the form. */
 
 /** The statuses in the order of their tabs. */
 export const tabs = [
@@ -33,7 +33,7 @@ export const tabStatusKey: Record<number, StatusKey> = {
 /** Still to be done: not begun, underway or overdue. */
 export const isOpen = (status: number) => [1, 2, 6].includes(Number(status))
 
-/** Once a principal has reported progress, the text and the files stay as they are. */
+/** Text and files can't be changed once a principal has reported progress. */
 export const hasProgress = ({ workOrderDetailPrincipalVos: parts }: WorkOrderDetail) =>
   (parts ?? []).some(({ schedule }) => schedule > 0)
 

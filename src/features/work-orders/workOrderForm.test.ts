@@ -17,23 +17,31 @@ it.each<[what: string, form: Partial<AddForm>, fields: object]>([
     'weekly',
     { ...all, timeType: 2 },
     {
-      ...{ repetitionStartTime: '08:00', repetitionEndTime: '18:00' },
-      ...{ repetitionStartWeekday: 1, repetitionEndWeekday: 3 },
+      repetitionStartTime: '08:00',
+      repetitionEndTime: '18:00',
+      repetitionStartWeekday: 1,
+      repetitionEndWeekday: 3,
     },
   ],
   [
     'monthly',
     all,
     {
-      ...{ repetitionStartTime: '08:00', repetitionEndTime: '18:00' },
-      ...{ repetitionStartDate: 30, repetitionEndDate: 32 },
+      repetitionStartTime: '08:00',
+      repetitionEndTime: '18:00',
+      repetitionStartDate: 30,
+      repetitionEndDate: 32,
     },
   ],
 ])('sends what repeating %s needs, and the rest empty', (_, form, fields) => {
   expect(transEditDateToApiData({ ...AddForm(), ...form })).toMatchObject({
-    ...{ repetitionStartTime: '', repetitionEndTime: '', skipDayOfWeek: '' },
-    ...{ repetitionStartWeekday: '', repetitionEndWeekday: '' },
-    ...{ repetitionStartDate: '', repetitionEndDate: '' },
+    repetitionStartTime: '',
+    repetitionEndTime: '',
+    skipDayOfWeek: '',
+    repetitionStartWeekday: '',
+    repetitionEndWeekday: '',
+    repetitionStartDate: '',
+    repetitionEndDate: '',
     ...fields,
   })
 })

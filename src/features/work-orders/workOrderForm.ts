@@ -2,7 +2,7 @@ import type { AttachmentItem, Id } from '@/api/records/common'
 import type { Repetition, WorkOrder } from '@/api/records/workOrders'
 import { required, requiredNumber } from '@/components/fields/rules'
 
-/** What the screens that write a work order fill in. */
+/** An empty form of a work order. */
 export const AddForm = () => ({
   title: '',
   initiator: null as string | null,
@@ -45,13 +45,13 @@ export const weekList = ['周一', '周二', '周三', '周四', '周五', '周�
   value: index + 1,
 }))
 
-/** The last day of a month is 32, whatever its number. */
+/** 32 is the last day of each month. There is no 31. */
 export const monthList = [
   ...Array.from({ length: 30 }, (_, index) => ({ value: index + 1, label: `${index + 1}号` })),
   { value: 32, label: '月末' },
 ]
 
-/** What every form of a work order asks for. */
+/** The checks that all forms of a work order share. */
 export const rules = {
   principal: [required('请选择负责人')],
   title: [required('请输入标题')],
@@ -90,7 +90,7 @@ export const orderToForm = ({ carbonList, ...order }: WorkOrder) => ({
   skipDayOfWeek: listOf(order.skipDayOfWeek).map(Number),
 })
 
-/** The form as the server takes it. What the kind of repetition does not use travels empty. */
+/** The form as the server takes it. Fields that the chosen kind of repetition does not use are sent empty. */
 export function transEditDateToApiData(form: AddForm) {
   const { principal, carbon, ...copy } = JSON.parse(JSON.stringify(form)) as AddForm
   const kind = copy.isRepetition === 2 ? copy.timeType : 0

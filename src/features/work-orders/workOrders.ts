@@ -10,7 +10,7 @@ import { tabs, tabStatusKey, type StatusKey } from './rules'
 export { sendMsg } from './notice'
 export { tabs, tabStatusKey }
 
-/** In the order in which a list looks for a status with work in it. */
+/** In the order in which a list that is opened looks for a status with work in it. */
 export const handleTabStatusKey: Record<StatusKey, string> = {
   overdue: '6',
   notStart: '1',
@@ -25,7 +25,7 @@ const timeTypes: Record<number, number> = { 1: 3, 2: 1, 3: 2, 4: 4, 5: 5, 6: 1 }
 
 type Counts = Partial<WorkOrderStatusCounts>
 
-/** Where a list begins: at the first status with something in it. After a change of role it looks from left to right. */
+/** The first status with work in it: after a change of role in the order of the tabs, otherwise overdue work first. */
 export function statusWithWork(counts: Counts, after: 'show' | 'role') {
   const statuses: number[] =
     after === 'role' ? tabs.map(({ value }) => value) : Object.values(handleTabStatusKey).map(Number)
@@ -33,7 +33,7 @@ export function statusWithWork(counts: Counts, after: 'show' | 'role') {
   return status ? { status, timeType: timeTypes[status] } : undefined
 }
 
-/** By status, the first for 1. */
+/** Of the badges. The colour of status 1 stands first. */
 export const backgroundColorList = [
   'rgb(204,204,204)',
   'rgb(0,86,179)',
@@ -57,7 +57,7 @@ const waiting: Record<number, StatusKey[]> = {
 export const waitsForAction = (showType: number, status: number) =>
   waiting[showType]?.includes(tabStatusKey[status]) ?? false
 
-/** What stands on the tabs of the roles. */
+/** The counts on the tabs of the roles. */
 export function roleCounts({ initiator, principal, carbon }: Partial<WorkOrderRoleTotals> = {}) {
   const sum = (counts: Counts = {}, keys: StatusKey[]) =>
     keys.reduce((total, key) => total + (counts[key] ?? 0), 0)

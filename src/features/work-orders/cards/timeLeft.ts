@@ -1,14 +1,14 @@
 import type { WorkOrderDetail } from '@/api/records/workOrders'
 import { addZorro } from '@/app/dates'
 
-/** Time matters until the only principal is done, or the first is late. */
+/** There is no countdown once the only principal has completed the work, or the first is overdue. */
 export function countsDown(order?: WorkOrderDetail) {
   const parts = order?.workOrderDetailPrincipalVos ?? []
   const first = parts[0]?.status
   return !!first && first !== 6 && !(first === 3 && parts.length === 1)
 }
 
-/** Days, hours and minutes from the first that counts. Nothing when less than a minute is left. */
+/** "02天03时00分". Days and hours are left out while they are 0; below a minute nothing is left. */
 export function timeLeft(milliseconds: number) {
   const minutes = Math.floor(milliseconds / 60_000)
   if (minutes < 1) return ''

@@ -1,2 +1,2 @@
-/** What has changed loads again once the popup has gone and the notice of success has been seen. */
+/** Runs after 500 ms: by then the popup has closed and the notice of success has been seen. */
 export const afterClosing = (action: () => void) => setTimeout(action, 500)
