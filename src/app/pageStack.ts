@@ -9,10 +9,12 @@ import {
   shallowReactive,
   shallowRef,
   type Component,
+  type ComponentInternalInstance,
   type InjectionKey,
 } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
+import { forget, recall, remember } from '@/platform/pageMemory'
 import { exitApp } from '@/platform/system'
 import { $t, hideLoading, showLoading } from './notices'
 import { pages, type PageRecord } from './pageTable'
@@ -41,6 +43,8 @@ export class OpenPage {
   }
   /** The latest one is asked first; one that returns true has used up the back action. */
   readonly backActions: (() => boolean)[] = []
+  /** Fields that other pages can answer to. */
+  readonly askingFields = new Set<ComponentInternalInstance>()
   answer: unknown
   settle?: (answer: unknown) => void
 
@@ -99,6 +103,9 @@ export const router = createRouter({
 })
 
 const userId = () => sessionRecord.value?.user.userId
+
+/** The name under which a page keeps something for its user alone. */
+export const keptFor = (name: string) => `${userId()} ${name}`
 
 /** What the page was opened with, from the browser's history. It outlives the session, so another user gets nothing. */
 function keptProps() {
@@ -214,6 +221,9 @@ router.afterEach((to, _from, failure) => {
     kept.push(page)
   }
   const closed = stack.filter(page => !kept.includes(page))
+  for (const { position } of closed) forget(position)
+  // Left behind by a page that was closed before a reload.
+  if (asked && asked.kind !== 'back') forget(here)
   stack.splice(0, stack.length, ...kept)
   for (const page of closed) {
     page.hide()
@@ -341,13 +351,30 @@ export function useLeave() {
   }
 }
 
+/** What a field waits for: which page answers, which field it is, and after a reload the answer itself. */
+export interface AwaitedAnswer {
+  path: string
+  place: number
+  answer?: unknown
+}
+
+/** After a reload nobody waits here; the page below finds the answer when it stands again. */
+function handDown({ position, record }: OpenPage, answer: unknown) {
+  const entry = keptFor('awaited')
+  const awaited = recall(position - 1)[entry] as AwaitedAnswer | undefined
+  if (awaited?.path !== record.path) return false
+  remember(position - 1, entry, { ...awaited, answer })
+  return true
+}
+
 /** Gives the answer of a page opened with `openForAnswer` and leaves the page. */
 export function useAnswer<T>() {
   const page = usePage()
   const leave = useLeave()
-  return (answer: T) => {
-    if (page) page.answer = answer
-    return leave()
+  return async (answer: T) => {
+    if (page?.settle) page.answer = answer
+    else if (page && !handDown(page, answer)) return $t('页面重新加载过，内容无法带回，请返回后重试')
+    await leave()
   }
 }
 

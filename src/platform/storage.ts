@@ -1,3 +1,5 @@
+import { forgetAll } from './pageMemory'
+
 /** What stays on the phone between starts: values of any JSON type, each under its own key. */
 export function localSave(key: string, value: unknown) {
   try {
@@ -24,5 +26,6 @@ export const onStorageChange = (handler: (key: string | null) => void) =>
 export function localClear() {
   const permission = localGet('permission') ?? {}
   localStorage.clear()
+  forgetAll()
   localSave('permission', permission)
 }

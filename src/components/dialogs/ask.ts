@@ -10,7 +10,7 @@ interface Words {
   danger?: boolean
 }
 
-/** Yields the last answer that was worked off. What still runs when the dialog is closed counts too. */
+/** Yields the last answer once the dialog is gone; what still runs when the user closes it counts too. */
 const open = <Answer>(words: object, run: (text: string) => Promise<Answer | undefined>) =>
   new Promise<Answer | undefined>(resolve => {
     let last: Promise<Answer | undefined> | undefined
@@ -19,9 +19,7 @@ const open = <Answer>(words: object, run: (text: string) => Promise<Answer | und
       ...words,
       async run(text: string) {
         last = run(text).catch(error => void console.error(error))
-        const answer = await last
-        if (answer !== undefined) resolve(answer)
-        return answer !== undefined
+        return (await last) !== undefined
       },
       onVnodeUnmounted: () => void Promise.resolve(last).then(resolve),
     })

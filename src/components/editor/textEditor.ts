@@ -2,7 +2,9 @@ import type { Editor } from '@tiptap/core'
 import { Placeholder, Selection as ShownSelection } from '@tiptap/extensions'
 import { Selection } from '@tiptap/pm/state'
 import { useEditor } from '@tiptap/vue-3'
-import { goBack, onBack, useAnswer } from '@/app/pageStack'
+import { useKept } from '@/app/kept'
+import { useAnswer } from '@/app/pageStack'
+import { useUnsaved } from '@/components/unsaved'
 import { useRootStore } from '@/stores/root'
 import { cleanHtml } from './cleanHtml'
 import { formats } from './formats'
@@ -24,30 +26,28 @@ export function insertMedia(editor: Editor, type: MediaKind, addresses: string[]
   })
 }
 
-async function leave() {
-  const { ask } = await import('@/components/dialogs/ask')
-  if (await ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' })) await goBack()
-}
-
 /**
  * For a page that writes a text for its opener: the editor with that text, and the way back with the written
  * one.
  */
 export function useWriting({ onFocus = () => {} } = {}) {
-  let changed = false
-  onBack(() => {
-    if (changed) void leave()
-    return changed
-  })
+  const given = useRootStore().editorContent
+  const { kept, keep } = useKept<{ html: string; changed: boolean }>('text')
+  let changed = kept?.changed ?? false
+  if (!kept) keep({ html: given, changed })
+  useUnsaved(() => changed)
 
   const editor = useEditor({
-    content: cleanHtml(useRootStore().editorContent),
+    content: cleanHtml(kept?.html ?? given),
     editorProps: {
       attributes: { class: 'rich-text', 'aria-label': '正文' },
       transformPastedHTML: pastedHtml,
     },
     extensions: [...formats, Placeholder.configure({ placeholder: '请输入...' }), ShownSelection],
-    onUpdate: () => (changed = true),
+    onUpdate({ editor }) {
+      changed = true
+      keep({ html: editor.getHTML(), changed })
+    },
     onFocus,
   })
   const replaceText = (html: string) =>

@@ -6,12 +6,17 @@ interface Options {
   templateParams?: object
   /** Keeps empty paragraphs too. */
   whole?: boolean
+  /** How a field opens it, to get the text also after a reload. */
+  open?: typeof openForAnswer<string>
 }
 
 /** Opens the editor with a text. Yields the written HTML, or nothing when the user left without saving. */
-export function writeText(html: string | null | undefined, { templateParams, whole }: Options = {}) {
+export function writeText(
+  html: string | null | undefined,
+  { templateParams, whole, open = openForAnswer }: Options = {},
+) {
   useRootStore().setEditor(html ?? '')
-  return openForAnswer<string>('/common_packages/editor/index', {
+  return open('/common_packages/editor/index', {
     ...(templateParams && { templateShow: '1', templateParams }),
     ...(whole && { isCheckPTag: '0' }),
   })

@@ -18,6 +18,7 @@ const tree: OrganizationNode[] = [
 ]
 const answers = vi.hoisted((): OrganizationNode[][] => [])
 vi.mock('@/api/people', () => ({ getOrganizing: async () => ({ data: tree }) }))
+vi.mock('@/app/kept', () => ({ useGiven: (_: string, given: unknown) => given }))
 vi.mock('@/app/pageStack', () => ({
   onBack() {},
   usePage() {},

@@ -1,0 +1,57 @@
+import { getCurrentInstance, nextTick, onMounted, onUnmounted } from 'vue'
+import { recall, remember } from '@/platform/pageMemory'
+import { keptFor, openForAnswer, stack, usePage, type AwaitedAnswer } from './pageStack'
+
+/** What the calling component's page keeps for its user over a reload of the app, until it is left. */
+export function useKept<Value>(name: string) {
+  const page = usePage()
+  const entry = keptFor(`${page?.record.path} ${name}`)
+  return {
+    kept: page && (recall(page.position)[entry] as Value | undefined),
+    keep(value: Value) {
+      if (page && stack.includes(page)) remember(page.position, entry, value)
+    },
+  }
+}
+
+/** What a page was handed through a store: the stores are empty after a reload. */
+export function useGiven<Value>(name: string, given: Value): Value {
+  const { kept, keep } = useKept<Value>(name)
+  if (kept !== undefined) return kept
+  keep(given)
+  return given
+}
+
+/**
+ * `openForAnswer` for a field. `take` gets the answer, also when the app was reloaded while the other page stood:
+ * then the page of the field is made anew, and the field in the same place takes it.
+ */
+export function useAsking<Answer>(take: (answer: Answer) => void) {
+  const page = usePage()
+  const field = getCurrentInstance()!
+  const entry = keptFor('awaited')
+  const place = () => {
+    const elements = [...(page?.askingFields ?? [])].map(({ proxy }) => proxy?.$el as Node)
+    const own = field.proxy?.$el as Node
+    return elements.filter(one => one.compareDocumentPosition(own) & Node.DOCUMENT_POSITION_FOLLOWING).length
+  }
+
+  page?.askingFields.add(field)
+  onMounted(async () => {
+    const awaited = page && (recall(page.position)[entry] as AwaitedAnswer | undefined)
+    if (!awaited || !('answer' in awaited)) return
+    await nextTick()
+    if (awaited.place !== place()) return
+    remember(page.position, entry, undefined)
+    take(awaited.answer as Answer)
+  })
+  onUnmounted(() => page?.askingFields.delete(field))
+
+  return async (path: string, query?: Record<string, unknown>) => {
+    if (page) remember(page.position, entry, { path, place: place() } satisfies AwaitedAnswer)
+    const answer = await openForAnswer<Answer>(path, query)
+    if (page) remember(page.position, entry, undefined)
+    if (answer !== undefined) take(answer)
+    return answer
+  }
+}

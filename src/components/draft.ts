@@ -1,0 +1,44 @@
+import { onUnmounted, watch, type Ref } from 'vue'
+import { useKept } from '@/app/kept'
+import { deepCopy } from '@/app/values'
+import { useUnsaved } from './unsaved'
+
+/**
+ * What the user writes into a form: it is there again after a reload of the app, and the page asks before it is
+ * lost. `touch` tells that the user begins: what fields have set by themselves until then is no change.
+ */
+export function useDraft<Form extends object>(form: Ref<Form>) {
+  const { kept, keep } = useKept<{ start: Form; form: Form } | null>('draft')
+  let start = kept?.start
+  let saved = false
+  if (kept) form.value = { ...form.value, ...kept.form }
+
+  const save = () => start && keep({ start, form: form.value })
+  watch(form, save, { deep: true })
+  // A form that was left on a page that stays begins anew.
+  onUnmounted(() => keep(null))
+
+  function touch() {
+    if (start) return
+    start = deepCopy(form.value)
+    save()
+  }
+
+  /** The fields that the user has changed. */
+  function written() {
+    const former = start ?? form.value
+    const names = Object.keys(form.value) as (keyof Form)[]
+    const changed = names.filter(name => JSON.stringify(form.value[name]) !== JSON.stringify(former[name]))
+    return Object.fromEntries(changed.map(name => [name, form.value[name]])) as Partial<Form>
+  }
+
+  /** Takes the record as it is now; what the user has written stays. */
+  function renew(record: Partial<Form>) {
+    const own = written()
+    if (start) start = { ...start, ...deepCopy(record) }
+    form.value = { ...form.value, ...record, ...own }
+  }
+
+  const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0)
+  return { touch, renew, mayLeave, done: () => (saved = true) }
+}

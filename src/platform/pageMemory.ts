@@ -1,0 +1,25 @@
+/**
+ * What pages leave for the time after a reload, which phone browsers do by themselves. It lies by the page's place in
+ * the history, for this window alone, and goes with the page or the session.
+ */
+const keyOf = (place: number) => `page ${place}`
+
+export function recall(place: number): Record<string, unknown> {
+  try {
+    return JSON.parse(sessionStorage.getItem(keyOf(place)) ?? '{}') as Record<string, unknown>
+  } catch {
+    return {}
+  }
+}
+
+export function remember(place: number, name: string, value: unknown) {
+  try {
+    sessionStorage.setItem(keyOf(place), JSON.stringify({ ...recall(place), [name]: value }))
+  } catch (error) {
+    console.error(`${name}存储失败`, error)
+  }
+}
+
+export const forget = (place: number) => sessionStorage.removeItem(keyOf(place))
+
+export const forgetAll = () => sessionStorage.clear()
