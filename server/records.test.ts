@@ -5,6 +5,7 @@ import { newId, Records, type Filter } from './records'
 interface Visit {
   place: string
   day?: string
+  note?: string
   kilometres: number
   done?: boolean
   visitors: { userId: string; state: number }[]
@@ -22,7 +23,7 @@ const visitsIn = (db: Database.Database) =>
 const visits = visitsIn(new Database(':memory:'))
 const add = (place: string, owner: string, more: Partial<Visit> = {}, company = 'A') =>
   visits.insert({ place, kilometres: 5, visitors: [], ...more }, { company, owner })
-add('Port', 'ann', { day: '2025-03-01', visitors: [{ userId: 'bob', state: 1 }] })
+add('Port', 'ann', { day: '2025-03-01', note: 'Later', visitors: [{ userId: 'bob', state: 1 }] })
 add('Airport', 'bob', { day: '2025-03-03', kilometres: 30, done: true })
 add('100% Tea_House', 'ann', { kilometres: 1, visitors: [{ userId: 'bob', state: 2 }] })
 add('Port', 'eve', { visitors: [{ userId: 'bob', state: 1 }] }, 'B')
@@ -43,6 +44,11 @@ it.each<[string, Filter<Visit>, string[]]>([
     ['Airport', 'Port'],
   ],
   ['before a day', { where: { day: { from: '', before: '2025-03-03' } } }, ['Port']],
+  [
+    'a field that was not declared',
+    { where: { note: { contains: 'late' } }, order: { note: 'asc' } },
+    ['Port'],
+  ],
   ['what was never said', { where: { day: null } }, ['100% Tea_House']],
   ['what is not so', { where: { done: false } }, ['100% Tea_House', 'Port']],
   ['what is so', { where: { done: true } }, ['Airport']],

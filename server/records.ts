@@ -348,8 +348,10 @@ export class Records<T extends object> {
 
   private column(field: string) {
     if (Object.hasOwn(keptColumns, field)) return `list.${keptColumns[field as keyof Kept]}`
+    if (!/^\w+$/.test(field)) throw new Error(`"${this.kind}" has no field ${field}`)
+    // A field that was not declared makes a list slower, not wrong.
     if (!this.fields.includes(field))
-      throw new Error(`"${this.kind}" does not say that it is listed by ${field}`)
+      return `(select json_extract(data, '$.${field}') from records where id = list.id)`
     return `list.${quoted(columnOf(field))}`
   }
 
