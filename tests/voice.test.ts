@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { serve } from '../server/serve'
 import { messageField, say, startApp, top } from './app'
+import { shakyLine } from './shakyLine'
 
 const app = await startApp()
 afterAll(app.close)
@@ -137,4 +138,25 @@ it('has the emoji take the place of the keyboard, and back, while all else stays
   await button('表情').waitFor()
   await stays()
   expect(await field.inputValue()).toBe('🎉')
+})
+
+it('sends a voice that was refused without a line also after a restart', async () => {
+  const line = await shakyLine(Number(new URL(app.url).port))
+  const url = `http://127.0.0.1:${line.port}`
+  const [wu, zhao] = [await chatOf('wujj', 'zhaozx', url), await chatOf('zhaozx', 'wujj')]
+  await top(wu).getByRole('button', { name: '语音' }).click()
+  await talkButton(wu).waitFor()
+  line.out()
+  await (await speak(wu, '2″')).lift()
+  await top(wu).getByText('发送失败').waitFor({ timeout: 20_000 })
+  await wu.close()
+
+  line.back()
+  const again = await wu.context().newPage()
+  await again.goto(url)
+  await app.openChat(again, 'zhaozx')
+  await top(again).getByText('发送失败').click()
+  await voices(zhao).click()
+  await expect.poll(() => heard(zhao)).toMatchObject({ from: app.url })
+  line.close()
 })

@@ -1,4 +1,4 @@
-import type { UseStore } from 'idb-keyval'
+import { clear, createStore, del, get, set, type UseStore } from 'idb-keyval'
 import type { ChatMessage } from './types'
 
 /** A file that is uploaded when its message is sent. */
@@ -15,11 +15,10 @@ const largestKept = 10 * 1024 * 1024
 
 let store: UseStore | undefined
 /** The files on the phone, by the `ID` of their message. A browser may refuse to keep any. */
-async function onPhone<Result>(use: (kept: typeof import('idb-keyval'), store: UseStore) => Promise<Result>) {
+async function onPhone<Result>(use: (store: UseStore) => Promise<Result>) {
   if (!('indexedDB' in globalThis)) return
   try {
-    const kept = await import('idb-keyval')
-    return await use(kept, (store ??= kept.createStore('chat', 'unsentFiles')))
+    return await use((store ??= createStore('chat', 'unsentFiles')))
   } catch (error) {
     console.error('unsent file', error)
   }
@@ -27,7 +26,7 @@ async function onPhone<Result>(use: (kept: typeof import('idb-keyval'), store: U
 
 export function keepFile(ID: string, file: File, url: string) {
   held.set(ID, { file, url })
-  if (file.size <= largestKept) void onPhone(({ set }, store) => set(ID, { file, url }, store))
+  if (file.size <= largestKept) void onPhone(store => set(ID, { file, url }, store))
 }
 
 export const unsentFile = (ID: string) => held.get(ID)
@@ -37,12 +36,12 @@ export function dropFile(ID: string) {
   if (!unsent) return
   held.delete(ID)
   URL.revokeObjectURL(unsent.url)
-  void onPhone(({ del }, store) => del(ID, store))
+  void onPhone(store => del(ID, store))
 }
 
 export function dropFiles() {
   held.clear()
-  void onPhone(({ clear }, store) => clear(store))
+  void onPhone(store => clear(store))
 }
 
 /** The message with another address in place of the one that shows the file on this phone. */
@@ -58,7 +57,7 @@ export const hasLocalFile = ({ type, payload }: ChatMessage) =>
 
 /** After a restart of the app the former address shows nothing: the message gets a new one. */
 export async function withKeptFile(message: ChatMessage) {
-  const kept = await onPhone(({ get }, store) => get<UnsentFile>(message.ID, store))
+  const kept = await onPhone(store => get<UnsentFile>(message.ID, store))
   if (!kept) return message
   const url = URL.createObjectURL(kept.file)
   held.set(message.ID, { file: kept.file, url })
