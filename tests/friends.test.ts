@@ -18,7 +18,7 @@ async function openFriends(phone: Page) {
 it('makes friends of people from two companies, and parts them again', async () => {
   const chen = await app.phoneOf('chenyn')
   const tang = await app.phoneOf('tangym')
-  const { phonenumber } = app.services.people.persons.find({ where: { name: '唐一鸣' } })!
+  const { phonenumber = '' } = app.services.people.called('tangym')
 
   await openFriends(chen)
   await tap(chen, '添加好友')
@@ -38,12 +38,12 @@ it('makes friends of people from two companies, and parts them again', async () 
   await tap(tang, '同意')
   await top(tang).getByText('查询为空').waitFor()
   await back(tang)
-  await top(tang).getByText('陈一诺').waitFor()
+  await top(tang).getByText('陈一诺', { exact: true }).waitFor()
 
   await top(chen).getByText('唐一鸣').click()
   await top(chen).getByText('设置备注').click()
   await chen.getByPlaceholder('请输入内容').fill('海川小唐')
-  await chen.getByRole('button', { name: '确认' }).click()
+  await chen.getByRole('button', { name: '确定' }).click()
   await top(chen).getByText('(海川小唐)').waitFor()
   await tap(chen, '发消息')
   await title(chen, '海川小唐')
