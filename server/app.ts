@@ -7,20 +7,17 @@ import { secureHeaders } from 'hono/secure-headers'
 import { Refused, sessionOver } from './answers'
 import { answerOnce, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
+import type { DomainSteps } from './steps'
 import { shells } from './settings'
 
 /** One business domain of the server: a file of `modules/`. */
-export interface Module {
+export interface Module extends DomainSteps<Services> {
   /** Routes under /api for the signed-in: the caller stands in `c.get('user')`. */
   routes?: (services: Services) => Hono<CompanyEnv>
   /** Routes under /api that need no session. */
   openRoutes?: (services: Services) => Hono<CompanyEnv>
   /** What a browser opens by its address: files, pictures, pages. */
   pages?: (services: Services) => Hono
-  /** What the domain brings to a database, new or old: each step is done once, by a name that stays. */
-  steps?: Record<string, (services: Services) => void>
-  /** What each company starts with. */
-  companySteps?: Record<string, (services: Services, companyId: string) => void>
   /** Takes part in the running server, for connections that stay open. */
   attach?: (services: Services, server: Server) => void
 }

@@ -1,5 +1,6 @@
 import type { MiddlewareHandler } from 'hono'
-import type { Services } from './services'
+import type { Base } from './base'
+import type { Sessions } from './sessions'
 
 /** Phones repeat a request for an hour. */
 const keptFor = 2 * 3600_000
@@ -11,11 +12,7 @@ export const markHeader = 'Idempotency-Key'
  * Answers a repeated request as the first one, also while that is still at work, and does it only once.
  * A refusal has changed nothing, so the same may be tried again.
  */
-export function answerOnce({
-  db,
-  now,
-  sessions,
-}: Pick<Services, 'db' | 'now' | 'sessions'>): MiddlewareHandler {
+export function answerOnce({ db, now, sessions }: Base & { sessions: Sessions }): MiddlewareHandler {
   db.exec(`create table if not exists answers (request text primary key, answer text not null, until integer not null);
     create index if not exists answers_until on answers (until)`)
   const underWay = new Map<string, Promise<string>>()

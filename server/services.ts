@@ -37,7 +37,7 @@ export interface Services extends Base {
   /** Folder of the uploaded files. */
   files: string
   /** What the domains bring to the database. */
-  steps: Steps
+  steps: Steps<Services>
 }
 
 /** What a route knows of its caller. */
@@ -57,7 +57,7 @@ export function openServices({
   db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma busy_timeout = 5000')
   const people = new People({ db })
   const sessions = new Sessions({ db, now })
-  const steps = new Steps(db, people)
+  const steps = new Steps<Services>(db, people)
   if (!people.companies.count()) seedPeople(people, settings.password)
   const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
   const push = new PushService(now)

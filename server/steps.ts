@@ -1,8 +1,6 @@
 import type Database from 'libsql'
-import type { Module } from './app'
 import { atomic } from './database'
 import type { People } from './people'
-import type { Services } from './services'
 
 /** What databases had before they kept a list of their steps. */
 const earlierSteps = [
@@ -13,9 +11,16 @@ const earlierSteps = [
   'work order samples',
 ]
 
+export interface DomainSteps<Services> {
+  /** What the domain brings to a database, new or old: each step is done once, by a name that stays. */
+  steps?: Record<string, (services: Services) => void>
+  /** What each company starts with. */
+  companySteps?: Record<string, (services: Services, companyId: string) => void>
+}
+
 /** What the domains bring to a database: rules, samples, changed records. Each step is done once, in its order. */
-export class Steps {
-  private modules: Module[] = []
+export class Steps<Services extends { people: People }> {
+  private modules: DomainSteps<Services>[] = []
 
   constructor(
     private readonly db: Database.Database,

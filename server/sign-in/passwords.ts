@@ -1,6 +1,7 @@
 import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import type { Services } from '../services'
+import type { People } from '../people'
+import type { Sessions } from '../sessions'
 import { decryptPassword } from './passwordKey'
 
 const length = 32
@@ -42,7 +43,7 @@ export const passwordFits = (encrypted: string, expected = nobodys) =>
 
 /** Whoever signed in with the former password has to sign in again, in every company. */
 export function changePassword(
-  { people, sessions }: Pick<Services, 'people' | 'sessions'>,
+  { people, sessions }: { people: People; sessions: Sessions },
   personId: string,
   hashed: string,
 ) {
