@@ -15,7 +15,6 @@ const open = <Answer>(words: object, run: (text: string) => Promise<Answer | und
   new Promise<Answer | undefined>(resolve => {
     let last: Promise<Answer | undefined> | undefined
     showOver(Question, {
-      yes: '确定',
       ...words,
       async run(text: string) {
         last = run(text).catch(error => void console.error(error))
@@ -34,7 +33,7 @@ const open = <Answer>(words: object, run: (text: string) => Promise<Answer | und
 export const ask = async (
   content: string,
   { run = () => true, ...words }: Words & { run?: () => unknown } = {},
-) => (await open({ content, ...words }, async () => ((await run()) ? true : undefined))) ?? false
+) => (await open({ content, yes: '确定', ...words }, async () => ((await run()) ? true : undefined))) ?? false
 
 /** Asks for one line of text; nothing when the user cancels. With `run` as above, which gets the text. */
 export const askText = (
