@@ -63,7 +63,10 @@ it('keeps what was written when the app ends without a line, and sends each text
   const wu = await app.phoneOf('wujj', `http://127.0.0.1:${line.port}`)
   await app.openChat(lin, 'wujj')
   await app.openChat(wu, 'linxm')
-  await messageField(wu).waitFor()
+  // With the first touch the phone fetches what it needs to show notices without a line.
+  const fetched = wu.waitForResponse(/toasts.*css/)
+  await messageField(wu).click()
+  await (await fetched).finished()
   line.loseAnswers()
   await say(wu, '第一条')
   await expect.poll(() => numbers(lin)).toBe('第一条')
