@@ -1,3 +1,5 @@
+import type { ShiftPair } from './attendance'
+
 /** What an approval can be started from. */
 export interface ApprovalTemplate {
   workflowTemplateId: string
@@ -147,7 +149,7 @@ export interface WorkflowDetails {
   /** Minutes for each step. */
   upLimitTime: number[]
   AdLeaveInfo?: AbsenceRecord & { leaveType: number }
-  AdOutingRecord?: AbsenceRecord
+  AdOutingRecord?: AbsenceRecord & { outingPerson: string }
   AdBusinessTripRecord?: BusinessTripRecord
   AdOvertimeRecord?: OvertimeRecord
   AdMakeupCardRecord?: MakeupCardRecord
@@ -162,6 +164,7 @@ interface TimedRecord {
   remark: string
 }
 
+/** A leave, or an outing, which has no days. */
 export interface AbsenceRecord extends TimedRecord {
   duration: number
   details?: {
@@ -188,7 +191,15 @@ export interface OvertimeRecord extends TimedRecord {
   /** 1 time off, 2 pay. */
   exchangeMethod: 1 | 2
   overtimePersonnel: string
-  details: { overtimeDate: string; stime: string; etime: string; duration: number }[]
+  overtimeRecordId?: string
+  details: {
+    overtimeDate: string
+    stime: string
+    etime: string
+    duration: number
+    overtimePersonnel?: string
+    shiftTimeVos?: ShiftPair[]
+  }[]
 }
 
 export interface MakeupCardRecord {

@@ -1,13 +1,16 @@
 /** Times of day are "HH:mm", dates "YYYY-MM-DD", places in GCJ-02 degrees. */
 
+export interface OfficeHours {
+  officeTime: string
+  closingTime: string
+}
+
 /** One on/off pair of a shift. */
-export interface ShiftTimeVo {
+export interface ShiftTimeVo extends OfficeHours {
   shiftTimeId: string
   shiftId: string
   /** 1 to 3. */
   serialNumber: number
-  officeTime: string
-  closingTime: string
   /** Minutes before the start and after the end in which clocking counts; 0 sets no bound. */
   earliestClockingTime?: number
   clockLastTime?: number
@@ -15,6 +18,30 @@ export interface ShiftTimeVo {
   lateArrivalTime?: number
   earlyLeaveTime?: number
 }
+
+/** One moment of a shift at which people clock in or out. */
+export type ClockInEntry<Pair extends OfficeHours = ShiftTimeVo> = Pair & {
+  /** 1 on duty, 2 off duty. */
+  checkinType: 1 | 2
+  /** Time of day. */
+  time: string
+  /** The date and time; empty without a time or a day. */
+  clockInTime: string
+}
+
+/** A clock point that knows its day. */
+export type DayClock = ClockInEntry & {
+  isWork: boolean
+  /** The day that the shift belongs to, also for a point after midnight. */
+  date: string
+  /** The place of the day in the list of days. */
+  coordinateIndex: number
+  /** Date and time; empty without a noon break. */
+  noonBreakStime: string
+  noonBreakEtime: string
+}
+
+export type ShiftPair = [on: DayClock, off: DayClock]
 
 export interface ShiftVo {
   /** 1 fixed, 2 flexible, 3 free. */

@@ -1,0 +1,88 @@
+import type { FieldRule } from 'vant'
+import type { TemplateField } from '@/api/records/approvals'
+import type { AttachmentItem } from '@/api/records/common'
+import { required, requiredNumber } from '@/components/fields/rules'
+
+/** The rules that the built-in forms share, by field. */
+export const formItemRules = {
+  stime: required('请选择时间'),
+  etime: required('请选择时间'),
+  /** Typed numbers are texts. */
+  duration: {
+    ...required('请输入总时长'),
+    validator: value => value !== '' && Number.isFinite(Number(value)),
+  },
+  departureLocation: required('请输入出发地'),
+  destinationLocation: required('请输入目的地'),
+  transportationMethod: requiredNumber('请选择交通工具'),
+  otherTransportationMethod: required('请输入其他交通工具'),
+  attachment: required('请选择文件'),
+  reason: required('请输入理由'),
+  makeupCardReason: required('请输入补卡原因'),
+  attendanceDate: required('请选择考勤日期'),
+  makeupCardTime: required('请选择补卡时间'),
+  commuteTimes: requiredNumber('请选择上下班次'),
+  checkinType: requiredNumber('请选择补卡类型'),
+} satisfies Record<string, FieldRule>
+
+export interface TimeRange {
+  time?: [start: string, end: string]
+  /** Whole hours. */
+  duration?: number
+}
+
+export interface RelatedApproval {
+  name?: string
+  id?: string
+  labelId?: string
+}
+
+/** What is missing in a required field, by the kind of the field. */
+const missing: { [Kind in TemplateField['fieldType']]: (value: never) => string | false } = {
+  1: (text: string) => !text && '请填写内容',
+  2: (number: number | string) => (number === '' || !Number.isFinite(Number(number))) && '请填写数字',
+  3: (time: string) => !time && '请选择时间',
+  4: (files: AttachmentItem[]) => !files?.length && '选择文件',
+  5: (range?: TimeRange) => {
+    if (!range?.time) return '请选择时间'
+    const [start, end] = range.time
+    return (!start && '请选择开始时间') || (!end && '请选择结束时间')
+  },
+  6: (approval?: RelatedApproval) => !(approval?.name && approval.id) && '请选择工作流',
+}
+
+/** The rules of a template's field. */
+export const rulesList = ({ fieldType, isRequired }: TemplateField): FieldRule[] =>
+  isRequired
+    ? [
+        {
+          trigger: fieldType < 3 ? ['onBlur', 'onChange'] : 'onChange',
+          validator: value => missing[fieldType](value as never) || true,
+        },
+      ]
+    : []
+
+/** Which part of a `formItemContent` holds the value, by the kind of the field. */
+export const typeList = {
+  1: 'textContent',
+  2: 'numberContent',
+  3: 'timeContent',
+  4: 'filePath',
+  5: 'timeBucket',
+  6: 'relationWorkflowId',
+} as const
+
+/** What a new approval says about one field, before anything is filled in. */
+export const formItemContent = {
+  duration: 0,
+  numberContent: 0,
+  startTime: '',
+  endTime: '',
+  filePath: '',
+  textContent: '',
+  timeContent: '',
+  relationWorkflowId: '',
+  workflowFieldContentId: '',
+  workflowId: '',
+  workflowTemplateFieldId: '',
+}

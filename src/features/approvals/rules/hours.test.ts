@@ -1,0 +1,131 @@
+import { expect, it } from 'vitest'
+import type { PersonalAttendanceRecordVo, ShiftVo } from '@/api/records/attendance'
+import { listSplit } from '@/app/shiftTimes'
+import { dayDuration, getTowList, isDateRange, overtimeHours } from './hours'
+
+type Times = readonly string[]
+
+const shift = (times: Times, breakTimes = '', shiftType: ShiftVo['shiftType'] = 1): ShiftVo => {
+  const [noonBreakStime, noonBreakEtime] = breakTimes.split('-')
+  const shiftTimeVos = times.map((text, index) => {
+    const [officeTime, closingTime] = text.split('-')
+    return { shiftTimeId: `${index}`, shiftId: 'a', serialNumber: index + 1, officeTime, closingTime }
+  })
+  return {
+    shiftType,
+    shiftName: '',
+    commuteTimes: times.length,
+    noonBreakStime,
+    noonBreakEtime,
+    shiftTimeVos,
+  }
+}
+
+const day = (date: string, shiftVo?: ShiftVo, shiftType: 1 | 2 = 1): PersonalAttendanceRecordVo => ({
+  date,
+  shiftType,
+  shiftVo,
+  leaveInfoDetailVos: [],
+  outingRecordList: [],
+  businessTripRecordList: [],
+  overtimeRecordDetailVos: [],
+})
+
+it.each<[Times, string[]]>([
+  [['22:00-06:00'], ['01 22:00:00', '02 06:00:00']],
+  [
+    ['18:00-23:00', '00:00-04:00'],
+    ['01 18:00:00', '01 23:00:00', '02 00:00:00', '02 04:00:00'],
+  ],
+  [
+    ['09:00-12:00', '13:00-18:00'],
+    ['01 09:00:00', '01 12:00:00', '01 13:00:00', '01 18:00:00'],
+  ],
+  [
+    ['20:00-23:00', '23:00-02:00'],
+    ['01 20:00:00', '01 23:00:00', '02 23:00:00', '02 02:00:00'],
+  ],
+  [['09:00-'], ['01 09:00:00', '']],
+])('clock points of %j', (times, expected) => {
+  const points = listSplit(shift(times).shiftTimeVos, { date: '2025-03-01' })
+  expect(points.map(point => point.clockInTime.replace('2025-03-', ''))).toEqual(expected)
+})
+
+const office = shift(['09:00-18:00'], '12:00-13:30')
+const halves = shift(['09:00-12:00', '13:00-18:00'], '12:00-13:00')
+const night = shift(['22:00-06:00'])
+
+it.each<[string, ShiftVo, string, string, [string, number][], (1 | 2)?]>([
+  ['a whole day', office, '03 09:00', '03 18:00', [['03', 7.5]]],
+  ['an afternoon', office, '03 14:00', '03 18:00', [['03', 4]]],
+  ['a part of the noon break', office, '03 09:00', '03 12:30', [['03', 3]]],
+  ['nothing but a part of the noon break', office, '03 12:00', '03 13:00', [['03', 0]]],
+  [
+    'two days',
+    office,
+    '03 00:00',
+    '04 23:00',
+    [
+      ['03', 7.5],
+      ['04', 7.5],
+    ],
+  ],
+  [
+    'an end when the next day begins',
+    office,
+    '03 09:00',
+    '04 09:00',
+    [
+      ['03', 7.5],
+      ['04', 0],
+    ],
+  ],
+  ['a break between two pairs', halves, '03 09:00', '03 18:00', [['03', 8]]],
+  ['a rest day with hours', office, '03 09:00', '03 18:00', [['03', 9]], 2],
+  ['flexible hours', shift(['09:00-18:00'], '', 2), '03 09:00', '03 18:00', []],
+  ['a night', night, '03 23:00', '04 05:00', [['03', 6]]],
+  ['times without an end', shift(['09:00-']), '03 09:00', '03 18:00', []],
+])('leave: %s', (_, shiftVo, start, end, expected, shiftType) => {
+  const days = ['2025-03-03', '2025-03-04'].map(date => day(date, shiftVo, shiftType))
+  const entries = dayDuration(days, `2025-03-${start}:00`, `2025-03-${end}:00`, 2, 'u1')
+  expect(entries.map(entry => [entry.leaveDate.slice(-2), entry.duration])).toEqual(expected)
+})
+
+it('a leave entry goes from the first to the last pair of its day', () => {
+  const [entry] = dayDuration(
+    [day('2025-03-03', halves)],
+    '2025-03-03 10:00:00',
+    '2025-03-03 20:00:00',
+    2,
+    'u1',
+  )
+  expect(entry).toMatchObject({
+    stime: '2025-03-03 10:00:00',
+    etime: '2025-03-03 18:00:00',
+    leaveType: 2,
+    userId: 'u1',
+  })
+})
+
+it.each<[string, string, string, ShiftVo | undefined, (1 | 2)?]>([
+  ['17:00', '20:00', '2.0', office],
+  ['17:00', '20:00', '3.0', office, 2],
+  ['17:00', '20:00', '3.0', undefined],
+  ['18:00', '18:00', '0.0', office],
+  ['08:30', '19:15', '1.8', office],
+])('overtime from %s to %s counts %s hours', (stime, etime, hours, shiftVo, shiftType) => {
+  const days = [day('2025-03-03', shiftVo, shiftType)]
+  expect(overtimeHours({ overtimeDate: '2025-03-03', stime, etime }, getTowList(days, true), days)).toBe(
+    hours,
+  )
+})
+
+it('both ends belong to a period', () => {
+  const within = (time: string) => isDateRange('2025-03-03 19:00:00', '2025-03-03 21:00:00', time)
+  expect(['18:59', '19:00', '21:00', '21:01'].map(time => within(`2025-03-03 ${time}:00`))).toEqual([
+    false,
+    true,
+    true,
+    false,
+  ])
+})

@@ -1,0 +1,87 @@
+import type { PersonalAttendanceRecordVo, ShiftPair } from '@/api/records/attendance'
+import { timeForamt, timeToDate } from '@/app/dates'
+import { listSplit } from '@/app/shiftTimes'
+import { LeaveInfoDetailEdit } from './records'
+
+type Day = Pick<PersonalAttendanceRecordVo, 'date' | 'shiftType' | 'shiftVo'>
+
+/** Date-times as milliseconds. */
+type Span = [from: number, to: number]
+
+const moment = (text: string) => timeToDate(text)?.getTime() ?? NaN
+const spanOf = (from: string, to: string): Span => [moment(from), moment(to)]
+const common = (one: Span, other: Span): Span => [Math.max(one[0], other[0]), Math.min(one[1], other[1])]
+/** 0 as well when an end is missing. */
+const length = ([from, to]: Span) => Math.max(0, to - from || 0)
+
+/** Half a tenth is rounded up. */
+export const oneDecimal = (value: number) => Math.round(value * 10 + 1e-6) / 10
+const hoursOf = (milliseconds: number) => oneDecimal(milliseconds / 3600_000)
+
+export const isDateRange = (start: string, end: string, time: string) =>
+  moment(start) <= moment(time) && moment(time) <= moment(end)
+
+/** The on/off pairs of the days; without the flag only of days with fixed hours. */
+export function getTowList(days: readonly Day[], allShifts = false): ShiftPair[] {
+  const points = days.flatMap(({ date, shiftType, shiftVo }, coordinateIndex) => {
+    if (!shiftVo || !(allShifts || Number(shiftVo.shiftType) === 1)) return []
+    const { noonBreakStime, noonBreakEtime } = shiftVo
+    const day = {
+      isWork: Number(shiftType) === 1,
+      date,
+      coordinateIndex,
+      noonBreakStime: noonBreakStime ? `${date} ${noonBreakStime}` : '',
+      noonBreakEtime: noonBreakEtime ? `${date} ${noonBreakEtime}` : '',
+    }
+    return listSplit(
+      (shiftVo.shiftTimeVos ?? []).map(time => ({ ...time, ...day })),
+      day,
+    )
+  })
+  return points.flatMap((on, index) => (index % 2 ? [] : [[on, points[index + 1]] as ShiftPair]))
+}
+
+/** The hours of a leave on each of its days: what lies in the shifts, without the noon break. */
+export function dayDuration(
+  days: readonly Day[],
+  start: string,
+  end: string,
+  leaveType: number,
+  userId: string,
+): LeaveInfoDetailEdit[] {
+  const leave = spanOf(start, end)
+  const entries = new Map<string, LeaveInfoDetailEdit>()
+  for (const [on, off] of getTowList(days)) {
+    const counted = common(leave, spanOf(on.clockInTime, off.clockInTime))
+    // An end that is missing is no number and compares as false.
+    if (!(counted[0] <= counted[1])) continue
+    const noonBreak = on.isWork ? length(common(counted, spanOf(on.noonBreakStime, on.noonBreakEtime))) : 0
+    const duration = hoursOf(length(counted) - noonBreak)
+    const [stime, etime] = counted.map(time => timeForamt(time))
+    const entry = entries.get(on.date)
+    if (entry) Object.assign(entry, { duration: oneDecimal(Number(entry.duration) + duration), etime })
+    else {
+      const leaveDate = on.date
+      entries.set(
+        leaveDate,
+        new LeaveInfoDetailEdit({ duration, stime, etime, leaveDate, leaveType, userId }),
+      )
+    }
+  }
+  return [...entries.values()]
+}
+
+/** The hours of overtime on one day, as text: on a work day what lies outside its shift, on others all of it. */
+export function overtimeHours(
+  { overtimeDate, stime, etime }: { overtimeDate: string; stime: string; etime: string },
+  pairs: readonly (readonly [on: { clockInTime: string }, off: { clockInTime: string }])[],
+  days: readonly Day[] = [],
+) {
+  const overtime = spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`)
+  const date = pairs[0]?.[0].clockInTime.slice(0, 10)
+  const day = days.find(day => day.date === date)
+  const isWork = !day || Number(day.shiftType) === 1
+  const inShift = pairs.map(([on, off]) => length(common(overtime, spanOf(on.clockInTime, off.clockInTime))))
+  const counted = length(overtime) - (isWork ? inShift.reduce((sum, part) => sum + part, 0) : 0)
+  return hoursOf(counted).toFixed(1)
+}

@@ -1,0 +1,294 @@
+import type { WorkflowDetails } from '@/api/records/approvals'
+import type { ShiftPair } from '@/api/records/attendance'
+import type { AttachmentItem } from '@/api/records/common'
+import { timeForamt } from '@/app/dates'
+import { attachmentsOf } from '@/components/files/attachments'
+import { oneDecimal } from './hours'
+
+/** Hours with one decimal: a computed number, or the text that was typed. Empty without any. */
+export type Hours = number | string
+
+/** What the forms of leave and of outings fill in. Moments are "YYYY-MM-DD HH:mm:ss". */
+export class LeaveInfo {
+  attachment: AttachmentItem[] = []
+  etime = ''
+  stime = ''
+  duration: Hours = ''
+  leavePerson = ''
+  leaveType = 1
+  reason = ''
+  remark = ''
+  /** One for each day of a leave. */
+  leaveInfoDetailEditBos: LeaveInfoDetailEdit[] = []
+}
+
+export class LeaveInfoDetailEdit {
+  duration: Hours
+  etime: string
+  stime: string
+  /** The day that the shift belongs to: a leave at night may end on the next. */
+  leaveDate: string
+  leaveType: number
+  userId: string
+
+  constructor({ duration, etime, stime, leaveDate, leaveType, userId }: LeaveInfoDetailEdit) {
+    this.duration = duration
+    this.etime = etime
+    this.stime = stime
+    this.leaveDate = leaveDate
+    this.leaveType = leaveType
+    this.userId = userId
+  }
+}
+
+export class OvertimeRecord {
+  attachment: AttachmentItem[] = []
+  compensationMethod = 2
+  etime = ''
+  stime = ''
+  duration: Hours = ''
+  overtimePersonnel = ''
+  reason = ''
+  remark = ''
+  detailEditBos: OvertimeRecordItem[] = []
+  /** 1 time off, 2 pay. */
+  exchangeMethod?: 1 | 2 = 1
+}
+
+/** One day of overtime, from and to a time of that day. */
+export class OvertimeRecordItem {
+  duration: Hours
+  stime: string
+  etime: string
+  overtimeDate: string
+  overtimePersonnel = ''
+  shiftTimeVos: ShiftPair[]
+
+  constructor({
+    duration,
+    stime,
+    etime,
+    overtimeDate,
+    shiftTimeVos,
+  }: Partial<Omit<OvertimeRecordItem, 'overtimePersonnel'>>) {
+    this.duration = duration || 0
+    this.stime = stime || ''
+    this.etime = etime || ''
+    this.overtimeDate = overtimeDate || ''
+    this.shiftTimeVos = shiftTimeVos ?? []
+  }
+}
+
+export class BusinessTripRecord {
+  attachment: AttachmentItem[] = []
+  departureLocation = ''
+  destinationLocation = ''
+  etime = ''
+  stime = ''
+  /** When `transportationMethod` is 4. */
+  otherTransportationMethod = ''
+  transportationMethod: number | '' = ''
+  reason = ''
+  remark = ''
+}
+
+export class MakeupCardRecord {
+  attachment: AttachmentItem[] = []
+  /** 1 on duty, 2 off duty. */
+  checkinType: 1 | 2 = 1
+  /** The on/off pair of the day's shift, 1 to 3. */
+  commuteTimes: number | '' = ''
+  makeupCardReason = ''
+  makeupCardRecordId = ''
+  /** "HH:mm" in the form; sent with the day. */
+  makeupCardTime = ''
+  createId = ''
+  attendanceDate?: string
+}
+
+/** Stands for the clock record that a day lacks. */
+export class ClockInItemForm {
+  checkinTime = ''
+  location = ''
+
+  constructor(public checkinType: 1 | 2) {}
+}
+
+export type BuiltInRecord = LeaveInfo | OvertimeRecord | BusinessTripRecord | MakeupCardRecord
+
+/** Which built-in form a template has. */
+export interface BuiltInForm {
+  workflowType: number | string
+  workflowSubtype: number | string
+}
+
+/** Where a new approval carries what its built-in form holds. */
+export type BuiltInKey =
+  | 'leaveInfoEditBo'
+  | 'outingRecordEditBo'
+  | 'businessTripRecordEditBo'
+  | 'overtimeRecordEditBo'
+  | 'makeupCardRecordEditBo'
+
+export function builtInKey({ workflowType, workflowSubtype }: BuiltInForm): BuiltInKey | '' {
+  if (Number(workflowType) === 1) return 'leaveInfoEditBo'
+  if (Number(workflowType) !== 4) return ''
+  return attendanceKeys[Number(workflowSubtype)] ?? ''
+}
+
+const attendanceKeys: Record<number, BuiltInKey> = {
+  1: 'outingRecordEditBo',
+  2: 'businessTripRecordEditBo',
+  3: 'overtimeRecordEditBo',
+  4: 'makeupCardRecordEditBo',
+}
+
+const toMinutes = (hours: Hours) => oneDecimal(Number(hours) * 60)
+const toHours = (minutes: number) => oneDecimal(minutes / 60)
+
+/** The record of a built-in form as a new approval carries it. The form's own record stays as it is. */
+export function formForamt(
+  record: BuiltInRecord,
+  { userId, ...kind }: BuiltInForm & { userId: string },
+): { key: BuiltInKey | ''; form: object } {
+  const key = builtInKey(kind)
+  const form = { ...record, attachment: JSON.stringify(record.attachment) }
+  switch (key) {
+    case 'leaveInfoEditBo': {
+      const { duration, leaveInfoDetailEditBos } = record as LeaveInfo
+      const days = leaveInfoDetailEditBos.map(day => ({
+        ...day,
+        stime: timeForamt(day.stime),
+        etime: timeForamt(day.etime),
+        duration: toMinutes(day.duration),
+      }))
+      return {
+        key,
+        form: {
+          ...form,
+          leavePerson: userId,
+          leaveType: Number(kind.workflowSubtype),
+          duration: toMinutes(duration),
+          leaveInfoDetailEditBos: days,
+        },
+      }
+    }
+    case 'outingRecordEditBo': {
+      const duration = toMinutes((record as LeaveInfo).duration)
+      return { key, form: { ...form, outingPerson: userId, duration, leaveInfoDetailEditBos: undefined } }
+    }
+    case 'overtimeRecordEditBo': {
+      const { duration, detailEditBos } = record as OvertimeRecord
+      const days = detailEditBos.map(day => ({
+        ...day,
+        stime: `${day.overtimeDate} ${day.stime}:00`,
+        etime: `${day.overtimeDate} ${day.etime}:00`,
+        duration: toMinutes(day.duration),
+      }))
+      return { key, form: { ...form, duration: toMinutes(duration), detailEditBos: days } }
+    }
+    case 'makeupCardRecordEditBo':
+      return { key, form: { ...form, createId: userId } }
+    default:
+      return { key, form }
+  }
+}
+
+/** What a built-in form holds when the approval is started again. Nothing when it had none. */
+export function againCreate(details: Partial<WorkflowDetails>) {
+  const { AdMakeupCardRecord, AdOutingRecord, AdLeaveInfo, AdOvertimeRecord, AdBusinessTripRecord } = details
+  if (AdMakeupCardRecord) {
+    const { makeupCardReason, checkinType, commuteTimes } = AdMakeupCardRecord
+    return {
+      attachment: attachmentsOf(AdMakeupCardRecord.attachment),
+      attendanceDate: timeForamt(AdMakeupCardRecord.attendanceDate, 'YYYY-MM-DD'),
+      makeupCardReason,
+      makeupCardTime: timeForamt(AdMakeupCardRecord.makeupCardTime, 'HH:mm'),
+      checkinType,
+      commuteTimes,
+    }
+  }
+  if (AdOutingRecord) {
+    const { outingPerson, duration } = AdOutingRecord
+    return {
+      ...written(AdOutingRecord),
+      outingPerson,
+      duration: toHours(duration),
+      leaveInfoDetailEditBos: [],
+    }
+  }
+  if (AdLeaveInfo) {
+    const { leaveType, duration, details = [] } = AdLeaveInfo
+    const leaveInfoDetailEditBos = details.map(
+      day =>
+        new LeaveInfoDetailEdit({
+          ...day,
+          stime: timeForamt(day.stime),
+          etime: timeForamt(day.etime),
+          duration: toHours(day.duration),
+          leaveDate: timeForamt(day.leaveDate, 'YYYY-MM-DD'),
+        }),
+    )
+    return { ...written(AdLeaveInfo), leaveType, duration: toHours(duration), leaveInfoDetailEditBos }
+  }
+  if (AdOvertimeRecord) {
+    const {
+      compensationMethod,
+      overtimePersonnel,
+      overtimeRecordId,
+      duration,
+      details = [],
+    } = AdOvertimeRecord
+    const detailEditBos = details.map(({ overtimePersonnel, shiftTimeVos = [], ...day }) => ({
+      overtimePersonnel,
+      shiftTimeVos,
+      overtimeDate: timeForamt(day.overtimeDate, 'YYYY-MM-DD'),
+      stime: timeForamt(day.stime, 'HH:mm'),
+      etime: timeForamt(day.etime, 'HH:mm'),
+      duration: toHours(day.duration),
+    }))
+    return {
+      ...written(AdOvertimeRecord),
+      compensationMethod,
+      overtimePersonnel,
+      overtimeRecordId,
+      duration: toHours(duration),
+      detailEditBos,
+    }
+  }
+  return AdBusinessTripRecord && { ...AdBusinessTripRecord, ...written(AdBusinessTripRecord) }
+}
+
+/** What all but the makeup card have. */
+const written = (record: {
+  attachment: string
+  stime: string
+  etime: string
+  reason: string
+  remark: string
+}) => ({
+  attachment: attachmentsOf(record.attachment),
+  stime: timeForamt(record.stime),
+  etime: timeForamt(record.etime),
+  reason: record.reason,
+  remark: record.remark,
+})
+
+/** `key` names the field of the user's balance that holds the minutes left. */
+export const leaveTypeList = [
+  { value: 1, label: '事假', key: 'leaveOfAbsence' },
+  { value: 2, label: '年假', key: 'annualLeave' },
+  { value: 3, label: '病假', key: 'sickLeave' },
+  { value: 4, label: '婚假', key: 'marriageLeave' },
+  { value: 5, label: '丧假', key: 'bereavementLeave' },
+  { value: 6, label: '产假', key: 'maternityLeave' },
+  { value: 7, label: '陪产假', key: 'paternityLeave' },
+  { value: 8, label: '调休假', key: 'compensatoryLeave' },
+] as const
+
+/** 4 asks for `otherTransportationMethod`. */
+export const transportationMethod = ['飞机', '火车/高铁', '骑车', '其他'].map((label, index) => ({
+  label,
+  name: label,
+  value: index + 1,
+}))
