@@ -29,6 +29,16 @@ export interface MessageAction {
   run: (message: ChatMessage, chat: OpenChat) => unknown
 }
 
+/** What can be done with several messages at once: an entry of the bar that stands under them. */
+export interface SelectionAction {
+  name: string
+  /** From left to right. */
+  order: number
+  shows?: () => boolean
+  /** Gets them as they are shown, oldest first, and never none. `closeCheckMore` ends the choosing. */
+  run: (messages: ChatMessage[], chat: OpenChat) => unknown
+}
+
 /** An entry of the panel under the message input. What it makes goes out through `input.deliver`. */
 export interface InputTool {
   name: string
@@ -80,8 +90,7 @@ export interface ChatExtension {
   /** Business notices by their kind (`description`). */
   cards?: Record<string, NoticeKind>
   actions?: MessageAction[]
-  /** Stands under the list while several messages are chosen. */
-  selectionBar?: Component
+  selectionActions?: SelectionAction[]
   header?: HeaderAction[]
   /** Popups beside the chat, opened with `v-model:show`. A tab shows once it has one. */
   tabs?: Partial<Record<TabKey, Component>>
@@ -107,10 +116,12 @@ const merged = <Key extends 'messages' | 'cards' | 'tabs'>(key: Key) =>
 export const messageViews = merged('messages')
 export const cards = merged('cards')
 export const tabPopups = merged('tabs')
-export const selectionBar = extensions.find(extension => extension.selectionBar)?.selectionBar
 export const layers = extensions.flatMap(extension => extension.layers ?? [])
 export const messageActions = extensions
   .flatMap(extension => extension.actions ?? [])
+  .sort((a, b) => a.order - b.order)
+export const selectionActions = extensions
+  .flatMap(extension => extension.selectionActions ?? [])
   .sort((a, b) => a.order - b.order)
 export const headerActions = extensions
   .flatMap(extension => extension.header ?? [])

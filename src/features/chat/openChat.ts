@@ -148,8 +148,6 @@ export function openConversation({
     isMember,
     /** Several messages are being chosen: what stands around the list makes room. */
     selecting: false,
-    /** Only what people wrote is shown. */
-    isReduceMsg: false,
     messages,
     options,
     offers,

@@ -21,6 +21,13 @@ export function useMessages(conversationID: string) {
   /** Accepted by the service, oldest first. */
   const held = shallowRef<HeldMessage[]>([])
   const allOutgoing = useOutgoing()
+  /** Only what people wrote is shown. */
+  const isReduceMsg = ref(false)
+  const shown = computed(() =>
+    held.value.filter(
+      message => !message.isDeleted && !(isReduceMsg.value && noticeKind(message)?.isReduced),
+    ),
+  )
   /** The user's own that are on their way or were refused. */
   const outgoing = computed(() => {
     const { userCode, nickName = '', avatar = '' } = useRootStore().user ?? {}
@@ -147,14 +154,13 @@ export function useMessages(conversationID: string) {
 
   return reactive({
     held,
+    isReduceMsg,
+    /** Those of them that stand in the list. */
+    shown,
     outgoing,
     sent,
     state,
     older,
-    /** Those ticked while several are chosen, as they are shown. */
-    checked: computed(() =>
-      held.value.filter(({ check, isRevoked, isDeleted }) => check && !isRevoked && !isDeleted),
-    ),
     load,
     loadOlder,
     setMarks,

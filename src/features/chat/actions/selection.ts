@@ -1,0 +1,30 @@
+import type { OpenChat } from '../openChat'
+import { isSelectable } from '../messages/useMessages'
+
+/** Lets the user choose several messages. */
+export function checkMore(chat: OpenChat) {
+  chat.selecting = true
+}
+
+/** The chosen messages as they are shown, oldest first. Those recalled or hidden meanwhile don't count. */
+export const chosenMessages = ({ messages }: OpenChat) =>
+  messages.shown.filter(message => message.check && isSelectable(message))
+
+/** Whether all that can be chosen are. */
+export function isMsgAll({ messages }: OpenChat) {
+  const selectable = messages.shown.filter(isSelectable)
+  return selectable.length > 0 && selectable.every(({ check }) => check)
+}
+
+/** Chooses all that are shown, or none. */
+export function switchAllMsg(chat: OpenChat) {
+  const check = !isMsgAll(chat)
+  const shown = new Set(chat.messages.shown)
+  chat.messages.setMarks({ check }, message => shown.has(message) && isSelectable(message))
+}
+
+/** Ends the choosing: the input comes back where the chat has one. */
+export function closeCheckMore(chat: OpenChat) {
+  chat.selecting = false
+  chat.messages.setMarks({ check: false }, ({ check }) => check === true)
+}
