@@ -1,53 +1,61 @@
-import { Hono } from 'hono'
+import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { CloudFile } from '../../src/api/records/cloud'
-import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { body, listQuery, ok, query, Refused, rows } from '../answers'
+import { Drive, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
 import { filePage } from '../cloud-files/filePage'
-import { noteFiles, storedName } from '../filePlaces'
-import { Records, type Stored } from '../records'
+import { noteFiles } from '../filePlaces'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
-/** A file or folder of the drive. Its id is the `pkid`. */
-type CloudRecord = Omit<CloudFile, 'pkid' | 'createTime'>
-
-const cloudFiles = ({ db }: Pick<Services, 'db'>) =>
-  new Records<CloudRecord>(db, 'cloud-file', {
-    fields: ['listType', 'parentPkid', 'status', 'fileShowName', 'filePath'],
-  })
-
-const show = (file: Stored<CloudRecord>): CloudFile => ({
-  ...file,
-  pkid: file.id,
-  createTime: formatDate(file.createdAt),
-})
+const drives = new WeakMap<Services, Drive>()
+function driveOf(services: Services) {
+  const drive = drives.get(services) ?? new Drive(services)
+  drives.set(services, drive)
+  return drive
+}
 
 const name = z.string().trim().min(1).max(300)
-const listType = z.coerce
-  .number()
-  .pipe(z.literal([1, 2, 3, 4]))
-  .default(1)
-const form = z.object({
-  fileNickName: name,
+const listType = z.coerce.number().pipe(z.literal([1, 2, 3, 4]))
+/** Nothing at the top of an area: the app says so with 0 or an empty text. */
+const folder = z
+  .union([z.string(), z.number()])
+  .nullish()
+  .transform(id => (id && String(id) !== '0' ? String(id) : undefined))
+const destination = z.object({
+  listType: listType.default(1),
+  parentPkid: folder,
+  cooperateType: z.coerce
+    .number()
+    .pipe(z.literal([1, 2]))
+    .catch(1),
+  cooperateAuther: z
+    .string()
+    .nullish()
+    .transform(whom => whom || undefined),
+})
+const storedFile = destination.extend({
+  fileNickName: name.optional(),
   fileShowName: name,
   /** Where an upload was stored: no address of another place. */
   filePath: z.string().regex(/^\/?\w[\w%.-]*(\/\w[\w%.-]*)*$/),
   fileType: z.string().max(100),
   fileSize: z.coerce.number().default(0),
-  listType,
-  parentPkid: z.coerce.string().default('0'),
 })
 const filesQuery = listQuery({
-  listType,
-  parentPkid: z.string().default('0'),
+  listType: listType.optional(),
+  parentPkid: folder,
   /** 0 lists the recycle bin. */
   status: z.coerce.number().default(1),
   fileShowName: z.string().optional(),
+  fileType: z.string().optional(),
+  auther: z.string().optional(),
 })
-
-const addressOf = ({ filePath }: Pick<CloudFile, 'filePath'>) => `/${filePath.replace(/^\//, '')}`
+const chat = z.object({
+  cooperateType: z.coerce.number().pipe(z.literal([1, 2])),
+  userCode: z.string().min(1),
+})
 
 export const steps = {
   /** Records and messages of earlier versions. */
@@ -60,61 +68,94 @@ export const steps = {
       .all() as { id: string; text: string }[]
     for (const { id, text } of rows) noteFiles((sql, ...values) => db.prepare(sql).run(values), id, text)
   },
+  /** They were all their owner's. */
+  'areas of the drive'(services: Services) {
+    const { entries } = driveOf(services)
+    for (const { id, createId } of entries.list({ where: { place: null } }))
+      entries.change(id, { place: `1:${createId}`, sort: 1 })
+  },
 }
 
 /** The files that people keep on the server. Every attachment is one of its sender's own files. */
 export function routes(services: Services) {
-  const { db, now, access, codes, settings } = services
-  const files = cloudFiles(services)
+  const { access, codes, settings } = services
+  const drive = driveOf(services)
+  access.add('cloud-file', {
+    find: id => drive.entries.get(id),
+    read: drive.canSee,
+    change: drive.canChange,
+  })
 
-  /** What the user may do: 1 edit, 0 view because it was sent or attached to something they may read, 5 nothing. */
-  function rightOn(pkid: string, user: SessionUser) {
-    const file = files.get(pkid)
-    if (!file) return 5
-    if (file.createId === user.userId) return 1
-    const places = db
-      .prepare('select place from file_places where file = ?')
-      .all(storedName(addressOf(file))) as { place: string }[]
-    return places.some(({ place }) => access.canRead(place, user)) ? 0 : 5
+  function show(c: Context<CompanyEnv>, entry: StoredEntry): CloudFile {
+    const { id, place, fileNickName, fileType, fileSize, sort, createdAt, deletedAt, mark } = entry
+    const filePath = mark ? '' : pathOf(entry)
+    return {
+      pkid: id,
+      fileNickName,
+      fileShowName: drive.nameFor(entry, c.get('user')),
+      filePath,
+      fileUrl: filePath && new URL(filePath, serverAddress(settings, c.req)).href,
+      fileType,
+      fileSize,
+      listType: drive.areaOf(entry),
+      parentPkid: place.includes(':') ? '0' : place,
+      status: deletedAt ? 0 : 1,
+      sort,
+      createTime: formatDate(createdAt),
+    }
   }
 
   return new Hono<CompanyEnv>()
     .get('/system/list/list', c => {
-      const { fileShowName, listType, parentPkid, status, ...page } = query(c, filesQuery)
-      const { companyId, userId } = c.get('user')
-      const { list, total } = files.page(page, {
-        company: companyId,
-        owner: userId,
-        where: { listType, parentPkid, status, fileShowName: { contains: fileShowName } },
-      })
-      return rows(c, { list: list.map(show), total })
+      const { status, auther, ...filter } = query(c, filesQuery)
+      const user = c.get('user')
+      const page =
+        status === 0 ? drive.binned(filter, user) : drive.list({ ...filter, own: !!auther }, filter, user)
+      return rows(c, { ...page, list: page.list.map(entry => show(c, entry)) })
+    })
+    .get('/system/list/queryCooperateList', c => {
+      const { cooperateType, userCode } = query(c, chat)
+      return ok(c, drive.findChatFolder(c.get('user'), cooperateType, userCode)?.id ?? '')
+    })
+    .post('/system/list/addDir', async c => {
+      const { fileShowName = '', ...where } = await body(
+        c,
+        destination.extend({ fileShowName: name.optional() }),
+      )
+      const user = c.get('user')
+      const { cooperateType, cooperateAuther } = where
+      if (cooperateAuther) return ok(c, show(c, drive.chatFolder(user, cooperateType, cooperateAuther)))
+      if (!fileShowName) throw new Refused('请输入内容')
+      return ok(c, show(c, drive.addFolder(fileShowName, drive.placeFor(where, user), user)))
     })
     .post('/system/list/addFile', async c => {
-      const file = await body(c, form)
-      const { companyId, userId } = c.get('user')
-      const fileUrl = new URL(addressOf(file), serverAddress(settings, c.req)).href
-      // Asked again after the answer was lost, it is the same file.
-      const { filePath, parentPkid } = file
-      const listed = files.find({
-        company: companyId,
-        owner: userId,
-        where: { filePath, parentPkid, status: 1 },
-      })
-      const record = { ...file, fileUrl, status: 1, sort: 1 }
-      return ok(c, show(listed ?? files.insert(record, { company: companyId, owner: userId, at: now() })))
+      const file = await body(c, storedFile)
+      const user = c.get('user')
+      const { fileNickName, fileShowName, filePath, fileType, fileSize } = file
+      const place = drive.placeFor(file, user)
+      const entry = isFolder(file)
+        ? drive.addFolderAgain(filePath, place, user)
+        : drive.addStored({ fileNickName, fileShowName, filePath, fileType, fileSize }, place, user)
+      return ok(c, show(c, entry))
     })
-    .get('/oss/auth/getAuth', c => ok(c, rightOn(c.req.query('pkid') ?? '', c.get('user'))))
+    .get('/system/list/copyFile', async c => {
+      const { pkid, cooperateType, userCode } = query(c, chat.extend({ pkid: z.string() }))
+      const user = c.get('user')
+      const folder = drive.chatFolder(user, cooperateType, userCode)
+      return ok(c, show(c, await drive.copy(pkid, folder.id, user)))
+    })
+    .get('/oss/auth/getAuth', c => ok(c, drive.rightOn(c.req.query('pkid') ?? '', c.get('user'))))
     .get('/system/list/editFile', c => {
       const { fileid = '' } = c.req.query()
-      if (rightOn(fileid, c.get('user')) === 5) throw new Refused('文件不存在')
+      if (drive.rightOn(fileid, c.get('user')) !== 0) throw new Refused('文件不存在')
       return ok(c, `${serverAddress(settings, c.req)}/webView/file?code=${codes.give('file', fileid)}`)
     })
 }
 
 export function pages(services: Services) {
-  const files = cloudFiles(services)
+  const { entries } = driveOf(services)
   return new Hono().get('/webView/file', c => {
-    const file = files.get(services.codes.take('file', c.req.query('code') ?? '') ?? '')
-    return c.html(filePage(file && { ...file, address: addressOf(file) }))
+    const file = entries.get(services.codes.take('file', c.req.query('code') ?? '') ?? '')
+    return c.html(filePage(file && { ...file, address: pathOf(file) }))
   })
 }
