@@ -27,6 +27,9 @@ export interface WeChatCard {
 /** Android phones offer it. A browser does while a test identity is set. */
 export const offersWeChatSignIn = isAndroid || (!onPhone && !!testIdentity)
 
+/** Whether the app can hand something to WeChat. A browser acts as if it could while a test identity is set. */
+export const hasWeChat = onPhone ? !!appId : !!testIdentity
+
 async function loadWeChat() {
   if (!appId || !onPhone) throw new Error('微信暂不可用')
   const module = await import('@capgo/capacitor-wechat')
@@ -46,7 +49,9 @@ export async function weChatSignIn(): Promise<WeChatIdentity> {
 }
 
 /** Sends a card into a chat that the user picks in WeChat. Fails when WeChat refuses or the user cancels. */
-export async function shareToWeChat({ title, summary, imageUrl, path, webPage }: WeChatCard) {
+export async function shareToWeChat(card: WeChatCard) {
+  if (!onPhone && testIdentity) return console.info('WeChat', card)
+  const { title, summary, imageUrl, path, webPage } = card
   const { CapacitorWechat } = await loadWeChat()
   await CapacitorWechat.share({
     scene: 0,

@@ -1,5 +1,9 @@
+import { hasWeChat } from '@/platform/wechat'
 import { selectionActions, type ChatExtension } from '../extensions'
+import { yunPanFile } from '../yunPan'
+import { deleteMsg, isTimeout, revokeMsg } from './recall'
 import { checkMore } from './selection'
+import { shareHandle } from './weChat'
 
 /** What people do with the messages of a chat. */
 export const chat: ChatExtension = {
@@ -10,6 +14,26 @@ export const chat: ChatExtension = {
       order: 2,
       shows: () => selectionActions.length > 0,
       run: (_, chat) => checkMore(chat),
+    },
+    {
+      key: 'revokeMsg',
+      name: '撤回',
+      order: 4,
+      shows: message => !isTimeout(message),
+      run: revokeMsg,
+    },
+    {
+      key: 'shareHandle',
+      name: '微信',
+      order: 5,
+      shows: message => hasWeChat && !!yunPanFile(message),
+      run: shareHandle,
+    },
+    {
+      key: 'deleteMsg',
+      name: '删除',
+      order: 7,
+      run: deleteMsg,
     },
   ],
 }

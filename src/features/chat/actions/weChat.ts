@@ -1,0 +1,64 @@
+import { uploadFileCloud } from '@/api/cloud'
+import type { CloudFile } from '@/api/records/cloud'
+import { $t } from '@/app/notices'
+import { imgConf } from '@/app/pictures'
+import { TYPES, type ChatMessage } from '@/chat/client/types'
+import { serverConfig } from '@/platform/settings'
+import { shareToWeChat } from '@/platform/wechat'
+import { useRootStore } from '@/stores/root'
+import { yunPanFile } from '../yunPan'
+
+/** Lists the file of a message among the user's own, which people outside the company can open by a link. */
+export async function keepAsOwn(message: ChatMessage): Promise<CloudFile | undefined> {
+  const file = yunPanFile(message)
+  if (!file) return
+  const { fileName, fileSize, fileType } = file
+  const filePath = new URL(file.filePath, serverConfig.webViewUrl).pathname
+  const answer = await uploadFileCloud({
+    cooperateType: message.conversationType === TYPES.C2C ? 1 : 2,
+    fileNickName: fileName,
+    filePath,
+    fileShowName: fileName,
+    fileSize,
+    fileType,
+    fileUrl: filePath,
+    listType: 1,
+    parentPkid: 0,
+    sort: 1,
+  })
+  return answer?.data
+}
+
+/** Where WeChat finds files of the user: the page of the mini program, and the web page for phones without it. */
+export function weChatPages(pkids: string, listType: number) {
+  const query = `pkids=${pkids}&listType=${listType}&userId=${useRootStore().user?.userId}`
+  return {
+    path: `subPackages/file-share/details?${query}`,
+    webPage: `${serverConfig.webViewUrl}/publicDetails?${query}`,
+  }
+}
+
+const pictures = ['png', 'jpg', 'bmp', 'gif', 'svg', 'webp']
+
+function pictureOf({ fileType, fileUrl }: CloudFile) {
+  if (pictures.includes(fileType)) return fileUrl
+  return fileType === 'mp4' ? imgConf.images.video_play : imgConf.images.file
+}
+
+/** Sends the file of a message into a chat of WeChat. */
+export async function shareHandle(message: ChatMessage) {
+  const file = await keepAsOwn(message)
+  if (!file) return
+  try {
+    await shareToWeChat({
+      title: file.fileNickName ?? file.fileShowName,
+      summary: file.fileShowName || '文件分享列表',
+      imageUrl: pictureOf(file),
+      ...weChatPages(file.pkid, file.listType),
+    })
+    $t('分享成功')
+  } catch (error) {
+    console.error('WeChat', error)
+    $t('网络崩溃，请联系管理员')
+  }
+}
