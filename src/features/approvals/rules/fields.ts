@@ -34,7 +34,6 @@ export interface TimeRange {
 export interface RelatedApproval {
   name?: string
   id?: string
-  labelId?: string
 }
 
 /** What is missing in a required field, by the kind of the field. */
@@ -51,16 +50,9 @@ const missing: { [Kind in TemplateField['fieldType']]: (value: never) => string 
   6: (approval?: RelatedApproval) => !(approval?.name && approval.id) && '请选择工作流',
 }
 
-/** The rules of a template's field. */
-export const rulesList = ({ fieldType, isRequired }: TemplateField): FieldRule[] =>
-  isRequired
-    ? [
-        {
-          trigger: fieldType < 3 ? ['onBlur', 'onChange'] : 'onChange',
-          validator: value => missing[fieldType](value as never) || true,
-        },
-      ]
-    : []
+/** What is wrong with the value of a template's field; empty when it may go out. */
+export const fieldProblem = ({ fieldType, isRequired }: TemplateField, value: unknown) =>
+  (isRequired && missing[fieldType](value as never)) || ''
 
 /** Which part of a `formItemContent` holds the value, by the kind of the field. */
 export const typeList = {

@@ -16,6 +16,8 @@ const length = ([from, to]: Span) => Math.max(0, to - from || 0)
 
 /** Half a tenth is rounded up. */
 export const oneDecimal = (value: number) => Math.round(value * 10 + 1e-6) / 10
+export const totalHours = (days: readonly { duration: number | string }[]) =>
+  oneDecimal(days.reduce((sum, { duration }) => sum + (Number(duration) || 0), 0))
 const hoursOf = (milliseconds: number) => oneDecimal(milliseconds / 3600_000)
 
 export const isDateRange = (start: string, end: string, time: string) =>
@@ -85,3 +87,14 @@ export function overtimeHours(
   const counted = length(overtime) - (isWork ? inShift.reduce((sum, part) => sum + part, 0) : 0)
   return hoursOf(counted).toFixed(1)
 }
+
+/** Whether overtime meets an earlier one, if only where one ends and the other begins. */
+export const isRepeat = (
+  days: readonly { overtimeDate: string; stime: string; etime: string }[],
+  earlier: readonly { stime: string; etime: string }[],
+) =>
+  days.some(({ overtimeDate, stime, etime }) => {
+    if (!stime || !etime) return false
+    const [from, to] = spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`)
+    return earlier.some(other => moment(other.stime) <= to && from <= moment(other.etime))
+  })

@@ -95,7 +95,7 @@ export class BusinessTripRecord {
 export class MakeupCardRecord {
   attachment: AttachmentItem[] = []
   /** 1 on duty, 2 off duty. */
-  checkinType: 1 | 2 = 1
+  checkinType: 1 | 2 | '' = 1
   /** The on/off pair of the day's shift, 1 to 3. */
   commuteTimes: number | '' = ''
   makeupCardReason = ''
@@ -143,7 +143,7 @@ const attendanceKeys: Record<number, BuiltInKey> = {
   4: 'makeupCardRecordEditBo',
 }
 
-const toMinutes = (hours: Hours) => oneDecimal(Number(hours) * 60)
+export const toMinutes = (hours: Hours) => oneDecimal(Number(hours) * 60)
 const toHours = (minutes: number) => oneDecimal(minutes / 60)
 
 /** The record of a built-in form as a new approval carries it. The form's own record stays as it is. */
@@ -254,6 +254,8 @@ export function againCreate(details: Partial<WorkflowDetails>) {
       overtimeRecordId,
       duration: toHours(duration),
       detailEditBos,
+      // The user chooses again.
+      exchangeMethod: undefined,
     }
   }
   return AdBusinessTripRecord && { ...AdBusinessTripRecord, ...written(AdBusinessTripRecord) }
@@ -284,6 +286,17 @@ export const leaveTypeList = [
   { value: 6, label: '产假', key: 'maternityLeave' },
   { value: 7, label: '陪产假', key: 'paternityLeave' },
   { value: 8, label: '调休假', key: 'compensatoryLeave' },
+] as const
+
+/** What a user gets for overtime. */
+export const exchangeMethods = [
+  { label: '转调休', value: 1 },
+  { label: '加班费', value: 2 },
+] as const
+
+export const cardTypes = [
+  { label: '上班卡', value: 1 },
+  { label: '下班卡', value: 2 },
 ] as const
 
 /** 4 asks for `otherTransportationMethod`. */
