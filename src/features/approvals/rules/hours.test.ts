@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PersonalAttendanceRecordVo, ShiftVo } from '@/api/records/attendance'
 import { listSplit } from '@/app/shiftTimes'
-import { dayDuration, getTowList, isDateRange, overtimeHours } from './hours'
+import { dayDuration, getTowList, isDateRange, isRepeat, overtimeHours } from './hours'
 
 type Times = readonly string[]
 
@@ -128,4 +128,18 @@ it('both ends belong to a period', () => {
     true,
     false,
   ])
+})
+
+it.each([
+  ['18:00', '19:00', true],
+  ['17:00', '18:59', false],
+  ['19:30', '20:00', true],
+  ['18:00', '22:00', true],
+  ['21:00', '22:00', true],
+  ['21:01', '22:00', false],
+  ['', '22:00', false],
+])('overtime from %s to %s meets an earlier one from 19:00 to 21:00: %s', (stime, etime, meets) => {
+  const earlier = [{ stime: '2025-03-03 19:00:00', etime: '2025-03-03 21:00:00' }]
+  expect(isRepeat([{ overtimeDate: '2025-03-03', stime, etime }], earlier)).toBe(meets)
+  expect(isRepeat([{ overtimeDate: '2025-03-04', stime, etime }], earlier)).toBe(false)
 })
