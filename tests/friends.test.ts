@@ -43,7 +43,7 @@ it('makes friends of people from two companies, and parts them again', async () 
   await top(chen).getByText('唐一鸣').click()
   await top(chen).getByText('设置备注').click()
   await chen.getByPlaceholder('请输入内容').fill('海川小唐')
-  await chen.getByRole('button', { name: '确定' }).click()
+  await chen.getByRole('button', { name: '确认' }).click()
   await top(chen).getByText('(海川小唐)').waitFor()
   await tap(chen, '发消息')
   await title(chen, '海川小唐')
@@ -52,13 +52,13 @@ it('makes friends of people from two companies, and parts them again', async () 
 
   const window = await chen.context().newPage()
   await window.goto(`${app.url}/tui_group_packages/group/new-create-group`)
-  for (const name of ['唐一鸣', '赵子轩', '林小满']) {
+  for (const name of ['海川小唐', '赵子轩', '林小满']) {
     await top(window).getByPlaceholder('输入好友名称').fill(name)
     await top(window).getByRole('button', { name, pressed: false }).click()
   }
   await tap(window, '确定（3人）')
-  await top(window).getByPlaceholder('请输入群名称').fill('海川报价')
-  await tap(window, '确定')
+  await window.getByPlaceholder('请输入群名称').fill('海川报价')
+  await window.getByRole('button', { name: '确认' }).click()
   await window.waitForURL('**/pages/tabbar/tabbar')
 
   await tang.goto(`${app.url}/friend_packages/friend-list/group-list`)

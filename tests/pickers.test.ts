@@ -13,8 +13,8 @@ it('makes a group of four that everyone in it finds', async () => {
   for (const name of ['陈一诺', '赵子轩', '马文静'])
     await top(lin).getByRole('button', { name, pressed: false }).click()
   await top(lin).getByRole('button', { name: '确定（3人）' }).click()
-  await top(lin).getByPlaceholder('请输入群名称').fill('年会筹备')
-  await top(lin).getByRole('button', { name: '确定', exact: true }).click()
+  await lin.getByPlaceholder('请输入群名称').fill('年会筹备')
+  await lin.getByRole('button', { name: '确认', exact: true }).click()
   await lin.waitForURL('**/pages/tabbar/tabbar')
 
   const ma = await app.phoneOf('mawj')

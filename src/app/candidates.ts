@@ -6,6 +6,8 @@ export interface Candidate {
   /** The chat account. */
   code: string
   name: string
+  /** The user's own name for a friend. */
+  remark?: string
   avatar?: string
   phonenumber?: string
   postName?: string
@@ -16,18 +18,32 @@ export interface Candidate {
 export interface KnownUser {
   code: string
   name: string
+  remark?: string
   avatar?: string
   phoneNumber?: string
 }
 
 /** The colleagues in the order of the company, then the friends who are none; everyone once. */
 export function candidatesOf(tree: Organization, friends: readonly Friend[]): Candidate[] {
-  const colleagues = peopleOf(tree)
-  const codes = new Set(colleagues.map(({ code }) => code))
+  const others = new Map(friends.map(friend => [friend.userID, friend]))
+  const colleagues = peopleOf(tree).map(person => {
+    const remark = others.get(person.code)?.remark
+    others.delete(person.code)
+    return remark ? { ...person, remark } : person
+  })
   return [
     ...colleagues,
-    ...friends
-      .filter(({ userID }) => !codes.has(userID))
-      .map(({ userID, profile: { nick, avatar } }) => ({ code: userID, name: nick || userID, avatar })),
+    ...[...others.values()].map(({ userID, remark, profile: { nick, avatar } }) => ({
+      code: userID,
+      name: nick || userID,
+      remark,
+      avatar,
+    })),
   ]
 }
+
+/** Tells whether a name, or what the user calls that person, contains the text as it was typed. */
+export const isKnownAs =
+  (text: string) =>
+  ({ name, remark }: Pick<Candidate, 'name' | 'remark'>) =>
+    name.includes(text) || !!remark?.includes(text)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
-import { codeToId, idToCode, pathToId, peopleOf, searchPeople } from './organization'
+import { codeToId, idToCode, isCalled, pathToId, peopleOf } from './organization'
 
 const person = (id: string, name: string, pinyin?: string): OrganizationNode => ({
   id,
@@ -31,5 +31,5 @@ it('finds people at any depth', () => {
   expect(pathToId(tree, '3').map(({ id }) => id)).toEqual(['company', 'development', 'clients', '3'])
   expect([codeToId(tree, 'CG-3'), idToCode(tree, '3')]).toEqual(['3', 'CG-3'])
   expect([codeToId(tree, 'HC-9'), idToCode(tree, '9'), ...pathToId(tree, '9')]).toEqual(['', ''])
-  expect(searchPeople(tree, 'ZhouA')).toEqual([ana])
+  expect(peopleOf(tree).filter(isCalled('ZhouA'))).toEqual([ana])
 })

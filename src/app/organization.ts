@@ -66,5 +66,3 @@ export function isCalled(text: string) {
   return ({ name, pinyin }: Pick<OrganizationNode, 'name' | 'pinyin'>) =>
     plain(name).includes(sought) || plain(pinyin).includes(sought)
 }
-
-export const searchPeople = (tree: Organization, text: string) => peopleOf(tree).filter(isCalled(text))

@@ -1,13 +1,13 @@
-import { shallowRef } from 'vue'
-import { chatClient } from './current'
+import { computed } from 'vue'
+import { useFriends } from './friends'
 
-/** What the user calls their friends, by chat account; empty until the chat service has told. */
+/** The most characters of a name that the user gives a friend. */
+export const longestRemark = 50
+
+/** What the user calls their friends, by chat account. */
 export function useRemarks() {
-  const remarks = shallowRef<ReadonlyMap<string, string>>(new Map())
-  async function load() {
-    const { data } = await (await chatClient()).getFriendList()
-    remarks.value = new Map(data.filter(({ remark }) => remark).map(({ userID, remark }) => [userID, remark]))
-  }
-  load().catch(error => console.error(error))
-  return remarks
+  const friends = useFriends()
+  return computed(
+    () => new Map(friends.value.flatMap(({ userID, remark }) => (remark ? [[userID, remark]] : []))),
+  )
 }

@@ -7,8 +7,8 @@ import { pinia } from './session'
 
 /** What the organisation's user picker starts with. */
 export interface ActiveUserConf {
-  /** Ids of the users shown as chosen, or the users themselves. */
-  list: (string | OrganizationNode)[]
+  /** Ids of the users shown as chosen, or records with them. */
+  list: (string | { id: string })[]
   /** These can't be unticked. */
   nonCancel?: boolean
 }

@@ -39,5 +39,8 @@ export const ask = async (
 export const askText = (
   title: string,
   start = '',
-  { run = () => true, ...words }: Words & { placeholder?: string; run?: (text: string) => unknown } = {},
+  {
+    run = () => true,
+    ...words
+  }: Words & { placeholder?: string; maxlength?: number; run?: (text: string) => unknown } = {},
 ) => open({ title, start, ...words }, async text => ((await run(text)) ? text : undefined))

@@ -16,20 +16,35 @@ export interface ListedPerson {
 
 export type PersonKind = 'chat' | 'frequent' | 'share' | 'plain'
 
+export interface PersonLook {
+  name: string
+  ownName?: string
+  remark?: string
+  avatar?: string
+}
+
 /**
- * Name and picture of a row. What the user calls someone goes before what they call themselves, but for the
- * picture.
+ * What the row of a person shows. In the lists of the chat the name is what the user calls them, elsewhere that
+ * stands beside their own.
  */
-export function personLook(person: ListedPerson & object, kind: PersonKind, nameKey = 'nickName') {
-  const { avatar, remark, nickName, name, profile, userProfile } = person
+export function personLook(
+  person: ListedPerson & object,
+  kind: PersonKind,
+  nameKey = 'nickName',
+): PersonLook {
+  const { avatar, remark, nickName = '', name = '', profile, userProfile } = person
   switch (kind) {
     case 'chat':
       return { avatar: profile?.avatar, name: remark || profile?.nick || nickName, ownName: profile?.nick }
     case 'frequent':
-      return { avatar: userProfile?.avatar, name: remark || userProfile?.nick, ownName: userProfile?.nick }
+      return {
+        avatar: userProfile?.avatar,
+        name: remark || userProfile?.nick || '',
+        ownName: userProfile?.nick,
+      }
     case 'share':
       return { avatar, name: nickName }
     default:
-      return { avatar, name: (person as Record<string, string | undefined>)[nameKey] || name }
+      return { avatar, name: (person as Record<string, string | undefined>)[nameKey] || name, remark }
   }
 }

@@ -1,13 +1,16 @@
 import { $t } from '@/app/notices'
 import { askChat } from '@/chat/askChat'
 import type { Friend } from '@/chat/client/types'
+import { longestRemark } from '@/chat/remarks'
 import { askText } from '@/components/dialogs/ask'
 
-/** Asks for the user's own name of a friend. True when it was kept. */
+/** Asks for the user's own name of a friend. True when it was kept, which the notice `done` says. */
 export async function changeRemark({ userID, remark }: Pick<Friend, 'userID' | 'remark'>, done: string) {
-  const text = await askText('好友备注', remark, { placeholder: '请输入内容' })
-  if (text === undefined) return false
-  const answer = await askChat(client => client.updateFriend({ userID, remark: text.trim() }))
-  if (answer) $t(done)
-  return !!answer
+  const text = await askText('好友备注', remark, {
+    placeholder: '请输入内容',
+    maxlength: longestRemark,
+    run: typed => askChat(client => client.updateFriend({ userID, remark: typed.trim() })),
+  })
+  if (text !== undefined) $t(done)
+  return text !== undefined
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
+import { ref } from 'vue'
 import type { OrganizationNode } from '@/api/records/people'
 import { useOrganizationStore, type ActiveUserConf } from '@/stores/organization'
 import UserPickerPage from './UserPickerPage.vue'
@@ -18,6 +19,7 @@ const tree: OrganizationNode[] = [
 ]
 const answers = vi.hoisted((): OrganizationNode[][] => [])
 vi.mock('@/api/people', () => ({ getOrganizing: async () => ({ data: tree }) }))
+vi.mock('@/chat/remarks', () => ({ useRemarks: () => ref(new Map([['CG-ben', '老本']])) }))
 vi.mock('@/app/kept', () => ({ useGiven: (_: string, given: unknown) => given }))
 vi.mock('@/app/pageStack', () => ({
   onBack() {},

@@ -1,27 +1,35 @@
 import { expect, it } from 'vitest'
-import type { ChatMessage } from '@/chat/client/types'
-import { forwarder, type KeptRecord } from './forwarding'
+import { CODE, type ChatMessage } from '@/chat/client/types'
+import { canForward, forwarder, type KeptRecord } from './forwarding'
 
 const text = (Text: string): KeptRecord => ({ msgBody: [{ MsgType: 'TIMTextElem', MsgContent: { Text } }] })
 const picture: KeptRecord = { msgBody: [{ MsgType: 'TIMImageElem', MsgContent: {} }] }
-const targets = [
-  { to: 'ann', conversationType: 'C2C' },
-  { to: 'team', conversationType: 'GROUP' },
-] as const
+const ann = { to: 'ann', conversationType: 'C2C' } as const
+const team = { to: 'team', conversationType: 'GROUP' } as const
 
-it('sends every record to everyone, and after a refusal only what is missing', async () => {
+it('sends everything to everyone: later without a line, and after a refusal only what is missing', async () => {
   const sent: string[] = []
-  let broken = true
+  const failures = new Map([
+    ['ann one', CODE.NO_LINE],
+    ['team two', CODE.BLOCKED],
+  ])
   const make = (message: object) => message as never
-  const forward = forwarder({ createTextMessage: make, createCustomMessage: make }, async message => {
-    const { to, payload } = message as ChatMessage<'TIMTextElem'>
-    if (broken && to === 'team' && payload.text === 'two') throw new Error('no line')
-    sent.push(`${to} ${payload.text}`)
-  })
-  const records = [text('one'), text('two'), picture]
+  const records = [text('one'), picture, text('two')].filter(canForward)
+  const forward = forwarder(
+    { createTextMessage: make, createCustomMessage: make },
+    records,
+    async message => {
+      const { to, payload } = message as ChatMessage<'TIMTextElem'>
+      const name = `${to} ${payload.text}`
+      const code = failures.get(name)
+      failures.delete(name)
+      if (code) throw { code }
+      sent.push(name)
+    },
+  )
 
-  expect(await forward(records, targets)).toEqual({ sent: 3, refused: 1, leftOut: 2 })
-  broken = false
-  expect(await forward(records, targets)).toEqual({ sent: 4, refused: 0, leftOut: 2 })
-  expect(sent).toEqual(['ann one', 'ann two', 'team one', 'team two'])
+  expect(await forward([ann, team])).toEqual([team])
+  expect(sent.sort()).toEqual(['ann one', 'ann two', 'team one'])
+  expect(await forward([team])).toEqual([])
+  expect(sent.slice(3)).toEqual(['team two'])
 })

@@ -1,5 +1,5 @@
 import type { ConversationTarget } from '@/chat/checkConversation'
-import type { ChatClient, ChatMessage } from '@/chat/client/types'
+import { CODE, type ChatClient, type ChatFailure, type ChatMessage } from '@/chat/client/types'
 
 /** A message as the company server keeps it. Only its first element is sent on. */
 export interface KeptRecord {
@@ -8,50 +8,60 @@ export interface KeptRecord {
 
 type Maker = Pick<ChatClient, 'createTextMessage' | 'createCustomMessage'>
 
-/** The kept message anew for another receiver; nothing for kinds that can't be rebuilt from their record. */
-export function rebuild(
+/** Texts and notices can be made anew from their record, pictures and other files can't. */
+export const canForward = ({ msgBody: [element] }: KeptRecord) =>
+  element?.MsgType === 'TIMCustomElem' || (element?.MsgType === 'TIMTextElem' && !!element.MsgContent.Text)
+
+function rebuild(
   client: Maker,
-  record: KeptRecord,
-  target: ConversationTarget,
-): ChatMessage | undefined {
-  const [{ MsgType, MsgContent } = { MsgType: '', MsgContent: {} }] = record.msgBody
-  const receiver = { to: target.to, conversationType: target.conversationType }
-  if (MsgType === 'TIMTextElem' && MsgContent.Text)
-    return client.createTextMessage({ ...receiver, payload: { text: MsgContent.Text } })
-  if (MsgType === 'TIMCustomElem')
-    return client.createCustomMessage({
-      ...receiver,
-      needReadReceipt: true,
-      payload: { data: JSON.stringify(MsgContent.Data), description: MsgContent.Desc ?? '', extension: '' },
-    })
+  { msgBody: [{ MsgType, MsgContent }] }: KeptRecord,
+  { to, conversationType }: ConversationTarget,
+): ChatMessage {
+  if (MsgType === 'TIMTextElem')
+    return client.createTextMessage({ to, conversationType, payload: { text: MsgContent.Text! } })
+  return client.createCustomMessage({
+    to,
+    conversationType,
+    needReadReceipt: true,
+    payload: { data: JSON.stringify(MsgContent.Data), description: MsgContent.Desc ?? '', extension: '' },
+  })
 }
 
 /**
- * Sends kept messages to several receivers. `forward` can be called again after a failure: what was
- * accepted is not sent twice.
+ * Sends kept messages to several receivers, also later when there is no line now. Yields the receivers that refused
+ * some. `forward` can be called again for them: each message is made once, and what was accepted is not sent twice.
  */
-export function forwarder(client: Maker, send: (message: ChatMessage) => Promise<unknown>) {
-  const accepted = new Set<string>()
-  const arrives = (message: ChatMessage) =>
-    send(message).then(
-      () => true,
-      () => false,
-    )
+export function forwarder(
+  client: Maker,
+  records: readonly KeptRecord[],
+  send: (message: ChatMessage) => Promise<unknown>,
+) {
+  const waiting = new Map<string, ChatMessage[]>()
 
-  return async function forward(records: readonly KeptRecord[], targets: readonly ConversationTarget[]) {
-    let sent = 0
-    let refused = 0
-    let leftOut = 0
-    for (const target of targets)
-      for (const [index, record] of records.entries()) {
-        const key = `${target.conversationType}${target.to}/${index}`
-        const message = rebuild(client, record, target)
-        if (!message) leftOut++
-        else if (accepted.has(key) || (await arrives(message))) {
-          accepted.add(key)
-          sent++
-        } else refused++
+  async function arrives(message: ChatMessage) {
+    for (;;)
+      try {
+        await send(message)
+        return true
+      } catch (failure) {
+        // The client gives up after 15 s without a line.
+        if ((failure as ChatFailure).code !== CODE.NO_LINE) return false
       }
-    return { sent, refused, leftOut }
+  }
+
+  async function reaches(target: ConversationTarget) {
+    const key = target.conversationType + target.to
+    const messages = waiting.get(key) ?? records.map(record => rebuild(client, record, target))
+    const arrived = await Promise.all(messages.map(arrives))
+    waiting.set(
+      key,
+      messages.filter((_, index) => !arrived[index]),
+    )
+    return !arrived.includes(false)
+  }
+
+  return async function forward<Target extends ConversationTarget>(targets: readonly Target[]) {
+    const reached = await Promise.all(targets.map(reaches))
+    return targets.filter((_, index) => !reached[index])
   }
 }

@@ -1,31 +1,24 @@
 import type { FoundUser } from '@/api/records/people'
-import type { Candidate, KnownUser } from '@/app/candidates'
+import { isKnownAs, type Candidate, type KnownUser } from '@/app/candidates'
 import type { Group } from '@/chat/client/types'
 
 /** Who was found by a phone number, then everyone that the phone knows; each person once. */
 export function knownUsers(found: readonly FoundUser[], number: string, candidates: readonly Candidate[]) {
-  const users: KnownUser[] = [
-    ...found.map(({ userCode, userName, avatar }) => ({
-      code: userCode,
-      name: userName,
-      avatar,
-      phoneNumber: number,
-    })),
-    ...candidates.map(({ code, name, avatar, phonenumber }) => ({
+  const users = new Map<string, KnownUser>(
+    found.map(({ userCode: code, userName: name, avatar }) => [
       code,
-      name,
-      avatar,
-      phoneNumber: phonenumber,
-    })),
-  ]
-  const codes = new Set<string>()
-  return users.filter(({ code }) => !codes.has(code) && codes.add(code))
+      { code, name, avatar, phoneNumber: number },
+    ]),
+  )
+  for (const { code, name, remark, avatar, phonenumber } of candidates)
+    users.set(code, { code, name, remark, avatar, phoneNumber: phonenumber, ...users.get(code) })
+  return [...users.values()]
 }
 
-export const matchingUsers = (users: readonly KnownUser[], keyword: string) =>
-  keyword
-    ? users.filter(({ name, phoneNumber }) => name.includes(keyword) || phoneNumber?.includes(keyword))
-    : []
+export function matchingUsers(users: readonly KnownUser[], keyword: string) {
+  const matches = isKnownAs(keyword)
+  return keyword ? users.filter(user => matches(user) || user.phoneNumber?.includes(keyword)) : []
+}
 
 export const matchingGroups = (groups: readonly Group[], keyword: string) =>
   keyword ? groups.filter(({ name, groupID }) => (name || groupID).includes(keyword)) : []

@@ -1,10 +1,11 @@
 import type { OrganizationNode } from '@/api/records/people'
+import type { Candidate } from '@/app/candidates'
 
 /** A colleague or a friend, with the fields that are known. */
-export type Contact = Partial<OrganizationNode>
+export type Contact = Partial<OrganizationNode & Candidate>
 
-/** Everyone whose name, also in Latin letters, or phone number contains the text as it was typed. */
+/** Everyone whose name, also in Latin letters or as the user calls them, or phone number contains the text as typed. */
 export const findUsers = <User extends Contact>(users: readonly User[], text: string) =>
-  users.filter(({ name, pinyin, phonenumber }) =>
-    [name, pinyin, phonenumber].some(field => field?.includes(text)),
+  users.filter(({ name, remark, pinyin, phonenumber }) =>
+    [name, remark, pinyin, phonenumber].some(field => field?.includes(text)),
   )

@@ -1,0 +1,25 @@
+import { shallowRef, watch } from 'vue'
+import { useRootStore } from '@/stores/root'
+import type { Friend } from './client/types'
+import { chatClient, onChat } from './current'
+
+/** The user's friends, kept current; none until the chat service has told. */
+export function useFriends() {
+  const root = useRootStore()
+  const friends = shallowRef<readonly Friend[]>([])
+
+  /** What was known stays when the chat service doesn't answer. */
+  const load = () =>
+    chatClient()
+      .then(client => client.getFriendList())
+      .then(({ data }) => (friends.value = data))
+      .catch(() => {})
+
+  onChat('friendListUpdated', load)
+  watch(
+    () => root.isTimSDKReady,
+    isReady => isReady && void load(),
+    { immediate: true },
+  )
+  return friends
+}
