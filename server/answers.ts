@@ -58,7 +58,8 @@ export const listQuery = <Filters extends z.ZodRawShape>(filters: Filters) =>
     z.object({ ...filters, pageNum: z.unknown().optional(), pageSize: z.unknown().optional() }),
   )
 
-function checked<Schema extends z.ZodType>(value: unknown, schema: Schema): z.output<Schema> {
+/** The fields of a form that came with a file, checked as a body is. */
+export function checked<Schema extends z.ZodType>(value: unknown, schema: Schema): z.output<Schema> {
   const result = schema.safeParse(value, { error: problemOf })
   if (result.success) return result.data
   const [{ message, path }] = result.error.issues

@@ -52,8 +52,13 @@ async function sizeMark(file: string) {
 /**
  * Writes the form's one file to the disk as it comes in. Pictures and players send no token when they load
  * it, so its name is one that nobody can guess; nothing of the sender's name but a known extension is in it.
+ * `onBytes` hears how much has come.
  */
-export async function receiveFile(c: Context, { files }: Pick<Services, 'files'>): Promise<Upload> {
+export async function receiveFile(
+  c: Context,
+  { files }: Pick<Services, 'files'>,
+  onBytes?: (size: number, name: string) => void,
+): Promise<Upload> {
   const type = c.req.header('Content-Type') ?? ''
   if (!type.startsWith('multipart/form-data') || !c.req.raw.body) throw new Refused('请选择文件')
 
@@ -73,7 +78,10 @@ export async function receiveFile(c: Context, { files }: Pick<Services, 'files'>
     form.on('field', (field, value) => (fields[field] = value))
     form.on('file', (_, content, info) => {
       name = info.filename ?? ''
-      content.on('data', (chunk: Buffer) => (size += chunk.length))
+      content.on('data', (chunk: Buffer) => {
+        size += chunk.length
+        onBytes?.(size, info.filename ?? '')
+      })
       content.on('limit', () => (tooLarge = true))
       written = pipeline(content, createWriteStream(partial))
       written.catch(() => {})

@@ -397,7 +397,7 @@ export class Drive {
       !!this.services.db
         .prepare(
           `select 1 from file_places p join records r on r.id = p.place
-              where p.file = ?1 and r.kind <> 'cloud-file' and instr(r.data, ?1)
+              where p.file = ?1 and r.kind not like 'cloud-%' and instr(r.data, ?1)
             union all select 1 from file_places p join chat_message m on m.id = p.place
               where p.file = ?1 and instr(m.payload, ?1)
             union all select 1 from chat_group where instr(avatar, ?1) limit 1`,

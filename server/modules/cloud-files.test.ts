@@ -1,5 +1,31 @@
+import { existsSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
+
+/** A company whose people keep files. Chen and Zhao are of one department, Lin is of another. */
+async function openDrive() {
+  let time = Date.now()
+  const company = await openCompany({ now: () => time++ })
+  const who = (userName: string) => {
+    const user = company.as(userName)
+    const list = async (query: object) =>
+      (await user.get(`/system/list/list?${new URLSearchParams({ ...query })}`)).rows
+    const addFolder = async (fileShowName: string, place: object = {}) =>
+      (await user.post('/system/list/addDir', { fileShowName, listType: 1, ...place })).data.pkid as string
+    const names = async (query: object) => (await list(query)).map(({ fileShowName }) => fileShowName)
+    const upload = async (name: string, place: Record<string, string> = {}) =>
+      (
+        await user.upload('/system/list', new File([name], name), {
+          fileShowName: name,
+          listType: '1',
+          ...place,
+        })
+      ).data
+    return { ...user, list, names, addFolder, upload }
+  }
+  return { ...company, who, later: (days: number) => (time += days * 24 * 3600_000) }
+}
 
 const file = {
   fileNickName: '方案.docx',
@@ -102,4 +128,152 @@ it('gives each chat one folder for its members', async () => {
   // Neither the right to the original alone nor membership alone will do.
   expect((await copy(song, copied.data.pkid)).code).not.toBe(1000)
   expect(await copy(zhao, document.pkid)).toMatchObject({ code: 1001 })
+})
+
+it('moves, deletes and restores a folder with all it holds', async () => {
+  const { who } = await openDrive()
+  const [chen, zhao, lin] = ['chenyn', 'zhaozx', 'linxm'].map(who)
+  const outer = await chen.addFolder('外层')
+  const inner = await chen.addFolder('内层', { parentPkid: outer })
+  const { pkid } = await chen.upload('方案.docx', { parentPkid: inner })
+  expect(await chen.names({ listType: 1, parentPkid: 0 })).toEqual(['外层'])
+  expect(await zhao.get(`/system/list/list?listType=1&parentPkid=${inner}`)).toMatchObject({ code: 1001 })
+
+  expect((await chen.post('/system/list/moveFile', { pkid: outer, listType: 3, parentPkid: 0 })).code).toBe(
+    1000,
+  )
+  expect(await chen.names({ listType: 1, parentPkid: 0 })).toEqual([])
+  expect(await zhao.list({ listType: 3, parentPkid: inner })).toMatchObject([{ pkid, listType: 3 }])
+  expect(await lin.names({ listType: 3, parentPkid: 0 })).toEqual([])
+  const rightOf = async (user: typeof chen) => (await user.get(`/oss/auth/getAuth?pkid=${pkid}`)).data
+  expect(await Promise.all([zhao, lin].map(rightOf))).toEqual([0, 5])
+
+  await zhao.post(`/system/list/recover/${pkid}`)
+  await zhao.post(`/system/list/recover/${outer}`)
+  // Both saw it and tapped.
+  expect((await chen.post(`/system/list/recover/${outer}`)).code).toBe(1000)
+  expect(await chen.names({ fileShowName: '层', auther: 'chenyn' })).toEqual([])
+  expect(await chen.names({ status: 0 })).toEqual(['外层', '方案.docx'])
+  expect(await lin.names({ status: 0 })).toEqual([])
+
+  // Its folder is in the bin: it comes back at the top.
+  await chen.put('/system/list', { pkid, status: 1 })
+  await chen.put('/system/list', { pkid: outer, status: 1 })
+  expect(await zhao.names({ listType: 3, parentPkid: 0 })).toEqual(['外层', '方案.docx'])
+  expect(await zhao.names({ listType: 3, parentPkid: outer })).toEqual(['内层'])
+  expect(await chen.names({ fileShowName: '层', auther: 'chenyn' })).toEqual(['内层', '外层'])
+})
+
+it('empties the bin after 30 days, but for what a form or a chat still shows', async () => {
+  const { who, later, services } = await openDrive()
+  const [chen, lin] = ['chenyn', 'linxm'].map(who)
+  const [shown, unused] = [await chen.upload('合同.pdf'), await chen.upload('草稿.pdf')]
+  const accessory = [{ name: '合同.pdf', url: shown.filePath, pkid: shown.pkid }]
+  await lin.post('/marked/key/v1/add', { content: '看合同', source: 4, accessory })
+  await chen.post(`/system/list/recover/${shown.pkid},${unused.pkid}`)
+  const isStored = ({ filePath }: typeof shown) => existsSync(join(services.files, basename(filePath)))
+
+  later(29)
+  expect(await chen.names({ status: 0 })).toHaveLength(2)
+  later(1)
+  expect(await chen.names({ status: 0 })).toEqual([])
+  expect([shown, unused].map(isStored)).toEqual([true, false])
+  expect((await who('linxm').get(`/oss/auth/getAuth?pkid=${shown.pkid}`)).data).toBe(0)
+  expect((await chen.get(`/oss/auth/getAuth?pkid=${unused.pkid}`)).data).toBe(null)
+})
+
+it('refuses what an area does not allow, and then does none of it', async () => {
+  const { who } = await openDrive()
+  const [chen, zhao] = ['chenyn', 'zhaozx'].map(who)
+  const outer = await chen.addFolder('外层')
+  const inner = await chen.addFolder('内层', { parentPkid: outer })
+  const ofDepartment = await zhao.addFolder('部门资料', { listType: 3 })
+  const [shared] = await chen.list({ listType: 2, parentPkid: 0 })
+  const toHai = { cooperateType: 1, cooperateAuther: '', listType: 4 }
+  const { userCode } = (await chen.get('/getInfo')).data.user
+  const { pkid: ofChat } = (await chen.post('/system/list/addDir', { ...toHai, cooperateAuther: userCode }))
+    .data
+  const move = (pkid: string, listType: number, parentPkid: string | number = 0) =>
+    chen.post('/system/list/moveFile', { pkid, listType, parentPkid })
+
+  const refusals = [
+    [await move(outer, 1, inner), '不能移动到自身或其子文件夹'],
+    [await move(`${inner},${outer}`, 1, outer), '不能移动到自身或其子文件夹'],
+    [await move(outer, 4), '请选择会话文件夹'],
+    [await move(outer, 2), '共享文件只能查看和下载'],
+    [await move(ofDepartment, 1), '只能修改我的文件'],
+    [await chen.post('/system/list/addDir', { fileShowName: 'a', listType: 4 }), '请选择会话文件夹'],
+    [await chen.post('/system/list/addDir', { fileShowName: ' ', listType: 1 }), '请输入内容'],
+    [await chen.post('/system/list/renameFile', { pkid: outer, fileShowName: '' }), '请输入内容'],
+    [await chen.post(`/system/list/recover/${outer},${ofChat}`), '会话文件夹不能删除'],
+    [await chen.post(`/system/list/recover/${outer},${shared.pkid}`), '共享文件只能查看和下载'],
+    [await zhao.post(`/system/list/recover/${outer}`), '该文件不存在或您无权查看'],
+    [await zhao.post('/system/list/moveFile', { pkid: outer, listType: 1 }), '该文件不存在或您无权查看'],
+  ] as const
+  expect(refusals.map(([{ msg }]) => msg)).toEqual(refusals.map(([, msg]) => msg))
+  expect(await chen.names({ listType: 1, parentPkid: 0 })).toEqual(['外层'])
+  expect(await chen.names({ listType: 1, parentPkid: outer })).toEqual(['内层'])
+})
+
+it('lists shared files that do not open without their addresses', async () => {
+  const { who } = await openDrive()
+  const [song, chen] = ['songjn', 'chenyn'].map(who)
+  const [folder] = await chen.list({ listType: 2, parentPkid: 0 })
+  const files = await chen.list({ listType: 2, parentPkid: folder.pkid })
+  const rights = await Promise.all(
+    files.map(async ({ pkid, fileUrl }) => [
+      !!fileUrl,
+      (await chen.get(`/oss/auth/getAuth?pkid=${pkid}`)).data,
+    ]),
+  )
+  expect(rights).toEqual([
+    [false, 5],
+    [false, -1],
+    [true, 0],
+    [true, 0],
+  ])
+  // Each company has its own.
+  expect((await song.get(`/oss/auth/getAuth?pkid=${files[3].pkid}`)).data).toBe(5)
+})
+
+it('tells how far an upload is until it has come or broken off', async () => {
+  const { company, as } = await openCompany()
+  const { token, get } = as('chenyn')
+  const running = async () => (await get('/oss/transfer/list')).rows
+  const ended = async () => (await get('/oss/transfer/list?transferType=1&pageNum=1&pageSize=15')).rows
+
+  function begin() {
+    const stream = new TransformStream<Uint8Array, Uint8Array>()
+    const writer = stream.writable.getWriter()
+    const answer = company.request('/api/system/list', {
+      method: 'POST',
+      headers: {
+        Authorization: token,
+        'Content-Type': 'multipart/form-data; boundary=b',
+        'Content-Length': '2000',
+      },
+      body: stream.readable,
+      duplex: 'half',
+    } as RequestInit)
+    const write = (text: string) => writer.write(new TextEncoder().encode(text))
+    const head = '--b\r\nContent-Disposition: form-data; name="file"; filename="a.zip"\r\n\r\n'
+    return { answer, writer, write, start: () => write(head + '0'.repeat(1000)) }
+  }
+
+  const whole = begin()
+  await whole.start()
+  await expect.poll(running).toMatchObject([{ fileName: 'a.zip', status: 1, uploadPercent: 50 }])
+  await whole.write('\r\n--b--\r\n')
+  await whole.writer.close()
+  expect(await (await whole.answer).json()).toMatchObject({ data: { fileShowName: 'a.zip', fileSize: 1000 } })
+  expect(await running()).toEqual([])
+  expect(await ended()).toMatchObject([{ status: 2, uploadPercent: 100, fileSize: 1000, fileType: 'zip' }])
+
+  const broken = begin()
+  await broken.start()
+  await expect.poll(running).toHaveLength(1)
+  await broken.writer.abort(new Error('The line is gone'))
+  expect(await (await broken.answer).json()).toMatchObject({ code: 1001 })
+  expect(await running()).toEqual([])
+  expect(await ended()).toHaveLength(1)
 })

@@ -1,11 +1,15 @@
+import { extname } from 'node:path'
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { CloudFile } from '../../src/api/records/cloud'
 import { formatDate } from '../../src/app/dates'
-import { body, listQuery, ok, query, Refused, rows } from '../answers'
+import { body, checked, listQuery, ok, query, Refused, rows } from '../answers'
 import { Drive, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
 import { filePage } from '../cloud-files/filePage'
+import { seedSharedFiles } from '../cloud-files/seed'
+import { Transfers } from '../cloud-files/transfers'
 import { noteFiles } from '../filePlaces'
+import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
@@ -76,15 +80,34 @@ export const steps = {
   },
 }
 
+export const companySteps = {
+  'shared files': (services: Services, companyId: string) =>
+    seedSharedFiles(driveOf(services), services, companyId),
+}
+
+const ids = (text: string) => [...new Set(text.split(',').filter(Boolean))]
+const movement = destination.extend({ pkid: z.coerce.string().transform(ids) })
+const folderName = z.string().trim().min(1, '请输入内容').max(300)
+/** A chat's folder has the name of the chat. */
+const newFolder = destination.extend({ fileShowName: z.string().nullish() })
+const renaming = z.object({ pkid: z.coerce.string(), fileShowName: folderName })
+const restoring = z.object({ pkid: z.coerce.string(), status: z.literal(1) })
+const uploadFields = destination.extend({ fileShowName: name, fileType: z.string().max(100).default('') })
+const transfersQuery = listQuery({ transferType: z.string().optional() })
+
 /** The files that people keep on the server. Every attachment is one of its sender's own files. */
 export function routes(services: Services) {
   const { access, codes, settings } = services
   const drive = driveOf(services)
+  const transfers = new Transfers(services)
   access.add('cloud-file', {
     find: id => drive.entries.get(id),
     read: drive.canSee,
     change: drive.canChange,
   })
+
+  const addressOf = (c: Context<CompanyEnv>, path: string) =>
+    path && new URL(path, serverAddress(settings, c.req)).href
 
   function show(c: Context<CompanyEnv>, entry: StoredEntry): CloudFile {
     const { id, place, fileNickName, fileType, fileSize, sort, createdAt, deletedAt, mark } = entry
@@ -94,7 +117,7 @@ export function routes(services: Services) {
       fileNickName,
       fileShowName: drive.nameFor(entry, c.get('user')),
       filePath,
-      fileUrl: filePath && new URL(filePath, serverAddress(settings, c.req)).href,
+      fileUrl: addressOf(c, filePath),
       fileType,
       fileSize,
       listType: drive.areaOf(entry),
@@ -113,20 +136,61 @@ export function routes(services: Services) {
         status === 0 ? drive.binned(filter, user) : drive.list({ ...filter, own: !!auther }, filter, user)
       return rows(c, { ...page, list: page.list.map(entry => show(c, entry)) })
     })
+    .post('/system/list', async c => {
+      const user = c.get('user')
+      const entry = await transfers.receive(c, user, ({ fields, name, path: filePath, size: fileSize }) => {
+        const { fileShowName, ...where } = checked({ fileShowName: name, ...fields }, uploadFields)
+        const fileType = extname(filePath).slice(1) || where.fileType
+        return drive.add(
+          { fileShowName, fileType, filePath, fileSize, place: drive.placeFor(where, user) },
+          user,
+        )
+      })
+      return ok(c, show(c, entry))
+    })
+    .put('/system/list', async c => {
+      drive.restore((await body(c, restoring)).pkid, c.get('user'))
+      return ok(c)
+    })
+    .post('/system/list/renameFile', async c => {
+      const { pkid, fileShowName } = await body(c, renaming)
+      drive.rename(pkid, fileShowName, c.get('user'))
+      return ok(c)
+    })
+    .post('/system/list/moveFile', async c => {
+      const { pkid, ...where } = await body(c, movement)
+      drive.move(pkid, where, c.get('user'))
+      return ok(c)
+    })
+    .post('/system/list/recover/:ids', c => {
+      drive.delete(ids(c.req.param('ids')), c.get('user'))
+      return ok(c)
+    })
+    .get('/system/list/lookFile/:pkid', c => ok(c))
+    .get('/oss/transfer/list', c => {
+      const user = c.get('user')
+      const { transferType, ...page } = query(c, transfersQuery)
+      const running = () => transfers.running(user)
+      const { list, total } = transferType
+        ? transfers.page(page, user)
+        : pageOf(running(), { pageSize: 1000 })
+      return rows(c, {
+        list: list.map(({ filePath, ...transfer }) => ({ ...transfer, fileUrl: addressOf(c, filePath) })),
+        total,
+      })
+    })
     .get('/system/list/queryCooperateList', c => {
       const { cooperateType, userCode } = query(c, chat)
       return ok(c, drive.findChatFolder(c.get('user'), cooperateType, userCode)?.id ?? '')
     })
     .post('/system/list/addDir', async c => {
-      const { fileShowName = '', ...where } = await body(
-        c,
-        destination.extend({ fileShowName: name.optional() }),
-      )
       const user = c.get('user')
+      const { fileShowName, ...where } = await body(c, newFolder)
       const { cooperateType, cooperateAuther } = where
-      if (cooperateAuther) return ok(c, show(c, drive.chatFolder(user, cooperateType, cooperateAuther)))
-      if (!fileShowName) throw new Refused('请输入内容')
-      return ok(c, show(c, drive.addFolder(fileShowName, drive.placeFor(where, user), user)))
+      const folder = cooperateAuther
+        ? drive.chatFolder(user, cooperateType, cooperateAuther)
+        : drive.addFolder(checked(fileShowName ?? '', folderName), drive.placeFor(where, user), user)
+      return ok(c, show(c, folder))
     })
     .post('/system/list/addFile', async c => {
       const file = await body(c, storedFile)

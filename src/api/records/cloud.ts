@@ -22,6 +22,7 @@ export interface CloudFile {
   createTime: string
 }
 
+/** An upload as the server notes it. */
 export interface CloudTransferRecord {
   fileName: string
   fileType: string

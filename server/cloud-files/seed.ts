@@ -1,0 +1,41 @@
+import { randomBytes } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Services } from '../services'
+import type { Drive, Entry } from './drive'
+
+const guide = `欢迎加入！
+
+第一天：到人事行政部领取工牌和电脑，设置好邮箱和聊天账号。
+第一周：认识所在部门的同事，和直属上级确认试用期目标。
+第一个月：完成信息安全和业务流程两门必修课。
+
+有问题随时找人事行政部的同事。
+`
+const rooms = `会议室,楼层,可容纳人数,设备
+长江厅,3 楼,20,投影、视频会议
+黄河厅,3 楼,12,投影
+洞庭,5 楼,6,电视
+太湖,5 楼,4,白板
+`
+
+/** What a company shares with its people: a folder to read, and two files that show why some don't open. */
+export function seedSharedFiles(drive: Drive, { files }: Services, companyId: string) {
+  const add = (entry: Pick<Entry, 'fileShowName' | 'fileType' | 'place'> & Partial<Entry>) =>
+    drive.add({ filePath: '', fileSize: 0, ...entry }, { companyId, userId: '' })
+
+  const folder = add({ fileShowName: '入职资料', fileType: 'list', place: `2:${companyId}` })
+  for (const [fileShowName, text] of [
+    ['会议室一览.csv', rooms],
+    ['新员工指南.txt', guide],
+  ]) {
+    const fileType = fileShowName.slice(-3)
+    const stored = `${randomBytes(16).toString('hex')}.${fileType}`
+    const content = Buffer.from(`\uFEFF${text}`)
+    writeFileSync(join(files, stored), content)
+    const filePath = `/files/${stored}`
+    add({ fileShowName, fileType, filePath, fileSize: content.length, place: folder.id })
+  }
+  add({ fileShowName: '薪酬制度.xlsx', fileType: 'xlsx', fileSize: 36_000, mark: -1, place: folder.id })
+  add({ fileShowName: '董事会纪要.docx', fileType: 'docx', fileSize: 58_000, mark: 5, place: folder.id })
+}

@@ -1,0 +1,59 @@
+import { rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { Context } from 'hono'
+import type { CloudTransferRecord } from '../../src/api/records/cloud'
+import type { SessionUser } from '../../src/api/records/session'
+import { Records, type PageQuery, type Stored } from '../records'
+import type { Services } from '../services'
+import { receiveFile, type Upload } from '../uploads'
+
+export type Transfer = Omit<CloudTransferRecord, 'fileUrl'> & { filePath: string }
+
+/** What people put into the drive: how far each upload is, and what has come. */
+export class Transfers {
+  private readonly transfers
+
+  constructor(private readonly services: Services) {
+    this.transfers = new Records<Transfer>(services.db, 'cloud-transfer', { fields: ['status'] })
+    // They broke off when the server ended.
+    for (const { id } of this.transfers.list({ where: { status: 1 } })) this.transfers.remove(id)
+  }
+
+  running = ({ userId }: SessionUser) => this.transfers.list({ owner: userId, where: { status: 1 } })
+
+  page = (page: PageQuery, { userId }: SessionUser) =>
+    this.transfers.page(page, { owner: userId, order: { status: 'asc' } })
+
+  /** Takes a file in, which `list` puts into the drive. What breaks off or is refused leaves nothing behind. */
+  async receive<Listed extends { fileType: string }>(
+    c: Context,
+    { companyId, userId }: SessionUser,
+    list: (upload: Upload) => Listed,
+  ) {
+    const { files, now } = this.services
+    const fileSize = Number(c.req.header('Content-Length')) || 0
+    const started = { fileType: '', filePath: '', fileSize, status: 1, uploadPercent: 0 }
+    const start = (fileName: string) =>
+      this.transfers.insert({ ...started, fileName }, { company: companyId, owner: userId, at: now() })
+    let transfer: Stored<Transfer> | undefined
+    let upload: Upload | undefined
+    try {
+      upload = await receiveFile(c, this.services, (size, name) => {
+        transfer ??= start(name)
+        const uploadPercent = Math.min(Math.floor((size / (fileSize || Infinity)) * 100), 99)
+        if (uploadPercent > transfer.uploadPercent)
+          transfer = this.transfers.change(transfer.id, { uploadPercent })!
+      })
+      const { name: fileName, path: filePath, size } = upload
+      const listed = list(upload)
+      const { fileType } = listed
+      const finished = { fileName, fileType, filePath, fileSize: size, status: 2, uploadPercent: 100 }
+      this.transfers.change((transfer ?? start(fileName)).id, finished)
+      return listed
+    } catch (error) {
+      if (transfer) this.transfers.remove(transfer.id)
+      if (upload) await rm(join(files, basename(upload.path)), { force: true })
+      throw error
+    }
+  }
+}
