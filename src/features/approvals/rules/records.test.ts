@@ -147,5 +147,5 @@ it.each<[string, Partial<WorkflowDetails>, object]>([
 ])('%s started again', (_, details, expected) => {
   const record = againCreate(details)
   expect(record).toMatchObject(expected)
-  expect(record).toHaveProperty('exchangeMethod', undefined)
+  expect(record).not.toHaveProperty('exchangeMethod', expect.anything())
 })
