@@ -90,7 +90,7 @@ export class People {
     this.departments = new Records<Department>(db, 'department', { fields: ['parentId'] })
     this.persons = new Records<Person>(db, 'person', { fields: ['phonenumber', 'weChatId'] })
     this.accounts = new Records<Account>(db, 'account', {
-      fields: ['userName', 'personId', 'superiorId', 'sharedBy', 'gone', 'visitor'],
+      fields: ['userName', 'personId', 'superiorId', 'sharedBy', 'gone', 'visitor', 'postName'],
     })
   }
 
@@ -195,6 +195,11 @@ export class People {
 
   subordinatesOf(userId: string) {
     return this.usersOf(this.members({ where: { superiorId: userId } }))
+  }
+
+  /** The colleague who has held a post the longest. */
+  holderOf(company: string, postName: string): SessionUser | undefined {
+    return this.usersOf(this.members({ company, where: { postName, visitor: false } }))[0]
   }
 
   /** Deletes an account. Who worked for its owner works for the next one up. */

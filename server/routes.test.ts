@@ -95,7 +95,7 @@ const textsOf = (value: unknown): string[] =>
 const rows = () => db.prepare('select * from records order by id').all() as Row[]
 
 /** What everyone in a company may see of each other. */
-const colleaguesShare = ['company', 'department', 'account', 'person', 'text-template']
+const colleaguesShare = ['company', 'department', 'account', 'person', 'text-template', 'approval-template']
 
 /** Something of each kind that the sample companies have none of, by someone who keeps it to themselves. */
 async function fillGaps() {

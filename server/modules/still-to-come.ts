@@ -8,7 +8,6 @@ import type { CompanyEnv } from '../services'
  */
 export const routes = () =>
   new Hono<CompanyEnv>()
-    .get('/workflow/v1/getWorkflowCount', c => ok(c, { count: { waitme: 0, me: 0, medo: 0, carbonme: 0 } }))
     .get('/email/emailBox/getUserEmailCount', c => ok(c, 0))
     .get('/customer/v1/countTip', c => ok(c, []))
     .post('/repository/v2/queryList', c => ok(c, { list: [], total: 0, unreadCount: 0 }))

@@ -60,7 +60,6 @@ export interface TodoTemplate {
   startTimeVaule: number
   endTimeUtil: number
   endTimeVaule: number
-  createBy: string
 }
 
 /** 1 in approval, 2 passed, 3 rejected, 4 withdrawn. */
@@ -128,7 +127,8 @@ export interface ApprovalStep extends Approver {
   status: 1 | 2 | 3
   approver: string
   approverCode: string
-  specialApproval?: string
+  /** 1: the sponsor was content with less than all of it. */
+  specialApproval?: 0 | 1
   processingTime?: string
   /** Stored paths, joined by ",". */
   voucher: string

@@ -2,7 +2,7 @@ import type { WorkflowDetails } from '@/api/records/approvals'
 import type { ShiftPair } from '@/api/records/attendance'
 import type { AttachmentItem } from '@/api/records/common'
 import { timeForamt } from '@/app/dates'
-import { attachmentsOf } from '@/components/files/attachments'
+import { fileJson } from '@/app/values'
 import { oneDecimal } from './hours'
 
 /** Hours with one decimal: a computed number, or the text that was typed. Empty without any. */
@@ -194,13 +194,19 @@ export function formForamt(
   }
 }
 
+/** None when the text is damaged. */
+function filesOf(text: string) {
+  const files = fileJson<AttachmentItem[]>(text, 'parse')
+  return Array.isArray(files) ? files : []
+}
+
 /** What a built-in form holds when the approval is started again. Nothing when it had none. */
 export function againCreate(details: Partial<WorkflowDetails>) {
   const { AdMakeupCardRecord, AdOutingRecord, AdLeaveInfo, AdOvertimeRecord, AdBusinessTripRecord } = details
   if (AdMakeupCardRecord) {
     const { makeupCardReason, checkinType, commuteTimes } = AdMakeupCardRecord
     return {
-      attachment: attachmentsOf(AdMakeupCardRecord.attachment),
+      attachment: filesOf(AdMakeupCardRecord.attachment),
       attendanceDate: timeForamt(AdMakeupCardRecord.attendanceDate, 'YYYY-MM-DD'),
       makeupCardReason,
       makeupCardTime: timeForamt(AdMakeupCardRecord.makeupCardTime, 'HH:mm'),
@@ -269,7 +275,7 @@ const written = (record: {
   reason: string
   remark: string
 }) => ({
-  attachment: attachmentsOf(record.attachment),
+  attachment: filesOf(record.attachment),
   stime: timeForamt(record.stime),
   etime: timeForamt(record.etime),
   reason: record.reason,

@@ -1,0 +1,311 @@
+import type {
+  ApprovalCounts,
+  ApprovalStep,
+  ApprovalSummary,
+  CarbonUser,
+  TemplateField,
+  WorkflowDetails,
+} from '../../src/api/records/approvals'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import { builtInKey } from '../../src/features/approvals/rules/records'
+import type { Access } from '../access'
+import { Refused } from '../answers'
+import { Attendance } from '../attendance/attendance'
+import type { Base } from '../base'
+import type { People } from '../people'
+import { newId, type Filter, type PageQuery, type Stored } from '../records'
+import { builtInOf } from './builtIns'
+import type { Decision, NewApproval, Search } from './requests'
+import { approvalRecords, type Approval, type Step } from './store'
+import { Templates } from './templates'
+
+interface Needs extends Base {
+  people: People
+  access: Access
+}
+
+const changed = () => new Refused('您没有权限，或工作流已有变化，请刷新后重试')
+
+const isFilled: Record<TemplateField['fieldType'], (content: Approval['fields'][number]) => unknown> = {
+  1: ({ textContent }) => textContent.trim(),
+  2: () => true,
+  3: ({ timeContent }) => timeContent,
+  4: ({ filePath }) => filePath,
+  5: ({ startTime, endTime }) => startTime && endTime,
+  6: ({ relationWorkflowId }) => relationWorkflowId,
+}
+
+/** What people ask for, and who decides. Whoever asks is the first argument. */
+export class Approvals {
+  readonly templates
+  private readonly records
+  private readonly attendance
+
+  constructor(private readonly services: Needs) {
+    this.records = approvalRecords(services)
+    this.templates = new Templates(services)
+    this.attendance = new Attendance(services)
+    services.access.add('approval', {
+      find: id => this.records.get(id),
+      read: ({ companyId }, user) => companyId === user.companyId,
+      change: ({ createId }, { userId }) => createId === userId,
+    })
+  }
+
+  create(sponsor: SessionUser, asked: NewApproval) {
+    const template = this.templates.get(asked.workflowTemplateId, sponsor.companyId)
+    const fields = this.templates.fieldsOf(template).map(field => {
+      const content = asked.workflowFieldContentBos.find(
+        ({ workflowTemplateFieldId }) => workflowTemplateFieldId === field.workflowTemplateFieldId,
+      )
+      const filled = {
+        textContent: '',
+        numberContent: 0,
+        timeContent: '',
+        filePath: '',
+        startTime: '',
+        endTime: '',
+        relationWorkflowId: '',
+        ...content,
+        ...field,
+        workflowFieldContentId: newId(),
+        workflowId: '',
+      }
+      if (field.isRequired && !isFilled[field.fieldType](filled))
+        throw new Refused(`请填写${field.fieldName}`)
+      return filled
+    })
+    const key = template.templateType === 2 && builtInKey(template)
+    const builtIn = key
+      ? builtInOf(key, asked, { sponsor, template, attendance: this.attendance, now: this.services.now() })
+      : {}
+    const steps = template.nodes.map((node, index): Step => ({
+      node: `${template.id}-${index + 1}`,
+      status: 1,
+      personType: node.personType,
+      approver: this.templates.approverOf(node, sponsor).userId,
+      copies: this.templates.copiesOf(node, sponsor).map(({ userId }) => userId),
+      limit: asked.upLimitTime?.[index] ?? node.limitTime ?? 0,
+      remark: node.remark ?? '',
+      isVoucher: node.isVoucher ? 1 : 0,
+      isAgencyjob: node.todo ? 1 : 0,
+      rebutReason: '',
+      processingTime: '',
+      voucher: '',
+      completionProgress: 0,
+      timeoutTime: '',
+      specialApproval: 0,
+    }))
+    return this.records.insert(
+      {
+        template: this.templates.show(template),
+        workflowTemplateName: template.workflowTemplateName,
+        workflowType: template.workflowType,
+        sponsorName: sponsor.nickName,
+        extendTitle: asked.extendTitle,
+        extendAmount: asked.extendAmount,
+        extendAmountLabel: asked.extendAmountLabel,
+        urgency: asked.urgency,
+        status: 1,
+        detailSort: 1,
+        fields,
+        steps,
+        ...builtIn,
+      },
+      { company: sponsor.companyId, owner: sponsor.userId, at: this.services.now() },
+    ).id
+  }
+
+  list(me: string, { keyword, workflowType, startTime, endTime, status, ...query }: Search & PageQuery) {
+    const contains = { contains: keyword }
+    const { list, total } = this.records.page(query, {
+      ...this.concern(me, query.operation),
+      where: {
+        status,
+        workflowType,
+        createdAt: {
+          from: startTime ? new Date(`${startTime.slice(0, 10)}T00:00`).getTime() : undefined,
+          to: endTime ? new Date(`${endTime.slice(0, 10)}T23:59:59.999`).getTime() : undefined,
+        },
+      },
+      any: keyword
+        ? [{ extendTitle: contains }, { workflowTemplateName: contains }, { sponsorName: contains }]
+        : undefined,
+    })
+    return { list: list.map(approval => this.summary(approval)), total }
+  }
+
+  counts(me: string): ApprovalCounts {
+    const count = (operation: Search['operation']) => this.records.count(this.concern(me, operation))
+    return { count: { me: count(1), waitme: count(2), carbonme: count(3), medo: count(4) } }
+  }
+
+  /** 1 the user's own, 2 waits for them, 3 copied to them, 4 handled by them. */
+  private concern(me: string, operation: Search['operation']): Filter<Approval> {
+    if (operation === 1) return { owner: me }
+    return { people: { person: me, role: { 2: 'approver', 3: 'copy', 4: 'handled' }[operation] } }
+  }
+
+  private summary(approval: Stored<Approval>): ApprovalSummary {
+    const sponsor = this.services.people.user(approval.createId)
+    const names = (userIds: string[]) =>
+      [...new Set(userIds)].map(userId => this.services.people.user(userId)?.nickName ?? '').join('，')
+    return {
+      workflowId: approval.id,
+      urgency: approval.urgency,
+      extendTitle: approval.extendTitle,
+      extendAmount: approval.extendAmount,
+      extendAmountLabel: approval.extendAmountLabel,
+      startTime: formatDate(approval.createdAt),
+      workflowTemplateName: approval.workflowTemplateName,
+      approverName: names([currentStep(approval).approver]),
+      carbonName: names(approval.steps.flatMap(({ copies }) => copies)),
+      sponsorAvatar: sponsor?.avatar ?? '',
+      sponsorName: sponsor?.nickName ?? approval.sponsorName,
+      sponsorDeptName: sponsor?.dept?.deptName ?? '',
+      status: approval.status,
+    }
+  }
+
+  /** Any colleague who has the id may read it: notices are forwarded, and other approvals refer to it. */
+  get(me: SessionUser, id: string): WorkflowDetails {
+    const approval = this.find(me, id)
+    const { createId, steps, template, createdAt } = approval
+    const sponsor = this.services.people.user(createId)
+    const startTime = formatDate(createdAt)
+    return {
+      mod: {
+        workflowId: id,
+        workflowTemplateId: template.workflowTemplateId,
+        workflowTemplateName: approval.workflowTemplateName,
+        workflowTemplate: template,
+        extendTitle: approval.extendTitle,
+        sponsor: createId,
+        sponsorCode: sponsor?.userCode ?? '',
+        sponsorName: sponsor?.nickName ?? approval.sponsorName,
+        sponsorAvatar: sponsor?.avatar ?? '',
+        createBy: sponsor?.nickName ?? approval.sponsorName,
+        createTime: startTime,
+        startTime,
+        status: approval.status,
+        detailSort: approval.detailSort,
+        urgency: approval.urgency,
+        remark: '',
+      },
+      fields: approval.fields.map(field => ({ ...field, workflowId: id })),
+      details: steps.map((step, index) => this.showStep(approval, step, index + 1)),
+      upLimitTime: steps.map(({ limit }) => limit),
+      AdLeaveInfo: approval.AdLeaveInfo,
+      AdOutingRecord: approval.AdOutingRecord,
+      AdBusinessTripRecord: approval.AdBusinessTripRecord,
+      AdOvertimeRecord: approval.AdOvertimeRecord,
+      AdMakeupCardRecord: approval.AdMakeupCardRecord,
+    }
+  }
+
+  private showStep(
+    { id, createId }: Stored<Approval>,
+    { node, copies, ...step }: Step,
+    sort: number,
+  ): ApprovalStep {
+    const { people } = this.services
+    const approver = people.user(step.approver)
+    return {
+      ...step,
+      workflowDetailId: `${id}-${sort}`,
+      workflowNodeTemplateId: node,
+      sort,
+      approverCode: approver?.userCode ?? '',
+      approverName: approver?.nickName ?? '',
+      approverAvatar: approver?.avatar ?? '',
+      carbonMap: copies.flatMap((userId): CarbonUser[] => {
+        const user = people.user(userId)
+        return user ? [{ userCode: user.userCode, name: user.nickName, avatar: user.avatar }] : []
+      }),
+      sponsor: createId,
+    }
+  }
+
+  private find({ companyId }: SessionUser, id: string) {
+    const approval = this.records.get(id)
+    if (approval?.companyId !== companyId) throw new Refused('该工作流不存在或您无权查看')
+    return approval
+  }
+
+  /** A step is known by its approval's id and its number. */
+  private findStep(me: SessionUser, stepId: string) {
+    const [id, number] = stepId.split('-')
+    const approval = this.find(me, id)
+    const sort = Number(number)
+    const step = approval.steps[sort - 1]
+    if (!step) throw changed()
+    return { approval, sort, step }
+  }
+
+  private change(
+    { id, steps }: Stored<Approval>,
+    sort: number,
+    step: Partial<Step>,
+    fields?: Partial<Approval>,
+  ) {
+    return this.records.change(id, {
+      ...fields,
+      steps: steps.map((each, index) => (index === sort - 1 ? { ...each, ...step } : each)),
+    })!
+  }
+
+  /** The current approver passes or rejects, once. */
+  decide(me: SessionUser, { workflowDetailId, ...decision }: Decision) {
+    const { approval, sort, step } = this.findStep(me, workflowDetailId)
+    const isCurrent = approval.status === 1 && approval.detailSort === sort
+    if (!isCurrent || step.approver !== me.userId) throw changed()
+    const processingTime = formatDate(this.services.now())
+    if (decision.status === 3) {
+      this.change(approval, sort, { ...decision, processingTime }, { status: 3 })
+      return
+    }
+    if (step.isVoucher && !decision.voucher) throw new Refused('请上传附件')
+    const isLast = sort === approval.steps.length
+    this.change(
+      approval,
+      sort,
+      { ...decision, processingTime },
+      isLast ? { status: 2 } : { detailSort: sort + 1 },
+    )
+    if (isLast && approval.AdMakeupCardRecord) this.attendance.makeUp(approval, approval.AdMakeupCardRecord)
+  }
+
+  /** What was passed with less than all of it done: its approver completes it, or the sponsor is content. */
+  complete(me: SessionUser, stepId: string, specialApproval: 0 | 1) {
+    const { approval, sort, step } = this.findStep(me, stepId)
+    const isOpen = step.status === 2 && step.completionProgress < 100 && !step.specialApproval
+    if (!isOpen || me.userId !== (specialApproval ? approval.createId : step.approver)) throw changed()
+    this.change(approval, sort, specialApproval ? { specialApproval } : { completionProgress: 100 })
+  }
+
+  /** Before anybody has decided. */
+  withdraw(me: SessionUser, id: string) {
+    const { createId, status, detailSort } = this.find(me, id)
+    // The answer to the first tap was lost.
+    if (createId === me.userId && status === 4) return
+    if (createId !== me.userId || status !== 1 || detailSort !== 1) throw changed()
+    this.records.change(id, { status: 4 })
+  }
+
+  remove(me: SessionUser, id: string) {
+    const { createId, status } = this.find(me, id)
+    if (createId !== me.userId || status < 3) throw changed()
+    this.records.remove(id)
+  }
+
+  /** Whether someone has passed a step of the sponsor's that brings a to-do. */
+  broughtTodo = (approver: string, sponsor: string) =>
+    this.records
+      .list({ owner: sponsor, people: { person: approver, role: 'handled' } })
+      .some(({ steps }) =>
+        steps.some(step => step.approver === approver && step.status === 2 && step.isAgencyjob),
+      )
+}
+
+export const currentStep = ({ steps, detailSort }: Approval) => steps[detailSort - 1]

@@ -1,0 +1,268 @@
+import type { TemplateField } from '../../src/api/records/approvals'
+import { formatDate } from '../../src/app/dates'
+import { dayDuration } from '../../src/features/approvals/rules/hours'
+import { leaveTypeList } from '../../src/features/approvals/rules/records'
+import { Attendance } from '../attendance/attendance'
+import type { Services } from '../services'
+import { Approvals } from './approvals'
+import { newApproval } from './requests'
+import { Templates, type Node, type Template } from './templates'
+
+const hour = 60
+const day = 24 * hour
+
+const head: Node = { personType: 2, limitTime: day }
+const personnel: Node = { personType: 3, postName: '人事主管', limitTime: day }
+const finance: Node = { personType: 3, postName: '财务主管', limitTime: 2 * day }
+
+const field = (fieldName: string, fieldType: TemplateField['fieldType'], isRequired: 0 | 1 = 0) => ({
+  fieldName,
+  fieldType,
+  isRequired,
+})
+
+const builtIn = (
+  workflowTemplateName: string,
+  [workflowType, workflowSubtype]: [number, number],
+  nodes: Node[],
+): Template => ({
+  workflowTemplateName,
+  workflowType,
+  workflowSubtype,
+  templateType: 2,
+  fields: [],
+  nodes,
+})
+
+/** What every company's people can ask for from the first day. */
+const templates: Template[] = [
+  ...leaveTypeList.map(({ label, value }) => builtIn(`${label}申请`, [1, value], [head, personnel])),
+  builtIn('外出申请', [4, 1], [head]),
+  builtIn('出差申请', [4, 2], [head, { ...finance, copies: ['行政专员'] }]),
+  builtIn('加班申请', [4, 3], [head, personnel]),
+  builtIn('补卡申请', [4, 4], [head]),
+  {
+    workflowTemplateName: '采购申请',
+    workflowType: 3,
+    workflowSubtype: 1,
+    templateType: 1,
+    fields: [
+      field('物品', 1, 1),
+      field('采购金额', 2, 1),
+      field('期望到货', 3),
+      field('报价单', 4),
+      field('使用期间', 5),
+      field('相关工作流', 6),
+    ],
+    nodes: [
+      head,
+      {
+        personType: 3,
+        postName: '行政专员',
+        limitTime: 2 * day,
+        remark: '<p>比较至少<b>三家</b>供应商，上传盖章的报价单。</p><p>优先选择有现货的供应商。</p>',
+        isVoucher: true,
+        todo: {
+          agencyjobTag: '105',
+          agencyjobContent: '下单并登记入库',
+          principal: 1,
+          startTimeOption: 1,
+          startTimeUtil: 2,
+          startTimeVaule: 0,
+          endTimeUtil: 3,
+          endTimeVaule: 1,
+        },
+      },
+      { ...finance, copies: ['总经理'] },
+    ],
+  },
+  {
+    workflowTemplateName: '通用申请',
+    workflowType: 2,
+    workflowSubtype: 1,
+    templateType: 1,
+    fields: [field('说明', 1), field('附件', 4)],
+    nodes: [head],
+  },
+]
+
+export function seedTemplates(services: Services, company: string) {
+  const { records } = new Templates(services)
+  for (const template of templates) records.insert(template, { company })
+}
+
+interface Sample {
+  from: string
+  template: string
+  title: string
+  /** Days before today. */
+  ago: number
+  fields?: Record<string, object>
+  amount?: string
+  urgency?: 0 | 1 | 2
+  /** What became of it, step by step; `withdrawn` at the end by its sponsor. */
+  then?: (number | '驳回' | '撤回')[]
+  /** For a leave, an outing or overtime: the first and last moment, in days from today. */
+  span?: [days: number, time: string, lastDays: number, lastTime: string]
+  reason?: string
+}
+
+const samples: Sample[] = [
+  {
+    from: 'sunrx',
+    template: '加班申请',
+    title: '支付接口上线',
+    ago: 40,
+    span: [-40, '18:30', -40, '21:30'],
+    reason: '配合夜间切换',
+    then: [100, 100],
+  },
+  {
+    from: 'linxm',
+    template: '采购申请',
+    title: '测试手机 3 台',
+    ago: 12,
+    fields: { 物品: { textContent: '不同系统版本的测试手机' }, 采购金额: { numberContent: 8700 } },
+    amount: '8700',
+    then: [100],
+  },
+  {
+    from: 'linxm',
+    template: '出差申请',
+    title: '拜访启明医疗',
+    ago: 9,
+    span: [-6, '08:00', -5, '20:00'],
+    reason: '需求确认',
+    then: [100, 100],
+  },
+  {
+    from: 'linxm',
+    template: '年假申请',
+    title: '回老家',
+    ago: 8,
+    span: [-7, '09:00', -7, '18:00'],
+    reason: '家里有事',
+    then: ['驳回'],
+  },
+  {
+    from: 'wujj',
+    template: '通用申请',
+    title: '借用会议室投影仪',
+    ago: 5,
+    fields: { 说明: { textContent: '周五演示用' } },
+    then: [80],
+  },
+  {
+    from: 'chenyn',
+    template: '外出申请',
+    title: '到客户现场取日志',
+    ago: 3,
+    span: [-3, '14:00', -3, '17:00'],
+    reason: '现场网络不通外网',
+    then: ['撤回'],
+  },
+  {
+    from: 'zhaozx',
+    template: '事假申请',
+    title: '办理居住证',
+    ago: 1,
+    span: [2, '09:00', 2, '18:00'],
+    reason: '需要本人到场',
+    urgency: 1,
+  },
+  {
+    from: 'sunrx',
+    template: '采购申请',
+    title: '备份服务器硬盘',
+    ago: 0,
+    fields: { 物品: { textContent: '8 TB 硬盘 4 块' }, 采购金额: { numberContent: 5200 } },
+    amount: '5200',
+    urgency: 2,
+  },
+]
+
+/** Approvals of the sample people in every state. */
+export function seedApprovals(services: Services, company: string) {
+  const { people, now } = services
+  if (people.companies.get(company)?.companyCode !== 'CG') return
+  let clock = now()
+  const approvals = new Approvals({ ...services, now: () => clock })
+  const attendance = new Attendance(services)
+  const dayOf = (days: number) => {
+    const date = new Date(now())
+    date.setDate(date.getDate() + days)
+    return formatDate(date, 'YYYY-MM-DD')
+  }
+
+  for (const {
+    from,
+    template: name,
+    title,
+    ago,
+    fields = {},
+    amount,
+    urgency,
+    then = [],
+    ...sample
+  } of samples) {
+    clock = new Date(`${dayOf(-ago)}T09:20`).getTime()
+    // In the first hours of a day nothing has happened yet.
+    clock = Math.min(clock, now())
+    const sponsor = people.called(from)
+    const template = approvals.templates.records.find({ company, where: { workflowTemplateName: name } })!
+    const [days, time, lastDays, lastTime] = sample.span ?? [0, '', 0, '']
+    const [stime, etime] = [`${dayOf(days)} ${time}:00`, `${dayOf(lastDays)} ${lastTime}:00`]
+    const span = { stime, etime, duration: 180, reason: sample.reason }
+    const leaveDays = () =>
+      dayDuration(
+        attendance.days(sponsor.userId, { from: dayOf(days), to: dayOf(lastDays) }, { waiting: true }),
+        stime,
+        etime,
+        template.workflowSubtype,
+        sponsor.userId,
+      ).map(entry => ({ ...entry, duration: Number(entry.duration) * 60 }))
+    const id = approvals.create(
+      sponsor,
+      newApproval.parse({
+        workflowTemplateId: template.id,
+        extendTitle: title,
+        extendAmount: amount,
+        extendAmountLabel: amount && '采购金额',
+        urgency,
+        workflowFieldContentBos: approvals.templates.fieldsOf(template).map(field => ({
+          workflowTemplateFieldId: field.workflowTemplateFieldId,
+          ...fields[field.fieldName],
+        })),
+        ...(sample.span && {
+          leaveInfoEditBo: { ...span, duration: 450, leaveInfoDetailEditBos: leaveDays() },
+          outingRecordEditBo: span,
+          businessTripRecordEditBo: {
+            ...span,
+            departureLocation: '上海',
+            destinationLocation: '杭州',
+            transportationMethod: 2,
+          },
+          overtimeRecordEditBo: {
+            ...span,
+            exchangeMethod: 1,
+            detailEditBos: [{ stime, etime, duration: 180, overtimeDate: dayOf(days) }],
+          },
+        }),
+      }),
+    )
+    for (const step of then) {
+      clock = Math.min(clock + 3 * 3600_000, now())
+      if (step === '撤回') {
+        approvals.withdraw(sponsor, id)
+        continue
+      }
+      const { details, mod } = approvals.get(sponsor, id)
+      const { approver, workflowDetailId } = details[mod.detailSort - 1]
+      const decision =
+        step === '驳回'
+          ? ({ status: 3, rebutReason: '当天有版本发布，请改期' } as const)
+          : ({ status: 2, completionProgress: step, voucher: '', timeoutTime: '' } as const)
+      approvals.decide(people.user(approver)!, { workflowDetailId, ...decision })
+    }
+  }
+}

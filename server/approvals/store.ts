@@ -1,0 +1,105 @@
+import type {
+  ApprovalStatus,
+  ApprovalTemplate,
+  FieldContent,
+  TemplateField,
+  WorkflowDetails,
+} from '../../src/api/records/approvals'
+import type { Base } from '../base'
+import { Records, type Filter, type Involvement } from '../records'
+
+/** What a built-in form has left in an approval, by the name under which the app reads it. */
+export type BuiltIn = Pick<
+  WorkflowDetails,
+  'AdLeaveInfo' | 'AdOutingRecord' | 'AdBusinessTripRecord' | 'AdOvertimeRecord' | 'AdMakeupCardRecord'
+>
+export type BuiltInName = keyof BuiltIn
+
+export interface Step {
+  /** The node of the template that it was made from. */
+  node: string
+  /** 1 waits, 2 passed, 3 rejected. */
+  status: 1 | 2 | 3
+  personType: number
+  approver: string
+  /** Who gets a copy. */
+  copies: string[]
+  /** Minutes; 0 sets none. */
+  limit: number
+  remark: string
+  isVoucher: 0 | 1
+  isAgencyjob: 0 | 1
+  rebutReason: string
+  processingTime: string
+  voucher: string
+  completionProgress: number
+  timeoutTime: string
+  specialApproval: 0 | 1
+}
+
+/** Whoever created it is the sponsor. */
+export interface Approval extends BuiltIn {
+  template: ApprovalTemplate
+  workflowTemplateName: string
+  workflowType: number
+  sponsorName: string
+  extendTitle: string
+  extendAmount?: string
+  extendAmountLabel?: string
+  urgency: 0 | 1 | 2
+  status: ApprovalStatus
+  /** The number of the step that decides now, from 1. */
+  detailSort: number
+  fields: (FieldContent & TemplateField)[]
+  steps: Step[]
+  /** Which built-in record it has, and its first and last day. */
+  builtIn?: BuiltInName
+  firstDay?: string
+  lastDay?: string
+}
+
+function peopleOf({ status, steps, detailSort }: Approval): Involvement[] {
+  return [
+    ...(status === 1 ? [{ person: steps[detailSort - 1].approver, role: 'approver' }] : []),
+    ...steps.filter(step => step.status !== 1).map(({ approver }) => ({ person: approver, role: 'handled' })),
+    ...steps.flatMap(({ copies }) => copies).map(person => ({ person, role: 'copy' })),
+  ]
+}
+
+export const approvalRecords = ({ db }: Pick<Base, 'db'>) =>
+  new Records<Approval>(db, 'approval', {
+    fields: [
+      'workflowTemplateName',
+      'workflowType',
+      'sponsorName',
+      'extendTitle',
+      'status',
+      'builtIn',
+      'firstDay',
+      'lastDay',
+    ],
+    people: peopleOf,
+  })
+
+/** A period in days, both ends included. */
+export interface Days {
+  from: string
+  to: string
+}
+
+/** What the user has asked for that touches these days: passed, or `waiting` for it as well. */
+export const builtInsOf = (
+  records: Records<Approval>,
+  owner: string,
+  { from, to, waiting, builtIn }: Days & { waiting: boolean; builtIn?: BuiltInName },
+) =>
+  records.list({
+    owner,
+    where: {
+      status: waiting ? [1, 2] : 2,
+      builtIn: builtIn ?? { not: '' },
+      firstDay: { to },
+      lastDay: { from },
+    },
+    oldestFirst: true,
+  } satisfies Filter<Approval>)

@@ -1,0 +1,121 @@
+import type {
+  ApprovalTemplate,
+  NodeTemplate,
+  TemplateField,
+  TodoTemplate,
+} from '../../src/api/records/approvals'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import type { Base } from '../base'
+import type { People } from '../people'
+import { Records, type Stored } from '../records'
+
+export interface Node {
+  /** 2 the head of the sponsor's department, 3 who holds a post, 4 the sponsor, else the named person. */
+  personType: number
+  postName?: string
+  /** The `userId` of the named person. */
+  approver?: string
+  /** Who holds these posts gets a copy. */
+  copies?: string[]
+  /** Minutes. */
+  limitTime?: number
+  /** What is to be done, HTML. */
+  remark?: string
+  /** Passing needs files. */
+  isVoucher?: boolean
+  /** Passing brings a to-do. */
+  todo?: TodoTemplate
+}
+
+/** What a company's people can ask for. */
+export interface Template extends Omit<ApprovalTemplate, 'workflowTemplateId' | 'workflowTitleId'> {
+  fields: Omit<TemplateField, 'workflowTemplateFieldId'>[]
+  nodes: Node[]
+}
+
+const gone = () => new Refused('该工作流模板已不存在')
+
+export class Templates {
+  readonly records
+  private readonly people
+
+  constructor({ db, people }: Pick<Base, 'db'> & { people: People }) {
+    this.people = people
+    this.records = new Records<Template>(db, 'approval-template', {
+      fields: ['workflowTemplateName', 'workflowType'],
+    })
+  }
+
+  list(company: string, { name, workflowType }: { name?: string; workflowType?: number }) {
+    return this.records
+      .list({
+        company,
+        where: { workflowTemplateName: { contains: name }, workflowType },
+        oldestFirst: true,
+      })
+      .map(template => this.show(template))
+  }
+
+  get(id: string, company: string) {
+    const template = this.records.get(id)
+    if (template?.companyId !== company) throw gone()
+    return template
+  }
+
+  show = (template: Stored<Template>): ApprovalTemplate => ({
+    workflowTemplateId: template.id,
+    workflowTitleId: template.fields.length ? template.id : '',
+    workflowTemplateName: template.workflowTemplateName,
+    workflowType: template.workflowType,
+    workflowSubtype: template.workflowSubtype,
+    templateType: template.templateType,
+  })
+
+  fieldsOf = ({ id, fields }: Stored<Template>): TemplateField[] =>
+    fields.map((field, index) => ({ workflowTemplateFieldId: `${id}-${index + 1}`, ...field }))
+
+  /** Who decides, one after the other, when this person asks. */
+  flow(template: Stored<Template>, sponsor: SessionUser): NodeTemplate[] {
+    return template.nodes.map((node, index) => {
+      const approver = this.approverOf(node, sponsor)
+      return {
+        workflowNodeTemplateId: `${template.id}-${index + 1}`,
+        approverName: approver.nickName,
+        approverAvatar: approver.avatar,
+        postName: node.postName ?? '',
+        personType: node.personType,
+        carbonMap: this.copiesOf(node, sponsor).map(({ userCode, nickName, avatar }) => ({
+          userCode,
+          name: nickName,
+          avatar,
+        })),
+        remark: node.remark ?? '',
+        limitTime: node.limitTime ?? '',
+      }
+    })
+  }
+
+  /** There is always someone: the head of the department stands in, and whoever has none decides alone. */
+  approverOf({ personType, postName = '', approver = '' }: Node, sponsor: SessionUser): SessionUser {
+    const find = () => {
+      if (personType === 2) return
+      if (personType === 3) return this.people.holderOf(sponsor.companyId, postName)
+      if (personType === 4) return sponsor
+      const named = this.people.user(approver)
+      return named && this.people.isHere(named.userCode) ? named : undefined
+    }
+    return find() ?? this.people.superiorsOf(sponsor.userId)[0] ?? sponsor
+  }
+
+  copiesOf = ({ copies = [] }: Node, { companyId }: SessionUser) =>
+    copies.flatMap(post => this.people.holderOf(companyId, post) ?? [])
+
+  /** The to-do that follows a node. */
+  todo(nodeId: string, company: string): TodoTemplate {
+    const [id, number] = nodeId.split('-')
+    const todo = this.get(id, company).nodes[Number(number) - 1]?.todo
+    if (!todo) throw new Refused('该步骤没有待办模板')
+    return todo
+  }
+}

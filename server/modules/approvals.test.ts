@@ -1,0 +1,279 @@
+import { expect, it } from 'vitest'
+import type { ApprovalSummary, ApprovalTemplate, WorkflowDetails } from '../../src/api/records/approvals'
+import { openCompany } from '../testing'
+
+/** A company on a Thursday at nine. */
+async function openOnThursday() {
+  let now = new Date('2025-03-06T09:00').getTime()
+  const { as, services } = await openCompany({ now: () => now })
+  const idOf = (userName: string) => services.people.called(userName).userId
+
+  function user(userName: string) {
+    const phone = as(userName)
+    const details = async (workflowId: string): Promise<WorkflowDetails> =>
+      (await phone.get(`/workflow/v1/getWorkflowByWorkflowId?workflowId=${workflowId}`)).data
+    const decide = async (workflowId: string, decision: object) => {
+      const { details: steps, mod } = await details(workflowId)
+      const { workflowDetailId } = steps[mod.detailSort - 1]
+      return phone.put('/workflow/v1/updWorkflowStaus', { workflowDetailId, ...decision })
+    }
+    return {
+      ...phone,
+      details,
+      ask: async (templateName: string, form: object = {}) => {
+        const { data } = await phone.post('/workflow/template/v1/workflowTemplateCombo', {
+          workflowTemplateName: templateName,
+        })
+        const [{ workflowTemplateId }]: ApprovalTemplate[] = data
+        return phone.post('/workflow/v1/addWorkflow', {
+          workflowTemplateId,
+          extendTitle: templateName,
+          workflowFieldContentBos: [],
+          ...form,
+        })
+      },
+      pass: (workflowId: string, more: object = {}) =>
+        decide(workflowId, { status: 2, completionProgress: 100, voucher: '', ...more }),
+      reject: (workflowId: string) => decide(workflowId, { status: 3, rebutReason: '请改期' }),
+      titles: async (operation: number, query = '') => {
+        const { data } = await phone.get(`/workflow/v1/list?operation=${operation}&pageSize=999&${query}`)
+        return (data.list as ApprovalSummary[]).map(({ extendTitle }) => extendTitle)
+      },
+    }
+  }
+  return { user, idOf, services, wait: (hours: number) => (now += hours * 3600_000) }
+}
+
+const day = (date: string, duration = 450) => ({
+  stime: `2025-03-${date} 09:00:00`,
+  etime: `2025-03-${date} 18:00:00`,
+  duration,
+  leaveDate: `2025-03-${date}`,
+})
+const leave = (first = '07', last = '10', more = {}) => ({
+  leaveInfoEditBo: {
+    stime: `2025-03-${first} 09:00:00`,
+    etime: `2025-03-${last} 18:00:00`,
+    duration: 900,
+    reason: '搬家',
+    leaveInfoDetailEditBos: [day(first), day(last)],
+    ...more,
+  },
+})
+const overtime = (from: string, to: string) => {
+  const span = { stime: `2025-03-05 ${from}:00`, etime: `2025-03-05 ${to}:00`, duration: 120 }
+  return {
+    overtimeRecordEditBo: {
+      ...span,
+      reason: '上线',
+      exchangeMethod: 1,
+      detailEditBos: [{ ...span, overtimeDate: '2025-03-05' }],
+    },
+  }
+}
+const makeup = (date = '05', checkinType = 1) => ({
+  makeupCardRecordEditBo: {
+    attendanceDate: `2025-03-${date}`,
+    makeupCardTime: `2025-03-${date} 09:00`,
+    makeupCardReason: '忘记打卡',
+    checkinType,
+    commuteTimes: 1,
+  },
+})
+
+it('goes from step to step, and only its current approver decides', async () => {
+  const { user, idOf } = await openOnThursday()
+  const [chen, lin, ma] = [user('chenyn'), user('linxm'), user('mawj')]
+  const { data: id } = await chen.ask('事假申请', leave('07', '10', { leavePerson: idOf('linxm') }))
+  const waiting = '事假申请'
+  expect(await lin.titles(2)).toContain(waiting)
+  expect(await ma.titles(2)).not.toContain(waiting)
+  expect(await ma.pass(id)).toMatchObject({ code: 1001 })
+
+  const { details } = await lin.details(id)
+  const first = { status: 2, completionProgress: 100, workflowDetailId: details[0].workflowDetailId }
+  expect(await lin.pass(id)).toMatchObject({ code: 1000 })
+  expect(await lin.put('/workflow/v1/updWorkflowStaus', first)).toMatchObject({ code: 1001 })
+  expect(await chen.get(`/workflow/v1/withdrawWorkflow/${id}`)).toMatchObject({ code: 1001 })
+  expect((await chen.details(id)).mod).toMatchObject({ status: 1, detailSort: 2 })
+
+  await ma.pass(id)
+  expect(await chen.details(id)).toMatchObject({
+    mod: { status: 2, detailSort: 2, sponsor: idOf('chenyn') },
+    details: [{ approver: idOf('linxm') }, { approver: idOf('mawj'), sponsor: idOf('chenyn') }],
+    AdLeaveInfo: { duration: 900, leaveType: 1, details: [{ userId: idOf('chenyn') }, {}] },
+  })
+  expect(await lin.titles(2)).not.toContain(waiting)
+  expect(await lin.titles(4)).toContain(waiting)
+  expect(await chen.del(`/workflow/v1/delWorkflow/${id}`)).toMatchObject({ code: 1001 })
+})
+
+it('names in the flow whoever will decide', async () => {
+  const { user } = await openOnThursday()
+  const approvers = async (userName: string, templateName: string) => {
+    const phone = user(userName)
+    const { data: id } = await phone.ask(templateName, leave())
+    const { details, mod } = await phone.details(id)
+    const flow = await phone.get(
+      `/workflow/template/v1/getInfoByTemplateIdOnAction/${mod.workflowTemplateId}`,
+    )
+    const names = details.map(({ approverName }) => approverName)
+    expect(
+      flow.data.workflowNodeTemplates.map((node: { approverName: string }) => node.approverName),
+    ).toEqual(names)
+    return names.join(' ')
+  }
+  expect(await approvers('chenyn', '事假申请')).toBe('林小满 马文静')
+  expect(await approvers('linxm', '事假申请')).toBe('周明远 马文静')
+  expect(await approvers('zhoumy', '事假申请')).toBe('周明远 马文静')
+  // This company has nobody for personnel.
+  expect(await approvers('tangym', '事假申请')).toBe('宋佳宁 宋佳宁')
+})
+
+it('is rejected, withdrawn and deleted by whom it concerns', async () => {
+  const { user } = await openOnThursday()
+  const [chen, lin] = [user('chenyn'), user('linxm')]
+  const { data: rejected } = await chen.ask('加班申请', overtime('19:00', '21:00'))
+  expect(await chen.reject(rejected)).toMatchObject({ code: 1001 })
+  await lin.reject(rejected)
+  expect(await chen.details(rejected)).toMatchObject({
+    mod: { status: 3 },
+    details: [{ status: 3, rebutReason: '请改期' }, { status: 1 }],
+  })
+  expect(await lin.del(`/workflow/v1/delWorkflow/${rejected}`)).toMatchObject({ code: 1001 })
+  expect(await chen.del(`/workflow/v1/delWorkflow/${rejected}`)).toMatchObject({ code: 1000 })
+
+  const { data: withdrawn } = await chen.ask('加班申请', overtime('19:00', '21:00'))
+  expect(await lin.get(`/workflow/v1/withdrawWorkflow/${withdrawn}`)).toMatchObject({ code: 1001 })
+  await chen.get(`/workflow/v1/withdrawWorkflow/${withdrawn}`)
+  expect((await chen.details(withdrawn)).mod.status).toBe(4)
+  expect(await lin.pass(withdrawn)).toMatchObject({ code: 1001 })
+})
+
+it('wants files where a step does, brings its to-do, and is completed later', async () => {
+  const { user, idOf } = await openOnThursday()
+  const [chen, lin, he] = [user('chenyn'), user('linxm'), user('hejs')]
+  const { data: fields } = await chen.post('/workflow/template/v1/workflowTemplateCombo', {
+    workflowTemplateName: '采购',
+  })
+  const { data } = await chen.get(`/workflow/template/v1/getInfoTitleById/${fields[0].workflowTitleId}`)
+  const [thing, , until] = data.workflowTemplateFields
+  expect(await chen.ask('采购申请')).toMatchObject({ msg: '请填写物品' })
+  const { data: id } = await chen.ask('采购申请', {
+    workflowFieldContentBos: [
+      { workflowTemplateFieldId: thing.workflowTemplateFieldId, textContent: '键盘' },
+      {
+        workflowTemplateFieldId: until.workflowTemplateFieldId,
+        timeContent: new Date('2025-03-20T10:00').toISOString(),
+      },
+    ],
+  })
+  expect((await chen.details(id)).fields[2].timeContent).toBe('2025-03-20 10:00:00')
+
+  await lin.pass(id, { completionProgress: 80 })
+  const { details } = await lin.details(id)
+  const finish = (phone: typeof lin, specialApproval: 0 | 1) =>
+    phone.put('/workflow/v1/updWorkflowCompletionProgress', {
+      workflowDetailId: details[0].workflowDetailId,
+      specialApproval,
+    })
+  expect(await finish(chen, 0)).toMatchObject({ code: 1001 })
+  expect(await finish(lin, 1)).toMatchObject({ code: 1001 })
+  expect(await finish(chen, 1)).toMatchObject({ code: 1000 })
+  expect(await finish(lin, 0)).toMatchObject({ code: 1001 })
+
+  const todo = {
+    content: '下单',
+    sender: idOf('chenyn'),
+    reciever: idOf('hejs'),
+    demandStartTime: '2025-03-06 09:00',
+    demandEndTime: '2025-03-13 09:00',
+  }
+  expect(await he.post('/todos/v1/add', todo)).toMatchObject({ code: 1001 })
+  expect(await he.pass(id)).toMatchObject({ msg: '请上传附件' })
+  expect(await he.pass(id, { voucher: '/files/a.pdf' })).toMatchObject({ code: 1000 })
+  expect(
+    await he.get(`/workflow/template/v1/workflowAgencyjobByTemplateId/${details[1].workflowNodeTemplateId}`),
+  ).toMatchObject({ data: { principal: 1 } })
+  expect(await he.post('/todos/v1/add', todo)).toMatchObject({ code: 1000 })
+})
+
+it.each<[what: string, template: string, first: object, second: object, refusal: string]>([
+  ['leave on a day of leave', '事假申请', leave(), leave('10', '11'), '当前时间段已有请假信息'],
+  ['more than the balance', '调休假申请', {}, leave(), '假期余额不足！'],
+  ['leave without its proof', '病假申请', {}, leave(), '请上传附件'],
+  ['leave that ends first', '事假申请', {}, leave('10', '07'), '开始时间大于结束时间'],
+  [
+    'overtime around another',
+    '加班申请',
+    overtime('19:00', '21:00'),
+    overtime('18:00', '22:00'),
+    '已于之前申请加班时间重叠',
+  ],
+  ['a card after its time', '补卡申请', {}, makeup('26').makeupCardRecordEditBo && makeup('01'), ''],
+  ['a form that is not there', '外出申请', {}, leave(), '提交的内容有误，请返回后重试'],
+])('refuses %s', async (_, template, first, second, refusal) => {
+  const { user, wait } = await openOnThursday()
+  const chen = user('chenyn')
+  await chen.ask(template, first)
+  if (!refusal) wait(24 * 3)
+  expect(await chen.ask(template, second)).toMatchObject({ msg: refusal || '补卡申请时间已超过7天' })
+})
+
+it('tells attendance what was passed, and what waits where a day could be asked for twice', async () => {
+  const { user } = await openOnThursday()
+  const [chen, lin, ma] = [user('chenyn'), user('linxm'), user('mawj')]
+  const days = async () =>
+    (
+      await chen.get(
+        '/attendanceNew/checkinRecord/getPersonalAttendanceRecord?STime=2025-03-07&etiem=2025-03-10&timeType=2',
+      )
+    ).data
+  await chen.ask('事假申请', leave())
+  expect(await days()).toMatchObject([
+    { date: '2025-03-07', shiftType: 1, leaveInfoDetailVos: [{ etime: '2025-03-07 18:00:00' }] },
+    { date: '2025-03-08', shiftType: 2, shiftVo: { shiftTimeVos: [] }, leaveInfoDetailVos: [] },
+    { shiftType: 2 },
+    { shiftVo: { shiftTimeVos: [{ officeTime: '09:00' }] }, leaveInfoDetailVos: [{}] },
+  ])
+
+  const balance = async () =>
+    (await chen.get('/attendanceNew/adLeaveRule/getEmployeeReservedLeave')).data.data.list[0]
+  const { data: worked } = await chen.ask('加班申请', overtime('19:00', '21:00'))
+  expect(await balance()).toMatchObject({ compensatoryLeave: 0, annualLeave: 4500 })
+  await lin.pass(worked)
+  await ma.pass(worked)
+  await chen.ask('年假申请', leave('11', '12'))
+  expect(await balance()).toMatchObject({ compensatoryLeave: 120, annualLeave: 3600 })
+
+  const clocks = () =>
+    chen.get('/attendanceNew/checkinRecord/queryList?attendanceDate=2025-03-05').then(({ data }) => data)
+  const { data: card } = await chen.ask('补卡申请', makeup())
+  expect(await clocks()).toEqual([])
+  await lin.pass(card)
+  expect(await clocks()).toMatchObject([
+    {
+      checkinRecordDetailsVos: [
+        { workflowId: card, cardPunchingMethod: 2, checkinTime: '2025-03-05 09:00:00', checkinStatus: 1 },
+      ],
+    },
+  ])
+  await chen.ask('补卡申请', makeup('04'))
+  await chen.ask('补卡申请', makeup('04', 2))
+  expect(await chen.ask('补卡申请', makeup('03'))).toMatchObject({ msg: '当月申请补卡次数已超过3次' })
+})
+
+it('finds approvals by text, kind, state and day', async () => {
+  const { user, wait } = await openOnThursday()
+  const chen = user('chenyn')
+  const ask = (extendTitle: string) => chen.ask('通用申请', { extendTitle })
+  await ask('换工位')
+  wait(24)
+  const { data: id } = await ask('换显示器')
+  await user('linxm').reject(id)
+  expect(await chen.titles(1, 'keyword=换')).toEqual(['换显示器', '换工位'])
+  expect(await chen.titles(1, 'keyword=通用&status=1')).toEqual(['换工位'])
+  expect(await chen.titles(1, 'workflowType=2&startTime=2025-03-07&endTime=2025-03-07')).toEqual(['换显示器'])
+  expect(await user('linxm').titles(2, 'keyword=陈一诺')).toEqual(['换工位'])
+  expect(await user('songjn').details(id)).toBeUndefined()
+})

@@ -1,0 +1,69 @@
+import { Hono } from 'hono'
+import { Approvals } from '../approvals/approvals'
+import { completion, decision, newApproval, search, templateSearch } from '../approvals/requests'
+import { seedApprovals, seedTemplates } from '../approvals/seed'
+import { body, ok, query } from '../answers'
+import type { CompanyEnv, Services } from '../services'
+
+/** Approvals and the templates they start from. */
+export function routes(services: Services) {
+  const approvals = new Approvals(services)
+  const { templates } = approvals
+  /** Stores all changes of a request or none. */
+  const change = <Answer>(work: () => Answer) => services.db.transaction(work)()
+
+  return (
+    new Hono<CompanyEnv>()
+      .post('/workflow/template/v1/workflowTemplateCombo', async c => {
+        const { workflowTemplateName: name, workflowType } = await body(c, templateSearch)
+        return ok(c, templates.list(c.get('user').companyId, { name, workflowType }))
+      })
+      .get('/workflow/template/v1/getInfoTitleById/:id', c => {
+        const template = templates.get(c.req.param('id'), c.get('user').companyId)
+        return ok(c, { workflowTemplateFields: templates.fieldsOf(template) })
+      })
+      .get('/workflow/template/v1/getInfoByTemplateIdOnAction/:id', c => {
+        const template = templates.get(c.req.param('id'), c.get('user').companyId)
+        return ok(c, { workflowNodeTemplates: templates.flow(template, c.get('user')) })
+      })
+      .get('/workflow/template/v1/workflowAgencyjobByTemplateId/:id', c =>
+        ok(c, templates.todo(c.req.param('id'), c.get('user').companyId)),
+      )
+      .post('/workflow/v1/addWorkflow', async c => {
+        const approval = await body(c, newApproval)
+        return ok(
+          c,
+          change(() => approvals.create(c.get('user'), approval)),
+        )
+      })
+      .get('/workflow/v1/list', c => ok(c, approvals.list(c.get('user').userId, query(c, search))))
+      .get('/workflow/v1/getWorkflowCount', c => ok(c, approvals.counts(c.get('user').userId)))
+      .get('/workflow/v1/getWorkflowByWorkflowId', c =>
+        ok(c, approvals.get(c.get('user'), c.req.query('workflowId') ?? '')),
+      )
+      .put('/workflow/v1/updWorkflowStaus', async c => {
+        const made = await body(c, decision)
+        change(() => approvals.decide(c.get('user'), made))
+        return ok(c)
+      })
+      .put('/workflow/v1/updWorkflowCompletionProgress', async c => {
+        const { workflowDetailId, specialApproval } = await body(c, completion)
+        change(() => approvals.complete(c.get('user'), workflowDetailId, specialApproval))
+        return ok(c)
+      })
+      // A GET that writes: the app asks for it so.
+      .get('/workflow/v1/withdrawWorkflow/:id', c => {
+        change(() => approvals.withdraw(c.get('user'), c.req.param('id')))
+        return ok(c)
+      })
+      .delete('/workflow/v1/delWorkflow/:id', c => {
+        change(() => approvals.remove(c.get('user'), c.req.param('id')))
+        return ok(c)
+      })
+  )
+}
+
+export const companySteps = {
+  'approval templates': seedTemplates,
+  'approval samples': seedApprovals,
+}
