@@ -9,6 +9,7 @@ import { Friends } from './friends'
 import { Groups } from './groups'
 import { History } from './history'
 import { Phones } from './phones'
+import { Pins } from './pins'
 import { administrator, Profiles } from './profiles'
 import { Signals } from './signals'
 import { Signatures } from './signature'
@@ -37,6 +38,7 @@ export class Chat {
   readonly friends
   readonly groups
   readonly history
+  readonly pins
   readonly signals
   readonly signatures
   readonly sessions
@@ -57,6 +59,7 @@ export class Chat {
     this.friends = new Friends(this.db, this.threads, this.profiles, this.phones, now)
     this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, now)
     this.history = new History(this.db, this.threads)
+    this.pins = new Pins(this.db, this.threads, now)
     this.signals = new Signals(this.phones, now)
     this.signatures = new Signatures(secret)
     this.sessions = sessions

@@ -49,6 +49,16 @@ create table if not exists chat_mention (
   primary key (user, thread, seq)
 ) without rowid;
 
+create table if not exists chat_pin (
+  id text primary key, thread text not null, seq integer not null, user_id text not null, name text not null,
+  time integer not null, unique (thread, seq)
+) without rowid;
+
+create table if not exists chat_pin_read (
+  pin text not null, user_id text not null, name text not null, time integer not null,
+  primary key (pin, user_id)
+) without rowid;
+
 create table if not exists chat_friend (
   user text not null, friend text not null, remark text not null default '', since integer not null,
   primary key (user, friend)

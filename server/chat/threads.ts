@@ -138,8 +138,9 @@ export class Threads {
     return { last_seq: 0, last_time: 0 }
   }
 
+  /** Only the group's owner can call everyone. */
   private mention(thread: string, seq: number, from: string, users: string[]) {
-    const all = users.includes(TYPES.EVERYONE)
+    const all = users.includes(TYPES.EVERYONE) && this.group(thread)?.owner === from
     for (const { user } of this.members(thread)) {
       const me = users.includes(user)
       if (user === from || !(all || me)) continue
@@ -445,7 +446,7 @@ export class Threads {
 
   byId = (ID: string) => this.db.get<MessageRow>(`${messages} where m.id = ?`, ID)
 
-  isVisible(user: string, { thread, seq }: MessageRow) {
+  isVisible(user: string, { thread, seq }: Pick<MessageRow, 'thread' | 'seq'>) {
     const view = this.view(user, thread)
     return !!view?.member && seq > view.from_seq
   }

@@ -22,6 +22,7 @@ import {
 import { chatClient, onChat } from '@/chat/current'
 import { isForeground, onForeground } from '@/platform/network'
 import { useChatStore } from '@/stores/chat'
+import { usePins } from './actions/pins'
 import type { ChatScreenOptions, ChatSort } from './chatPages'
 import { conversationTitle } from './conversationTitle'
 import { useMessages } from './messages/useMessages'
@@ -69,13 +70,16 @@ export function openConversation({
     store.conversationList.find(({ conversationID }) => conversationID === id),
   )
   const members = shallowRef<GroupMember[]>([])
+  const { pins, load: loadPins } = usePins(isGroup ? to : undefined)
 
   function share() {
     if (!page?.shown.value) return
     store.changeID(id)
     store.setConversation(conversation.value ?? {})
     store.setGroupUserList(members.value)
+    store.setTopMsgList(pins.value)
   }
+  watch(pins, share)
 
   /** A group can be left, dissolved, or known from elsewhere only. */
   const isMember = ref(true)
@@ -108,6 +112,7 @@ export function openConversation({
     share()
     store.setShownID(id)
     void refresh()
+    void loadPins()
     read()
   })
   onHide(() => store.setShownID(''))
@@ -142,6 +147,8 @@ export function openConversation({
     to,
     conversation,
     members,
+    /** Pinned messages that the user has not confirmed. */
+    pins,
     title: computed(() => conversationTitle(id, conversation.value) ?? (isMember.value ? undefined : '群聊')),
     /** The notices of the service and of the company can be read only. */
     isWritable: computed(() => type !== TYPES.SYSTEM && id !== 'C2Cadministrator' && isMember.value),

@@ -1,5 +1,4 @@
 import { getImportList } from '@/api/keyItems'
-import { useChatStore } from '@/stores/chat'
 import type { ChatSort } from './chatPages'
 import type { TabKey } from './extensions'
 import type { OpenChat } from './openChat'
@@ -26,7 +25,7 @@ export const topTabs: TopTab[] = [
     img: 'top_msg',
     isCustom: true,
     for: 'group',
-    count: () => useChatStore().topMsgList.length,
+    count: ({ pins }) => pins.length,
   },
   { key: 'newWorkOrder', name: '工单2.0', img: 'Chat_To_Do_2x', count: chatWorkOrderTotal },
   {

@@ -1,12 +1,15 @@
 import { hasWeChat } from '@/platform/wechat'
 import { selectionActions, type ChatExtension } from '../extensions'
 import { yunPanFile } from '../yunPan'
+import { pinMessage, pinNotice } from './pins'
 import { deleteMsg, isTimeout, revokeMsg } from './recall'
 import { checkMore } from './selection'
+import TopMessage from './TopMessage.vue'
 import { shareHandle } from './weChat'
 
 /** What people do with the messages of a chat. */
 export const chat: ChatExtension = {
+  cards: { [pinNotice]: { label: '[消息置顶]', isFixed: true, card: TopMessage } },
   actions: [
     {
       key: 'checkMore',
@@ -34,6 +37,13 @@ export const chat: ChatExtension = {
       name: '删除',
       order: 7,
       run: deleteMsg,
+    },
+    {
+      key: 'toMsg',
+      name: '置顶',
+      order: 8,
+      shows: (_, { isGroup, isWritable }) => isGroup && isWritable,
+      run: pinMessage,
     },
   ],
 }

@@ -1,0 +1,109 @@
+import type { TopMsgRecord } from '../../src/api/records/chat'
+import type { SessionUser } from '../../src/api/records/session'
+import { newId } from '../records'
+import type { ChatDatabase } from './database'
+import { notAllowed, notFound } from './refusals'
+import { groupThread, type Threads } from './threads'
+
+interface PinRow {
+  id: string
+  thread: string
+  seq: number
+  /** Who pinned it. */
+  user_id: string
+  name: string
+  /** The message's id. */
+  message: string
+}
+
+const columns = 'p.*, m.id as message'
+/** Those that stand, for members who may read the message. */
+const pins = `from chat_pin p join chat_message m on m.thread = p.thread and m.seq = p.seq
+  join chat_view v on v.thread = p.thread and v.user = ? and v.member = 1
+  where p.thread = ? and m.revoked = 0 and m.seq > v.from_seq`
+
+/** Messages that members of a group have pinned for all of them. */
+export class Pins {
+  constructor(
+    private readonly db: ChatDatabase,
+    private readonly threads: Threads,
+    private readonly now: () => number,
+  ) {}
+
+  add({ userCode, userId, nickName }: SessionUser, groupID: string, messageID: string) {
+    const thread = groupThread(groupID)
+    const row = this.threads.visibleMessage(userCode, messageID)
+    if (row.thread !== thread) throw notFound('消息不存在')
+    if (row.revoked) throw notAllowed('消息已撤回')
+    const pin = { id: newId(), thread, seq: row.seq, user_id: userId, name: nickName, time: this.now() }
+    this.db.atomic(() => {
+      if (this.db.get('select 1 from chat_pin where thread = ? and seq = ?', thread, row.seq))
+        throw notAllowed('该消息已经置顶')
+      this.db.insert('chat_pin', pin)
+    })
+  }
+
+  /** Members see a pin until they confirm it; who made it sees it until it is taken back. */
+  unread({ userCode, userId }: SessionUser, groupID: string) {
+    const rows = this.db.all<PinRow>(
+      `select ${columns} ${pins} and (p.user_id = ? or not exists
+        (select 1 from chat_pin_read r where r.pin = p.id and r.user_id = ?)) order by p.time desc, p.id desc`,
+      userCode,
+      groupThread(groupID),
+      userId,
+      userId,
+    )
+    return rows.map(row => this.describe(row))
+  }
+
+  /** All pins of the group, the newest first. */
+  page({ userCode }: SessionUser, groupID: string, { pageNum, pageSize }: Record<string, number>) {
+    const thread = groupThread(groupID)
+    const { total } = this.db.get<{ total: number }>(`select count(*) as total ${pins}`, userCode, thread)!
+    const rows = this.db.all<PinRow>(
+      `select ${columns} ${pins} order by p.time desc, p.id desc limit ? offset ?`,
+      userCode,
+      thread,
+      pageSize,
+      (pageNum - 1) * pageSize,
+    )
+    return { list: rows.map(row => this.describe(row)), total }
+  }
+
+  confirm(user: SessionUser, id: string) {
+    const { user_id } = this.visible(user, id)
+    if (user_id === user.userId) return
+    const { userId, nickName } = user
+    this.db.insert('chat_pin_read', { pin: id, user_id: userId, name: nickName, time: this.now() }, 'ignore')
+  }
+
+  remove(user: SessionUser, id: string) {
+    if (this.visible(user, id).user_id !== user.userId) throw notAllowed('只能取消自己置顶的消息')
+    this.db.atomic(() => {
+      this.db.remove('chat_pin_read', { pin: id })
+      this.db.remove('chat_pin', { id })
+    })
+  }
+
+  private visible({ userCode }: SessionUser, id: string) {
+    const pin = this.db.get<Omit<PinRow, 'message'>>('select * from chat_pin where id = ?', id)
+    if (!pin || !this.threads.isVisible(userCode, pin)) throw notFound('置顶消息不存在')
+    return pin
+  }
+
+  /** The message as it is now: a file that has got its place in the drive opens from there. */
+  private describe({ id, message, user_id, name }: PinRow): TopMsgRecord {
+    const readers = this.db.all<{ name: string }>(
+      'select name from chat_pin_read where pin = ? order by time',
+      id,
+    )
+    return {
+      id,
+      content: JSON.stringify(this.threads.wire(this.threads.byId(message)!)),
+      createId: user_id,
+      createBy: name,
+      status: 1,
+      nickNameList: readers.map(reader => reader.name),
+    }
+  }
+}

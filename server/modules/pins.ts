@@ -1,0 +1,38 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import { body, ok, readJson } from '../answers'
+import type { CompanyEnv, Services } from '../services'
+
+const pin = z.object({ imId: z.string(), content: z.string() })
+const pinnedMessage = z.object({ ID: z.string() })
+const page = z.object({
+  imId: z.string().default(''),
+  pageNum: z.coerce.number().int().min(1).catch(1),
+  pageSize: z.coerce.number().int().min(1).max(1000).catch(20),
+})
+
+/** Messages that stand above a group's chat until each member has read them. */
+export const routes = ({ chat: { pins } }: Services) =>
+  new Hono<CompanyEnv>()
+    // The chat knows the message itself and the members: only the message's id is taken from the phone.
+    .post('/im/topMsg/addMsg', async c => {
+      const { imId, content } = await body(c, pin)
+      pins.add(c.get('user'), imId, pinnedMessage.safeParse(readJson(content)).data?.ID ?? '')
+      return ok(c)
+    })
+    .post('/im/topMsg/queryUnReadImTopMsg', async c => {
+      const { imId } = await c.req.parseBody()
+      return ok(c, pins.unread(c.get('user'), String(imId ?? '')))
+    })
+    .post('/im/topMsg/queryImTopMsgPage', async c => {
+      const { imId, ...asked } = await body(c, page)
+      return ok(c, pins.page(c.get('user'), imId, asked))
+    })
+    .delete('/im/topMsg/:id', c => {
+      pins.remove(c.get('user'), c.req.param('id'))
+      return ok(c)
+    })
+    .post('/imTopMsgRead/confirmReadTopMsg/:id', c => {
+      pins.confirm(c.get('user'), c.req.param('id'))
+      return ok(c)
+    })
