@@ -21,6 +21,7 @@ export interface Step {
   /** 1 waits, 2 passed, 3 rejected. */
   status: 1 | 2 | 3
   personType: number
+  postName?: string
   approver: string
   /** Who gets a copy. */
   copies: string[]

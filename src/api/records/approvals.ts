@@ -31,6 +31,8 @@ export interface CarbonUser {
 /** Who decides at a step: 2 the department's head, 3 a post, 4 the sponsor, else a named person. */
 interface Approver {
   approverName: string
+  /** Of a post. */
+  postName?: string
   approverAvatar: string
   personType: number
   /** Who gets a copy. */
@@ -42,7 +44,6 @@ interface Approver {
 
 export interface NodeTemplate extends Approver {
   workflowNodeTemplateId: string
-  postName: string
   /** Minutes. */
   limitTime: number | ''
 }

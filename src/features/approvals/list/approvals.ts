@@ -1,0 +1,51 @@
+import type { ApprovalStatus } from '@/api/records/approvals'
+import type { MoreSearchField } from '@/components/search/moreSearch'
+
+/** The lists by what the user has to do with their approvals; `count` is the name of their number. */
+export const tabs = [
+  { label: '待我处理', value: 2, count: 'waitme' },
+  { label: '我发起的工作流', value: 1, count: 'me' },
+  { label: '我已处理', value: 4, count: 'medo' },
+  { label: '抄送列表', value: 3, count: 'carbonme' },
+] as const
+
+/** For the approvals that the user has started. */
+export const statuses = [
+  { label: '全部', value: '' },
+  { label: '处理通过', value: 2 },
+  { label: '处理驳回', value: 3 },
+  { label: '待处理', value: 1 },
+] as const
+
+export interface Filters {
+  operation: (typeof tabs)[number]['value']
+  status: ApprovalStatus | ''
+  keyword: string
+  /** Days; both or none. */
+  startTime: string
+  endTime: string
+}
+
+export const Filters = (): Filters => ({ operation: 2, status: '', keyword: '', startTime: '', endTime: '' })
+
+export const moreSearchConf: MoreSearchField[] = [
+  { name: '开始时间', view: 'TimeSelect', key: 'startTime', foramt: 'yyMMdd' },
+  { name: '结束时间', view: 'TimeSelect', key: 'endTime', foramt: 'yyMMdd' },
+]
+
+/** Why a period can't be searched for; nothing when it can. */
+export function rangeProblem({ startTime, endTime }: Pick<Filters, 'startTime' | 'endTime'>) {
+  if (!startTime !== !endTime) return '开始时间和结束时间必须都选'
+  return startTime > endTime ? '开始时间必须小于结束时间' : ''
+}
+
+/** 4 is withdrawn, and what the user has handled while others still decide. */
+export const statusLabels: Record<ApprovalStatus, string> = {
+  1: '待处理',
+  2: '处理通过',
+  3: '处理驳回',
+  4: '已处理',
+}
+
+/** Stands before the title. */
+export const urgencyMark = (urgency: number) => ['', '（加急）'][urgency] ?? '（特急）'

@@ -1,0 +1,36 @@
+import type { WorkflowDetails } from '@/api/records/approvals'
+import { TYPES } from '@/chat/client/types'
+import { timSendCustom } from '@/chat/sending'
+import { useRootStore } from '@/stores/root'
+import { receiverOf, type Action } from './rules/flow'
+
+/** Tells in the chat whoever comes next that an approval waits for them, or the sponsor how it ended. */
+export function sendMsg(details: WorkflowDetails, actionType: Action, des = '进入工作流列表') {
+  const receiver = receiverOf(details, actionType)
+  if (!receiver?.code) return
+  const { createBy, workflowTemplateName, workflowId, extendTitle, sponsorName, createTime } = details.mod
+  const notice = {
+    optName: useRootStore().user?.userName ?? null,
+    createBy,
+    workflowTemplateName,
+    workflowId,
+    extendTitle,
+    sponsorName,
+    createTime,
+    nextPrincipal: receiver.name,
+    status: receiver.status,
+    actionType,
+    // For the other clients of the server.
+    viewRouter: { path: '/Approvalmodule/Approval/check', query: { workflowId } },
+    modulePath: '/Approvalmodule/Approvallist',
+    des,
+  }
+  timSendCustom(receiver.code, TYPES.C2C, {
+    data: JSON.stringify(notice),
+    description: 'approval',
+    extension: '',
+  })
+}
+
+/** For an approval that has just been started. */
+export const sendNewApprovalMsg = (details: WorkflowDetails, des?: string) => sendMsg(details, 'new', des)

@@ -1,0 +1,142 @@
+import type { ApprovalStep, CarbonUser, WorkflowDetails } from '@/api/records/approvals'
+import type { AttachmentItem } from '@/api/records/common'
+import { timeToDate } from '@/app/dates'
+
+/** Someone in the flow of an approval: its sponsor first, then one for each step. */
+export interface FlowEntry {
+  /** 0 the sponsor; of a step 2 the department's head, 3 who holds a post, 4 the sponsor, else a named person. */
+  type: number
+  name: string
+  avatar?: string
+  /** Their chat account. */
+  userCode?: string
+  postName?: string
+  /** Their `userId`. */
+  approver?: string
+  /** 1 waits, 2 passed, 3 rejected. */
+  status?: 1 | 2 | 3
+  /** When they decided. */
+  time?: string
+  /** When the approval was created: on the sponsor's entry. */
+  createTime?: string
+  sort?: number
+  /** Minutes; 0 sets none. */
+  limitTime?: number | ''
+  /** Percent. */
+  completionProgress?: number
+  specialApproval?: 0 | 1
+  /** How late it was when it was passed. */
+  timeoutTime?: string
+  /** HTML. */
+  remark?: string
+  voucher?: AttachmentItem[]
+  rebutReason?: string
+  /** Who got a copy. */
+  child?: CarbonUser[]
+  workflowDetailId?: string
+}
+
+/** Seconds of the units in which a to-do's times are counted: hour, day, week and 30 days. */
+export const timestampCFG: Record<number, number> = { 1: 3600, 2: 86_400, 3: 604_800, 4: 2_592_000 }
+
+export function mToDaysHoursMinutes(minutes = 0) {
+  const d = Math.max(0, Math.floor(minutes / 1440))
+  const h = Math.max(0, Math.floor((minutes - d * 1440) / 60))
+  const m = minutes - d * 1440 - h * 60
+  return { d, h, m, text: `${d}天${h}时${m}分` }
+}
+
+/** How long an entry of the flow has gone past its limit; nothing while it has not. */
+export function overdueText(flow: readonly FlowEntry[], entry: FlowEntry, now: number) {
+  const position = flow.indexOf(entry)
+  const before = flow[position - 1]
+  const start = position < 2 ? flow[0]?.createTime : before.status === 2 && before.time
+  const deadline = (start ? timeToDate(start)!.getTime() : Infinity) + Number(entry.limitTime || 0) * 60_000
+  if (!entry.limitTime || deadline >= now) return ''
+  return `已超时${mToDaysHoursMinutes(Math.floor((now - deadline) / 60_000)).text}`
+}
+
+/** Files are kept as their paths, joined by ",". */
+const pathsOf = (paths = '') => paths.split(',').filter(Boolean)
+
+/** A file whose stored path ends in its name. */
+export const fileOf = (url: string): AttachmentItem => ({
+  uid: url,
+  url,
+  name: url.slice(url.lastIndexOf('/') + 1),
+  type: url.slice(url.lastIndexOf('.') + 1),
+})
+export const filesOf = (paths?: string) => pathsOf(paths).map(fileOf)
+
+/** The flow of an approval that has begun. */
+export const flowEntries = ({ mod, details, upLimitTime = [] }: WorkflowDetails): FlowEntry[] => [
+  {
+    type: 0,
+    name: mod.sponsorName,
+    avatar: mod.sponsorAvatar,
+    userCode: mod.sponsorCode,
+    status: 2,
+    time: mod.startTime,
+    createTime: mod.createTime,
+    remark: mod.remark,
+  },
+  ...details.map((step, index) => ({
+    type: step.personType,
+    name: step.approverName,
+    avatar: step.approverAvatar,
+    userCode: step.approverCode,
+    postName: step.postName,
+    approver: step.approver,
+    status: step.status,
+    time: step.processingTime,
+    sort: step.sort,
+    limitTime: upLimitTime[index] || 0,
+    completionProgress: step.completionProgress,
+    specialApproval: step.specialApproval,
+    timeoutTime: step.timeoutTime,
+    remark: step.remark,
+    voucher: filesOf(step.voucher),
+    rebutReason: step.rebutReason,
+    child: step.carbonMap ?? [],
+    workflowDetailId: step.workflowDetailId,
+  })),
+]
+
+/** The step that decides now. */
+export const currentStep = ({ mod, details }: WorkflowDetails) =>
+  details.find(({ sort }) => sort === mod.detailSort)
+
+export type Action = 'new' | 'pass' | 'rebut'
+
+interface Receiver {
+  /** A chat account. */
+  code: string
+  name: string
+  /** 1 decides now, 2 is the sponsor, nothing for a new approval. */
+  status: 1 | 2 | null
+}
+
+/**
+ * Who is told of an action, by the approval as it was before. Steps without a person are passed over, two at the
+ * most.
+ */
+export function receiverOf({ mod, details }: WorkflowDetails, action: Action): Receiver | undefined {
+  const sponsor = { code: mod.sponsorCode, name: mod.sponsorName, status: 2 as const }
+  const steps = [...details].sort((one, other) => one.sort - other.sort)
+  const next = (from: number) => {
+    const few = steps.slice(from, from + 3)
+    return few.find(({ approverCode }) => approverCode) ?? (few.length === 3 ? few[2] : undefined)
+  }
+  const person = (step: ApprovalStep, status: 1 | null) =>
+    step.approverCode ? { code: step.approverCode, name: step.approverName, status } : undefined
+
+  if (action === 'rebut') return sponsor
+  if (action === 'new') {
+    const first = next(0)
+    return first && person(first, null)
+  }
+  const current = steps.findIndex(({ sort }) => sort === mod.detailSort)
+  if (current < 0) return
+  const following = next(current + 1)
+  return following ? person(following, 1) : sponsor
+}
