@@ -97,6 +97,8 @@ it('holds the place of who reads back, and else keeps the newest message in sigh
   await inSight('第120句')
   await zhao.mouse.move(180, 300)
   while (!((await placeOf('第1句')) >= 46)) await zhao.mouse.wheel(0, -300)
+  // At the very top the list moves by a pixel once it has come to rest.
+  await zhao.mouse.wheel(0, 20)
   const place = await restingPlace('第1句')
   write('有空吗')
   await top(zhao).getByText('1 条新消息').waitFor()

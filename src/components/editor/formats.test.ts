@@ -12,7 +12,9 @@ vi.mock('@/components/dialogs/ask')
 function saved(html: string) {
   const editor = new Editor({ extensions: formats })
   editor.commands.setContent(cleanHtml(html))
-  return htmlOf(editor)
+  const text = htmlOf(editor)
+  editor.destroy()
+  return text
 }
 
 const written = [
