@@ -7,7 +7,7 @@ export interface PageQuery {
   pageSize: number
 }
 
-/** Where the list stands: in `rows`, in `data.list`, in `data.data.list`, or `data` itself. */
+/** The records of an answer: they stand in `rows`, `data.list`, `data.data.list` or `data` itself. */
 export type ItemOf<Data, Row> = unknown extends Row
   ? Data extends { list: (infer Item)[] } | { data: { list: (infer Item)[] } } | (infer Item)[]
     ? Item
@@ -16,7 +16,7 @@ export type ItemOf<Data, Row> = unknown extends Row
 
 interface Options {
   pageSize?: number
-  /** Off for a list whose owner says when it loads again. */
+  /** Off when the owner calls `reload` itself. */
   reloadOnShow?: boolean
 }
 
@@ -116,7 +116,7 @@ export function usePagedList<Data, Row>(
   async function nextPage(): ReturnType<typeof firstPages> {
     const part = await ask(pages + 1, pageSize)
     const shown = new Set(list.items.map(keyOf))
-    // Records above have come or gone: the page does not begin where the list ends.
+    // Records further up were added or removed: this page doesn't begin where the list ends.
     const moved =
       part.total !== undefined &&
       (part.total !== list.total || part.list.some(item => shown.has(keyOf(item))))

@@ -1,8 +1,8 @@
 import { nextTick, watch } from 'vue'
 
 /**
- * What a search finds shows from its beginning, which is at `top` of the scroll area. Without a text the
- * list stands again where it was.
+ * Scrolls to `top`, where the results begin, with each change of the search text. When the text is empty again, the
+ * list returns to where it was before the search.
  */
 export function useSearchScroll(
   text: () => string,

@@ -64,7 +64,7 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
     const numbers = rule && (await counting)
     if (mine !== run) return
     if (rule && numbers !== undefined) Object.assign(form.value, rule(numbers, form.value))
-    // Other records: they begin at their top.
+    // The records of another tab start at the top of the list.
     if (chosenTabs !== tabsNow()) list.items = []
     chosenTabs = tabsNow()
     asked = { ...form.value }

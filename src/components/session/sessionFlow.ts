@@ -7,7 +7,7 @@ import { wait } from '@/app/timing'
 import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 
-/** Milliseconds from the session record to the tab page, in which the chat signs in. */
+/** Milliseconds between the session record and the tab page. The chat signs in meanwhile. */
 const chatHeadStart = 1500
 
 /** Fetches the tab page's code before it is wanted: on a slow line the sign-in would wait for it. */
@@ -21,7 +21,7 @@ export async function loadTabPage() {
 
 /**
  * Begins a session with the token of a sign-in and opens the tab page.
- * Without a session record there is no session: then the sign-in page shows, and keeps what was typed.
+ * When the session record can't be loaded, the sign-in page stays, with what was typed.
  */
 export async function startSession(token: string, openTabPage: typeof replacePage = replacePage) {
   const store = useRootStore()
@@ -80,7 +80,7 @@ export async function switchCompany(companyId: string) {
   return startSession(answer.data, relaunch)
 }
 
-/** Ends the session on this phone. Without it the app leaves chat and push and opens the sign-in page. */
+/** Ends the session. The app then leaves chat and push, and opens the sign-in page. */
 export function signOut() {
   void endSession()
   useRootStore().clearBase()
@@ -90,7 +90,7 @@ export function signOut() {
 const timeToRead = 2000
 let expired = ''
 
-/** Several answers of one ended session lead to the sign-in page once, and none after a new sign-in. */
+/** Opens the sign-in page once, however many requests report that the session is over; never after a new sign-in. */
 async function endExpired({ token, text }: { token: string; text?: string }) {
   const store = useRootStore()
   if (store.token !== token || expired === token) return

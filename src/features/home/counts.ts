@@ -4,10 +4,10 @@ import { getEmailCount } from '@/api/email'
 import { getWorkOrderStatusNub } from '@/api/workOrder'
 import { useRootStore } from '@/stores/root'
 
-/** What waits for the user beside the chat. The tabs read most of it from the store. */
+/** Counts the mail, work orders and approvals that wait for the user, for the store and the tabs' badges. */
 export function useCounts() {
   const store = useRootStore()
-  /** Mail and work orders together. */
+  /** Mail and work orders together: the badge of the workbench. */
   const workbenchNumber = ref(0)
 
   async function countApprovals() {

@@ -25,5 +25,5 @@ export function knownInfo(code: string, tree: Organization, users: readonly Cand
   }
 }
 
-/** Numbers of another length are landlines, extensions or hidden: they are shown, not called. */
+/** Only numbers of 11 digits can be called: others are extensions, or hidden in part. */
 export const isMobile = (number: string) => number.length === 11

@@ -1,6 +1,6 @@
 const known = new Map<string, string>()
 
-/** Loads the table of readings and yields what writes the beginning of a name in Latin letters. */
+/** Loads the pinyin table. Yields a function that writes the beginning of a name in Latin letters. */
 export async function loadWordsCode() {
   const { pinyin } = await import('pinyin-pro')
   return (text: string) => {

@@ -1,7 +1,7 @@
 import { $t } from '@/app/notices'
 import { hasMiniProgram, openMiniProgram } from '@/platform/wechat'
 
-/** Hands over to WeChat. What happens there, the app does not hear. */
+/** Opens a page of the mini program in WeChat, which does not report back whether it opened. */
 export function visitMiniProgram(path: string, query?: string) {
   if (hasMiniProgram) void openMiniProgram(path, query).catch(() => {})
   else $t('该功能暂未开放')
