@@ -8,6 +8,8 @@ export type AppEvents = {
   refreshTopMsg: void
   /** The text of a recalled message goes back into the input. */
   reEdit: string
+  /** A message is being answered: the input awaits the text. */
+  replyDom: void
   /** Mentions someone in the message being written. */
   handelAtUser: { text: string; userIds: string[] }
   /** Makes the tab with this index the current one, while the tab page shows. */

@@ -61,6 +61,8 @@ export interface TextForm {
   /** The first that makes a message holds. */
   order: number
   make: (written: Written, client: ChatClient, receiver: Receiver) => ChatMessage | undefined
+  /** The service has accepted what was written, whichever form made the message. */
+  sent?: (message: ChatMessage, chat: OpenChat) => unknown
 }
 
 /** A kind of business notice. */

@@ -81,7 +81,7 @@ export function openInput(chat: OpenChat) {
 
   async function deliverText(entry: Entry) {
     drafts.setSending(id, entry)
-    await deliver(
+    const message = await deliver(
       client => {
         entry.message ??= messageOf(entry, client)
         drafts.setSending(id, entry)
@@ -90,6 +90,7 @@ export function openInput(chat: OpenChat) {
       () => drafts.keep(id, withRefused(drafts.of(id), entry)),
     )
     drafts.settle(id, entry)
+    if (message) for (const form of textForms) form.sent?.(message, chat)
   }
 
   /** Sends what was written. What was refused before and stands unchanged goes again as the message it was. */
@@ -122,6 +123,8 @@ export function openInput(chat: OpenChat) {
     text,
     quote,
     mentions,
+    /** Set to a place in the text, it brings the cursor there, and the keyboard. */
+    inputCursor: undefined as number | undefined,
     /** What the panel under the bar offers here. */
     tools: markRaw(tools.filter(({ shows }) => shows?.(chat) ?? true)),
     send,

@@ -1,0 +1,41 @@
+import { emitApp } from '@/app/events'
+import type { ChatExtension } from '../extensions'
+import { useDrafts } from '../input/drafts'
+import { isQuotable, quoteOf, replyMsgForamt } from './quote'
+import ReplyBar from './ReplyBar.vue'
+import ReplyCard from './ReplyCard.vue'
+
+/** Answers that quote a message. */
+export const chat: ChatExtension = {
+  cards: { reply: { label: '[消息回复]', card: ReplyCard } },
+  actions: [
+    {
+      key: 'reply',
+      name: '回复',
+      order: 6,
+      shows: (message, { isWritable }) => isWritable && isQuotable(message),
+      run(message, { id }) {
+        useDrafts().setQuote(id, quoteOf(message))
+        emitApp('replyDom')
+      },
+    },
+  ],
+  inputParts: [ReplyBar],
+  textForms: [
+    {
+      order: 1,
+      make({ text, quote }, client, receiver) {
+        if (!quote) return
+        const { id, name } = quote
+        const record = {
+          replyContent: text,
+          replyMsgID: id,
+          replyMsgUserName: name,
+          ...replyMsgForamt(quote),
+        }
+        const payload = { data: JSON.stringify(record), description: 'reply', extension: '' }
+        return client.createCustomMessage({ ...receiver, payload })
+      },
+    },
+  ],
+}
