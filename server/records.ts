@@ -304,7 +304,14 @@ export class Records<T extends object> {
       ...time.map(column => `${column} ${filter.oldestFirst ? 'asc' : 'desc'}`),
     ]
     const sql = `select list.id ${from} order by ${order.join()} limit ? offset ?`
-    return this.all<Row>(sql, ...values, size, start).map(({ id }) => this.get(id)!)
+    const ids = this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
+    // In one query: asked for one by one, the people of a large company took 200 ms.
+    const rows = this.all<Row>(
+      'select * from records where id in (select value from json_each(?))',
+      JSON.stringify(ids),
+    )
+    const records = new Map(rows.map(row => [row.id, read<T>(row)]))
+    return ids.map(id => records.get(id)!)
   }
 
   /** The part of a query that says which records it is about, and their order in time. */

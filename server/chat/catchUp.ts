@@ -96,7 +96,7 @@ function goLive({ db, phones, threads }: Chat, phone: Phone, since: number) {
     since,
   )
   for (let start = 0; start < views.length; start += conversationsAtOnce) {
-    const list = views.slice(start, start + conversationsAtOnce).map(view => threads.describe(view))
+    const list = views.slice(start, start + conversationsAtOnce).map(view => threads.conversationOf(view))
     phones.tellAlone(phone, { event: 'conversations', list })
   }
 }

@@ -38,14 +38,14 @@ export class Groups {
           order by joined`,
         user,
       )
-      .map(view => this.describe(view))
+      .map(view => this.groupOf(view))
   }
 
   get(user: string, groupID: string) {
-    return this.describe(this.threads.memberView(user, groupThread(groupID)))
+    return this.groupOf(this.threads.memberView(user, groupThread(groupID)))
   }
 
-  private describe(view: ViewRow): Group {
+  private groupOf(view: ViewRow): Group {
     const group = this.threads.group(view.thread)!
     return {
       ...groupProfile(group),

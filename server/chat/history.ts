@@ -78,7 +78,7 @@ export class History {
       pageSize,
       (pageNum - 1) * pageSize,
     )
-    return { list: rows.map(row => this.describe(row)), total, isLastPage: pageNum * pageSize >= total }
+    return { list: rows.map(row => this.keptMessage(row)), total, isLastPage: pageNum * pageSize >= total }
   }
 
   /** How many pages reach back to this message. */
@@ -92,7 +92,7 @@ export class History {
     return Math.max(1, Math.ceil(newer / pageSize))
   }
 
-  private describe(row: MessageRow): KeptMessage {
+  private keptMessage(row: MessageRow): KeptMessage {
     const { nick, avatar, type, payload } = this.threads.wire(row)
     return {
       id: row.id,

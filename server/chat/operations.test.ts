@@ -160,7 +160,7 @@ it('changes single fields of a card, each by those who may, and leaves the other
   expect(() => change('chenyn', visit, { confirmStatus: 2, a: 1 })).toThrow('只能修改自己的消息')
   expect(() => change('chenyn', card('approval'), { confirmStatus: 1 })).toThrow('只能修改自己的消息')
   expect(() => change('zhaozx', visit, { confirmStatus: 1 })).toThrow('消息不存在')
-  expect(() => change('linxm', visit, { 'a"."b': 1 })).toThrow('参数错误')
+  expect(() => change('linxm', visit, { 'a"."b': 1 })).toThrow('提交的内容有误')
   for (const ID of [card('textLink', 'no record'), card('textLink', '[1]'), send('linxm', 'chenyn').ID])
     expect(() => change('linxm', ID, { a: 1 })).toThrow('该消息无法修改')
 })

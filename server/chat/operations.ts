@@ -43,8 +43,9 @@ const friendGroup = z.object({ name: line.min(1), userIDList: ids })
 function checked<Schema extends z.ZodType>(schema: Schema, given: unknown): z.output<Schema> {
   const result = schema.safeParse(given)
   if (result.success) return result.data
-  const [issue] = result.error.issues
-  throw new ChatRefusal(CODE.WRONG_REQUEST, `参数错误：${issue.path.join('.') || '内容'}`)
+  const [{ path }] = result.error.issues
+  console.error('A chat request was wrong at', path.join('.') || 'its top')
+  throw new ChatRefusal(CODE.WRONG_REQUEST, '提交的内容有误，请返回后重试')
 }
 
 /** One operation: what it is given is checked first, then it runs for the signed-in caller. */

@@ -53,7 +53,7 @@ export class Pins {
       userId,
       userId,
     )
-    return rows.map(row => this.describe(row))
+    return rows.map(row => this.pinOf(row))
   }
 
   /** All pins of the group, the newest first. */
@@ -67,7 +67,7 @@ export class Pins {
       pageSize,
       (pageNum - 1) * pageSize,
     )
-    return { list: rows.map(row => this.describe(row)), total }
+    return { list: rows.map(row => this.pinOf(row)), total }
   }
 
   confirm(user: SessionUser, id: string) {
@@ -92,7 +92,7 @@ export class Pins {
   }
 
   /** The message as it is now: a file that has got its place in the drive opens from there. */
-  private describe({ id, message, user_id, name }: PinRow): TopMsgRecord {
+  private pinOf({ id, message, user_id, name }: PinRow): TopMsgRecord {
     const readers = this.db.all<{ name: string }>(
       'select name from chat_pin_read where pin = ? order by time',
       id,

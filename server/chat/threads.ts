@@ -228,7 +228,7 @@ export class Threads {
       const { user, shown } = view
       if (!this.phones.isConnected(user)) continue
       this.phones.tell(user, { event: 'changed', messages: [this.wire(row, user)] })
-      if (shown) this.phones.tell(user, { event: 'conversations', list: [this.describe(view, common)] })
+      if (shown) this.phones.tell(user, { event: 'conversations', list: [this.conversationOf(view, common)] })
     }
     return { message: this.wire(row, caller) }
   }
@@ -329,7 +329,7 @@ export class Threads {
   tellConversation(user: string, conversationID: string) {
     if (!this.phones.isConnected(user)) return
     const view = this.view(user, threadOf(user, conversationID))
-    if (view?.shown) this.phones.tell(user, { event: 'conversations', list: [this.describe(view)] })
+    if (view?.shown) this.phones.tell(user, { event: 'conversations', list: [this.conversationOf(view)] })
   }
 
   // ---- Reading
@@ -337,7 +337,7 @@ export class Threads {
   conversation(user: string, conversationID: string, withLast = true): WireConversation {
     const thread = threadOf(user, conversationID)
     const view = this.readableView(user, thread)
-    if (view && withLast) return this.describe(view)
+    if (view && withLast) return this.conversationOf(view)
     return this.side(view ?? { user, thread, conversation: conversationID }, this.common(thread))
   }
 
@@ -385,7 +385,7 @@ export class Threads {
   }
 
   /** A conversation with its newest message, as the user sees both. */
-  describe(view: ViewRow, common = this.common(view.thread)): WireConversation {
+  conversationOf(view: ViewRow, common = this.common(view.thread)): WireConversation {
     const { user, thread, from_seq } = view
     const last = this.db.get<MessageRow>(
       `${messages} where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
