@@ -7,7 +7,7 @@ import { Records, type PageQuery, type Stored } from '../records'
 import type { Services } from '../services'
 import { receiveFile, type Upload } from '../uploads'
 
-export type Transfer = Omit<CloudTransferRecord, 'fileUrl'> & { filePath: string }
+export type Transfer = Omit<CloudTransferRecord, 'id' | 'fileUrl'> & { filePath: string }
 
 /** What people put into the drive: how far each upload is, and what has come. */
 export class Transfers {

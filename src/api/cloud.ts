@@ -21,8 +21,8 @@ export const copyFile = (query: object) => get<CloudFile>('/system/list/copyFile
 /** Moves files into the recycle bin. `editCloudFile` with `status` 1 brings one back. */
 export const setFileRecycle = (ids: Id | Id[]) => post(path('/system/list/recover', ids))
 
-/** Tells the server that a file is being opened. */
-export const lookFile = (pkid: Id) => get(path('/system/list/lookFile', pkid))
+/** Tells the server that a file is being opened. The user hears nothing of a failure. */
+export const lookFile = (pkid: Id) => request({ url: path('/system/list/lookFile', pkid), quiet: true })
 /** null: the check failed, -1: no right to operate, 5: no right to view. */
 export const isAuth = (query: { pkid: Id }) => get<number | null>('/oss/auth/getAuth', query)
 /** The address of the online editor or viewer. */

@@ -1,5 +1,6 @@
 import { isHarmless } from './isHarmless'
 import type { TransferOptions } from './phoneFiles'
+import { randomId } from './randomId'
 import { networkTimeout } from './settings'
 import { onPhone } from './system'
 
@@ -95,12 +96,46 @@ export async function openDocument() {
   showFile(fetched)
 }
 
-/** Nothing that was opened stays on this device. */
+/** A browser's database of the files that the user keeps. */
+async function keptFiles() {
+  const database = await import('idb-keyval')
+  return { ...database, store: database.createStore('files', 'kept') }
+}
+
+/** Fetches a file that stays on this device until the session ends. Yields where it lies and its bytes. */
+export async function keepFile(address: string, name: string, options: TransferOptions = {}) {
+  if (onPhone) return (await import('./phoneFiles')).keep(address, name, options)
+  const content = await transfer<Blob>(address, 'blob', options)
+  const path = randomId()
+  const { set, store } = await keptFiles()
+  await set(path, new File([content], name, { type: content.type }), store)
+  return { path, size: content.size }
+}
+
+export async function openKeptFile(path: string) {
+  if (onPhone) return (await import('./phoneFiles')).open(path)
+  const { get, store } = await keptFiles()
+  const file = await get<File>(path, store)
+  if (!file) throw new Error('文件不存在')
+  showFile(file)
+}
+
+export async function dropKeptFile(path: string) {
+  if (onPhone) return (await import('./phoneFiles')).drop(path)
+  const { del, store } = await keptFiles()
+  await del(path, store)
+}
+
+/** Nothing that was opened or kept stays on this device. */
 export async function removeFiles() {
   fetched = undefined
   if (onPhone) await (await import('./phoneFiles')).removeAll()
-  // Earlier versions kept opened files there.
-  else globalThis.indexedDB?.deleteDatabase('keyval-store')
+  else if (globalThis.indexedDB) {
+    // Earlier versions kept opened files there.
+    indexedDB.deleteDatabase('keyval-store')
+    const { clear, store } = await keptFiles()
+    await clear(store)
+  }
 }
 
 /** In a browser: opens a file in a tab of its own, or downloads what can't be shown there. */

@@ -1,6 +1,7 @@
 import { FileTransfer } from '@capacitor/file-transfer'
 import { FileViewer } from '@capacitor/file-viewer'
 import { Directory, Filesystem } from '@capacitor/filesystem'
+import { randomId } from './randomId'
 
 export interface TransferOptions {
   headers?: Record<string, string>
@@ -10,26 +11,32 @@ export interface TransferOptions {
   signal?: AbortSignal
 }
 
-/** Where the phone's disk holds the file that was fetched last, in a folder of its own. */
 const directory = Directory.Data
+/** The file that was fetched last, in a folder of its own. */
 const downloads = 'downloads'
 let fetched = ''
+/** Files that the user keeps, each in a folder of its own. */
+const kept = 'kept'
 
 const remove = (path: string) =>
   Filesystem.rmdir({ directory, path, recursive: true }).catch(() => {
     // There was none.
   })
-export const removeAll = () => remove(downloads)
+export const removeAll = () => Promise.all([downloads, kept].map(remove))
 
-export async function download(
+/** Where a file lies on the disk. An update of the app can move it: what is kept is known by its path. */
+const uriOf = async (path: string) => (await Filesystem.getUri({ directory, path })).uri
+
+/** Fetches a file into a new folder and yields its path. */
+async function fetchInto(
+  folder: string,
   url: string,
   name: string,
   { headers, onProgress, signal }: TransferOptions = {},
 ) {
-  await removeAll()
-  const folder = `${downloads}/${Date.now()}`
   await Filesystem.mkdir({ directory, path: folder, recursive: true })
-  const { uri } = await Filesystem.getUri({ directory, path: `${folder}/${name.replace(/[/\\]/g, '_')}` })
+  const path = `${folder}/${name.replace(/[/\\]/g, '_')}`
+  const uri = await uriOf(path)
   const listener = await FileTransfer.addListener('progress', progress => {
     if (progress.url === url && progress.lengthComputable)
       onProgress?.(progress.bytes / progress.contentLength)
@@ -40,7 +47,7 @@ export async function download(
   const whole = FileTransfer.downloadFile({ url, path: uri, headers, progress: true })
   try {
     await Promise.race([whole, stopped])
-    fetched = uri
+    return path
   } catch (error) {
     // The phone can't stop a transfer: the file is removed once it has come.
     void whole.catch(() => {}).then(() => remove(folder))
@@ -50,4 +57,19 @@ export async function download(
   }
 }
 
-export const open = () => FileViewer.openDocumentFromLocalPath({ path: fetched })
+export async function download(url: string, name: string, options?: TransferOptions) {
+  await remove(downloads)
+  fetched = await fetchInto(`${downloads}/${Date.now()}`, url, name, options)
+}
+
+export const open = async (path = fetched) =>
+  FileViewer.openDocumentFromLocalPath({ path: await uriOf(path) })
+
+export async function keep(url: string, name: string, options?: TransferOptions) {
+  const path = await fetchInto(`${kept}/${randomId()}`, url, name, options)
+  const { size } = await Filesystem.stat({ directory, path })
+  return { path, size }
+}
+
+/** Takes away a kept file with its folder. */
+export const drop = (path: string) => remove(path.slice(0, path.lastIndexOf('/')))

@@ -24,6 +24,7 @@ export interface CloudFile {
 
 /** An upload as the server notes it. */
 export interface CloudTransferRecord {
+  id: string
   fileName: string
   fileType: string
   fileUrl: string

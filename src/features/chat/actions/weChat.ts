@@ -3,9 +3,9 @@ import type { CloudFile } from '@/api/records/cloud'
 import { $t } from '@/app/notices'
 import { imgConf } from '@/app/pictures'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
+import { weChatPages } from '@/components/files/weChatPages'
 import { serverConfig } from '@/platform/settings'
 import { shareToWeChat } from '@/platform/wechat'
-import { useRootStore } from '@/stores/root'
 import { yunPanFile } from '../yunPan'
 
 /** Lists the file of a message among the user's own, which people outside the company can open by a link. */
@@ -27,15 +27,6 @@ export async function keepAsOwn(message: ChatMessage): Promise<CloudFile | undef
     sort: 1,
   })
   return answer?.data
-}
-
-/** Where WeChat finds files of the user: the page of the mini program, and the web page for phones without it. */
-export function weChatPages(pkids: string, listType: number) {
-  const query = `pkids=${pkids}&listType=${listType}&userId=${useRootStore().user?.userId}`
-  return {
-    path: `subPackages/file-share/details?${query}`,
-    webPage: `${serverConfig.webViewUrl}/publicDetails?${query}`,
-  }
 }
 
 const pictures = ['png', 'jpg', 'bmp', 'gif', 'svg', 'webp']

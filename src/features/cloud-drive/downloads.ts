@@ -1,0 +1,91 @@
+import { defineStore } from 'pinia'
+import type { CloudFile } from '@/api/records/cloud'
+import { getOptAuth } from '@/app/files'
+import { $t } from '@/app/notices'
+import { dropKeptFile, keepFile } from '@/platform/files'
+import { localGet, localSave } from '@/platform/storage'
+import { pinia } from '@/stores/session'
+
+/** A file of the drive on this phone, or on its way there. */
+export interface CloudDownloadRecord {
+  pkid: string
+  fileName: string
+  fileType: string
+  /** 0 to 100. */
+  uploadPercent: number
+  /** Where the copy lies on this phone; empty until it is saved. */
+  fileUrl: string
+  /** Bytes. */
+  fileSize: number
+  storage: true
+  /** 2 once the copy is saved. */
+  status: '' | 2
+  /** The address that it came from, for its small picture. */
+  source: string
+}
+
+const storageKey = 'downloadFiles'
+const stored = () => localGet<CloudDownloadRecord[]>(storageKey) ?? []
+
+const downloadStore = defineStore('downloads', {
+  state: () => ({
+    /** Saved copies, the newest first. They alone outlast the end of the app. */
+    saved: stored(),
+    running: [] as CloudDownloadRecord[],
+  }),
+  getters: {
+    /** One record for each file: while it comes again, how far it is. */
+    list: ({ saved, running }) => [
+      ...running,
+      ...saved.filter(({ pkid }) => running.every(record => record.pkid !== pkid)),
+    ],
+  },
+  actions: {
+    /** Another window of the app may have saved some as well. */
+    keep(record: CloudDownloadRecord) {
+      const others = stored().filter(({ pkid }) => pkid !== record.pkid)
+      this.saved = [record, ...others]
+      localSave(storageKey, this.saved)
+    },
+
+    /** Whether the copy is saved. */
+    async download({ pkid, fileShowName: fileName, fileType, fileUrl: source, fileSize }: CloudFile) {
+      const record: CloudDownloadRecord = {
+        ...{ pkid, fileName, fileType, source, fileSize },
+        ...{ uploadPercent: 0, fileUrl: '', storage: true, status: '' },
+      }
+      this.running.unshift(record)
+      const own = this.running[0]
+      try {
+        const { path, size } = await keepFile(source, fileName, {
+          // 100 is for the copy that is saved.
+          onProgress: part => (own.uploadPercent = Math.min(Math.floor(part * 100), 99)),
+        })
+        // The session has ended: nothing of it stays.
+        if (!this.running.includes(own)) return void dropKeptFile(path)
+        const former = stored().find(saved => saved.pkid === pkid)
+        this.keep({ ...record, uploadPercent: 100, status: 2, fileUrl: path, fileSize: size })
+        if (former) void dropKeptFile(former.fileUrl)
+        return true
+      } catch (error) {
+        console.error(fileName, error)
+        if (this.running.includes(own)) $t('下载失败')
+      } finally {
+        this.running = this.running.filter(each => each !== own)
+      }
+    },
+  },
+})
+
+export const useDownloadStore = () => downloadStore(pinia)
+
+/** Keeps copies of files on this phone, all at once. Settles when all have ended: whether each was saved. */
+export async function fileDownLoad(files: CloudFile[]) {
+  const saved = await Promise.all(
+    // A file without an address is one that the user may not view.
+    files.map(
+      async file => (file.fileUrl || (await getOptAuth(file.pkid))) && useDownloadStore().download(file),
+    ),
+  )
+  return saved.every(Boolean)
+}
