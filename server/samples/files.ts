@@ -27,7 +27,7 @@ export const samples: Samples = ({ sender }) => {
       { ...file, fileName: '安装包.zip', filePath: '/files/missing.zip', fileType: 'zip' },
       {
         ...file,
-        fileName: '晨光科技二零二五年第一季度产品路线图与资源安排汇总.docx',
+        fileName: '晨光科技二零二五年第一季度产品路线图与各组资源安排汇总.docx',
         filePath: '',
         fileType: 'docx',
       },

@@ -26,6 +26,7 @@ import { usePins } from './actions/pins'
 import type { ChatScreenOptions, ChatSort } from './chatPages'
 import { conversationTitle } from './conversationTitle'
 import { useMessages } from './messages/useMessages'
+import { providePictures } from './yunPan'
 
 /** The conversation of one chat page. It stays the page's own, whatever other pages open meanwhile. */
 export type OpenChat = ReturnType<typeof openConversation>
@@ -139,6 +140,7 @@ export function openConversation({
 
   const messages = useMessages(id)
   watch(() => messages.held.at(-1)?.ID, read)
+  providePictures(() => messages.shown)
 
   const chat = reactive({
     id,

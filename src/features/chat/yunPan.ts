@@ -1,5 +1,7 @@
+import { inject, provide, type InjectionKey } from 'vue'
+import { isImg } from '@/app/fileNames'
 import { fileJson } from '@/app/values'
-import { TYPES, type ChatMessage } from '@/chat/client/types'
+import { TYPES, type MessageElement } from '@/chat/client/types'
 
 /** A file in a chat: the record in the `data` of a "yunPan" message. */
 export interface YunPanFile {
@@ -14,8 +16,20 @@ export interface YunPanFile {
 }
 
 /** The file that a message carries, if it does. */
-export const yunPanFile = (message: ChatMessage) =>
+export const yunPanFile = (message: MessageElement) =>
   (message.type === TYPES.CUSTOM &&
     message.payload.description === 'yunPan' &&
     fileJson<YunPanFile>(message.payload.data, 'parse')) ||
   undefined
+
+/** The addresses of the pictures among the files of some messages, in their order. */
+export const messageToImgUrls = (messages: MessageElement[]) =>
+  messages.map(message => yunPanFile(message)?.filePath ?? '').filter(isImg)
+
+const picturesKey: InjectionKey<() => string[]> = Symbol('pictures')
+
+/** Lets the reader swipe through the pictures of all messages that the page shows. They are listed when one opens. */
+export const providePictures = (messages: () => MessageElement[]) =>
+  provide(picturesKey, () => messageToImgUrls(messages()))
+
+export const usePictures = () => inject(picturesKey, () => [])

@@ -1,15 +1,21 @@
 // @vitest-environment jsdom
 import { createApp, h } from 'vue'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import * as links from '@/platform/links'
 import { useRootStore } from '@/stores/root'
 import { cards } from '../extensions'
+import { openMap, placeName } from './maps'
+import { showName } from './files'
 
-/** What a card says, line by line. */
-function textOf(kind: string, info: object, message?: object) {
+function cardOf(kind: string, info: object, message?: object) {
   const place = document.createElement('div')
   createApp(() => h(cards[kind].card!, { info, message })).mount(place)
-  return [...place.querySelectorAll('section > *')].map(line => line.textContent)
+  return place
 }
+
+/** What a card says, line by line. */
+const textOf = (kind: string, info: object, message?: object) =>
+  [...cardOf(kind, info, message).querySelectorAll('section > *')].map(line => line.textContent)
 
 const workflow = { sponsorName: '甲', workflowTemplateName: '请假', createTime: '昨天' }
 const report = { senderName: '甲', title: '演示', pbmCycle: '三月' }
@@ -28,8 +34,55 @@ it.each([
   ['rulesAndregulations', { ...report, type: 1, status: 1 }, '甲发起的奖惩提报 【演示】 待你审核！'],
   ['rulesAndregulations', { ...report, type: '1' }, '复盘周期：三月'],
   ['rewards_punishment_remind', { remindType: '1', newsType: 6 }, '提醒类型：工单'],
-])('%s with %j begins with "%s"', (kind, info, line) => {
-  expect(textOf(kind, info)[0]).toBe(line)
+  ['orderAudit', { remark: '', createBy: '%E7%94%B2' }, 'CRM订单待你审核 【甲】 点击查看'],
+  ['contractAudit', { remark: '100%棉' }, 'CRM合同待你审核 【100%棉】 点击查看'],
+  ['contractAudit', { title: '年度', status: 2 }, '【年度】合同已通过，待你查看！ 合同审核提醒'],
+  ['customerConfirm', { customerName: '乙', type: 4 }, '创建了【乙】待你确认信息！ 信息确认'],
+  ['bill', { type: 'wait', billName: '三月', auditStatus: '2' }, '发起的账单 【三月】 待你审核 账单审核'],
+  [
+    'orderReview',
+    { showType: 3, shippingMethod: 9 },
+    '订单已发货，待收货 订单名称： 订单编号： 发货方式： 待收货提醒',
+  ],
+  ['orderReview', { showType: 9 }, ' '],
+  ['articleShare', { title: '滚动', firstTypeLable: '研发' }, '滚动 原类别：研发 智库分享'],
+  ['knowledgeBaseReview', { title: '100%棉', status: 3 }, /标题：100%棉 审核状态：已通过/],
+  ['expressShare', { state: 14 }, /^公司： \(拒签\) /],
+  ['faq', { picture: 'a.png,b.pdf', video: 'c.mp4' }, /png\.png.*pdf\.pdf.*mp4\.mp4/],
+  ['planTips', { title: '上线' }, /上线 复核已通过，请你查看！/],
+  ['pbmApprove', { operationType: 3, status: 3 }, /绩效单已评分，请你审核评分！ 驳回原因：/],
+  ['pbmReviewConfirm', { status: 1, oldReplayTime: '一', replayTime: '二' }, /已取消！ 复盘时间：二/],
+  [
+    'targetPlanReport',
+    { amountUnit: 6, dailySales: 12, schedulePerUnit: '0%' },
+    /当日进度：12 PCS.*一定加倍/,
+  ],
+  [
+    'targetPlanReport',
+    { amountUnit: 7, dailySales: 12, schedulePerUnit: '0.1%' },
+    /当日销售业绩： .*能够超标/,
+  ],
+])('%s with %j says "%s"', (kind, info, text) => {
+  const lines = textOf(kind, info)
+  if (typeof text === 'string') expect([lines[0], lines.join(' ')]).toContain(text)
+  else expect(lines.join(' ')).toMatch(text)
+})
+
+const mb = 1024 * 1024
+it.each([
+  [{ fileType: 'DOCX' }, ['预览', '在线编辑', '下载']],
+  [{ fileType: 'docx', fileSize: 45 * mb }, ['查看', '下载']],
+  [{ fileType: 'zip' }, ['查看', '下载']],
+  [{ fileType: 'polder' }, ['查看']],
+  [{ fileType: 'docx', filePath: '' }, []],
+])('a file with %j offers %j', (info, actions) => {
+  const buttons = cardOf('yunPan', { filePath: '/files/1', ...info }).querySelectorAll('button')
+  expect([...buttons].map(button => button.textContent)).toEqual(actions)
+})
+
+it('cuts long names in their middle', () => {
+  expect(showName('一'.repeat(30))).toBe('一'.repeat(30))
+  expect(showName(`${'一'.repeat(26)}.docx`)).toBe(`${'一'.repeat(10)}···${'一'.repeat(3)}.docx`)
 })
 
 it('speaks to whoever is meant', () => {
@@ -43,4 +96,13 @@ it('speaks to whoever is meant', () => {
   expect(textOf('rulesAndregulations', passed, { to: 'CG-7' })).toContain(review)
   expect(textOf('rulesAndregulations', passed, { to: 'CG-5' })).not.toContain(review)
   expect(textOf('rulesAndregulations', passed)).not.toContain(review)
+})
+
+it('opens places in the map app alone', async () => {
+  const open = vi.spyOn(links, 'openLink').mockResolvedValue(true)
+  const place = 'amap://viewMap?poiname=iOS 大厦 ios&lat=1&lon=2'
+  await openMap(`ios${place}`)
+  await openMap('https://example.com/?androidamap:1')
+  expect(open.mock.calls).toEqual([[`android${place}`]])
+  expect(placeName(place)).toBe('iOS 大厦 ios')
 })

@@ -1,18 +1,207 @@
+import { h } from 'vue'
+import { timeToDate, transformDate } from '@/app/dates'
+import { $t } from '@/app/notices'
+import { openPage } from '@/app/pageStack'
+import ClockIcon from '~icons/tabler/clock'
+import PinIcon from '~icons/tabler/map-pin'
 import type { ChatExtension } from '../extensions'
+import { mapLink, openMap } from './maps'
+import { accent, danger, decoded, link, noticeCard, success, type Line, type Notice } from './notice'
+
+const onWebSite = () => $t('请在网页端查看信息')
+
+interface Audit {
+  remark?: string
+  createBy?: string
+  customerId?: string
+}
+
+/** Something that waits for the receiver's audit on its own page. */
+const audit = (title: string, { remark, createBy }: Audit, page: string, query?: object): Notice => ({
+  headline: title,
+  lines: [`【${decoded(remark || createBy)}】`],
+  footer: accent('点击查看'),
+  tap: () => openPage(page, { ...query }),
+})
+
+const orderCard = noticeCard<Audit>(info =>
+  audit('CRM订单待你审核', info, '/custom_packages/orderMange/index'),
+)
+const quotationCard = noticeCard<Audit>(info =>
+  audit('CRM报价待你审核', info, '/custom_packages/quotationMange/index'),
+)
+const customerCard = noticeCard<Audit>(info =>
+  audit('CRM客户待你审核', info, '/custom_packages/details/index', { id: info.customerId }),
+)
+
+interface Contract {
+  title?: string
+  /** 1 waits, 2 passed, 3 refused. */
+  status?: number
+  rejectMsg?: string
+}
+
+const contractStates: Record<number, string> = {
+  1: '合同待你审核！',
+  2: '合同已通过，待你查看！',
+  3: '合同已驳回，待你查看！',
+}
+
+/** What waits for an audit has no title; what tells of its outcome has one. */
+const contractCard = noticeCard<Audit & Contract>(info => {
+  const { title, status = 0, rejectMsg } = info
+  if (!title) return audit('CRM合同待你审核', info, '/custom_packages/contractMange/index')
+  return {
+    lines: [
+      contractStates[status] && ['【', title, '】', contractStates[status]],
+      status === 3 && ['驳回原因：', rejectMsg],
+    ],
+    footer: '合同审核提醒',
+    tapFooter: onWebSite,
+  }
+})
+
+interface Visit {
+  createBy?: string
+  customerName?: string
+  personnelName?: string
+  startTime?: string
+  endTime?: string
+  latitude?: number | string
+  longitude?: number | string
+  address?: string
+  peerPeopleId?: string
+  visitingRecordId?: string
+  /** 1 comes along, 2 does not; nothing before the answer. */
+  confirmStatus?: number | null
+  confirmResult?: string | null
+}
+
+const visitCard = noticeCard<Visit>(info => {
+  const { confirmStatus, confirmResult, visitingRecordId, peerPeopleId } = info
+  const comes = confirmStatus === 1
+  const place = { latitude: Number(info.latitude), longitude: Number(info.longitude) }
+  return {
+    lines: [
+      [
+        accent(info.createBy),
+        '邀您一起去拜访',
+        accent(info.customerName),
+        '的',
+        accent(info.personnelName),
+        '！',
+      ],
+      [h(ClockIcon), ' 开始时间：', info.startTime],
+      [h(ClockIcon), ' 结束时间：', info.endTime],
+      info.address && link([h(PinIcon), ' ', info.address], () => openMap(mapLink(place, info.address))),
+      confirmStatus && (comes ? success('已确认同行！') : danger('婉言相拒！')),
+      confirmStatus && confirmResult && [comes ? '确认结果' : '婉拒原因', '：', confirmResult],
+    ],
+    footer: '客户拜访-同行确认',
+    tap: () => openPage('/custom_packages/visitPlan/info', { id: visitingRecordId, peerPeopleId }),
+  }
+})
+
+const partners: Record<number, string> = { 1: '客户', 2: '供应商', 3: '服务商' }
+
+const partnerCard = noticeCard<{ customerName?: string; type?: number }>(({ customerName, type = 0 }) => ({
+  lines: [['创建了', partners[type], '【', customerName, '】待你确认信息！']],
+  footer: [partners[type], '信息确认'],
+  tapFooter: onWebSite,
+}))
+
+const sampleNoticeCard = noticeCard<{ text?: string }>(({ text }) => ({
+  lines: [text],
+  footer: '样品订制',
+  tapFooter: onWebSite,
+}))
+
+interface Sample {
+  sampleName?: string
+  offer?: number | string
+  requirement?: string
+  requiredTime?: string
+}
+
+const sampleCard = noticeCard<Sample>(({ sampleName, offer, requirement, requiredTime }) => {
+  const time = timeToDate(requiredTime)
+  return {
+    headline: sampleName,
+    lines: [
+      offer && ['费用：', offer, '元'],
+      ['样品要求：', requirement],
+      ['要求时间： ', time && transformDate(time).yyMMddHHmmss],
+    ],
+    footer: '样品分享',
+    tapFooter: onWebSite,
+  }
+})
+
+interface Product {
+  productName?: string
+  price?: string
+  productModel?: string
+  inspectionStandards?: string
+}
+
+const productCard = noticeCard<Product>(({ productName, price, productModel, inspectionStandards }) => ({
+  headline: productName,
+  lines: [
+    ['价格：', price],
+    ['型号：', productModel],
+    ['质检标准：', inspectionStandards],
+  ],
+  footer: '产品信息',
+  tapFooter: onWebSite,
+}))
+
+interface Bill {
+  type?: 'wait' | 'reject'
+  billName?: string
+  createBy?: string
+  auditStatus?: number
+  rejectMsg?: string
+  auditName?: string
+}
+
+const verdicts: Record<number, string> = { 2: '已通过', 3: '已驳回' }
+
+function billLines({ type, billName, createBy, auditStatus, rejectMsg, auditName }: Bill): Line[] {
+  if (type === 'wait')
+    // A status that came as a text is none.
+    return [
+      [
+        createBy,
+        '发起的账单 【',
+        billName,
+        '】 待你审核',
+        typeof auditStatus === 'number' && verdicts[auditStatus],
+      ],
+    ]
+  if (type === 'reject')
+    return [
+      ['你发起的账单 【', billName, '】 已驳回，请你查看'],
+      ['原因：', rejectMsg],
+      ['审核人：', auditName],
+    ]
+  return []
+}
+
+const billCard = noticeCard<Bill>(info => ({ lines: billLines(info), footer: '账单审核' }))
 
 /** Customers, and the trade with them. */
 export const chat: ChatExtension = {
   cards: {
-    orderAudit: {},
-    quatationAudit: {},
-    customerAudit: {},
-    contractAudit: { label: '[合同审核]', isReduced: true },
-    customVisit: {},
-    customerConfirm: { label: '[客户信息确认]', isReduced: true },
-    customSample: { label: '[样品订制]', isReduced: true },
-    customSampleInfo: { label: '[样品信息]', isReduced: true },
-    customSampleConfirm: { label: '[样品订制信息]', isReduced: true },
-    productInfo: { label: '[产品信息]', isReduced: true },
-    bill: { label: '[账单审核]', isReduced: true, isFixed: true },
+    orderAudit: { card: orderCard },
+    quatationAudit: { card: quotationCard },
+    customerAudit: { card: customerCard },
+    contractAudit: { card: contractCard, label: '[合同审核]', isReduced: true },
+    customVisit: { card: visitCard },
+    customerConfirm: { card: partnerCard, label: '[客户信息确认]', isReduced: true },
+    customSample: { card: sampleNoticeCard, label: '[样品订制]', isReduced: true },
+    customSampleInfo: { card: sampleCard, label: '[样品信息]', isReduced: true },
+    customSampleConfirm: { card: sampleCard, label: '[样品订制信息]', isReduced: true },
+    productInfo: { card: productCard, label: '[产品信息]', isReduced: true },
+    bill: { card: billCard, label: '[账单审核]', isReduced: true, isFixed: true },
   },
 }

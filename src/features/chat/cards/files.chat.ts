@@ -1,11 +1,60 @@
+import { openPage } from '@/app/pageStack'
+import { editOnline } from '@/components/files/openFile'
+import { useCloudStore } from '@/stores/cloud'
 import type { ChatExtension } from '../extensions'
+import { isFolder } from './files'
+import { accent, noticeCard } from './notice'
+import YunPanItem from './YunPanItem.vue'
+
+interface Share {
+  title?: string
+  showArray?: { showTitle?: string; showText?: string }[]
+  toName?: string
+  fileType?: string
+  fileId?: string
+}
+
+function openShared({ fileType, fileId }: Share) {
+  useCloudStore().openCloud({ type: 2, ...(isFolder(fileType) && { parentPkid: fileId }) })
+  return openPage('/cloud_packages/cloud/folder-details')
+}
+
+const shareCard = noticeCard<Share>(info => ({
+  headline: info.title,
+  lines: info.showArray?.map(({ showTitle, showText }) => [showTitle, '：', showText]),
+  footer: accent(info.toName),
+  tapFooter: () => openShared(info),
+}))
+
+interface EditedFile {
+  title?: string
+  fileName?: string
+  remark?: string
+  tipsUser?: string
+  data?: { editFile?: { pkid: string; type: string } }
+}
+
+const editedFile = ({ title, fileName, remark, tipsUser }: EditedFile) => ({
+  headline: title,
+  lines: [['文件名：', fileName], ['备注：', remark], tipsUser && ['提醒人：', tipsUser]],
+})
+
+const invitationCard = noticeCard<EditedFile>(info => {
+  const file = info.data?.editFile
+  return { ...editedFile(info), footer: 'rora', tap: file && (() => editOnline(file, 1)) }
+})
+
+const editReminderCard = noticeCard<EditedFile>(info => ({
+  ...editedFile(info),
+  footer: '文件协同提醒（请在网页端查看详情）',
+}))
 
 /** Files of the cloud drive, and those that several people edit. */
 export const chat: ChatExtension = {
   cards: {
-    yunPan: {},
-    public: { label: '[云盘分享]', isReduced: true },
-    onlineEditFile: { label: '[rora]', isReduced: true },
-    newTipOnlineEditFile: {},
+    yunPan: { card: YunPanItem },
+    public: { card: shareCard, label: '[云盘分享]', isReduced: true },
+    onlineEditFile: { card: invitationCard, label: '[rora]', isReduced: true },
+    newTipOnlineEditFile: { card: editReminderCard },
   },
 }

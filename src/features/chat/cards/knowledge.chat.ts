@@ -1,11 +1,112 @@
+import { formatTimer } from '@/app/dates'
+import { openForAnswer, openPage } from '@/app/pageStack'
+import { changeData } from '@/chat/changeData'
+import type { ChatMessage } from '@/chat/client/types'
+import { fileAddress } from '@/components/files/attachments'
 import type { ChatExtension } from '../extensions'
+import { accent, danger, decoded, link, noticeCard } from './notice'
+
+const articlePage = '/knowledge_packages/knowledge/details'
+
+interface Article {
+  id: string
+  title?: string
+  surfacePlot?: string
+  typeName?: string
+  firstTypeLable?: string
+  nextTypeLable?: string
+  senderName?: string
+}
+
+const articleCard = noticeCard<Article>(
+  ({ id, title, surfacePlot, typeName, firstTypeLable, nextTypeLable, senderName }) => ({
+    headline: title,
+    picture: surfacePlot && fileAddress({ url: surfacePlot }),
+    lines: [
+      typeName ? ['类别：', typeName] : ['原类别：', firstTypeLable, nextTypeLable && ['/', nextTypeLable]],
+      senderName && ['作者：', senderName],
+    ],
+    footer: '智库分享',
+    tap: () => openPage(articlePage, { id }),
+  }),
+)
+
+interface Review {
+  repositoryId: string
+  title?: string
+  /** 1 waits, 2 passed, 5 refused. */
+  status?: number
+}
+
+/** The page answers with the new status, also when somebody else has decided before. */
+async function audit({ repositoryId: id }: Review, message?: ChatMessage) {
+  const status = await openForAnswer<2 | 5>(articlePage, { id, audit: 1 })
+  if (status && message)
+    await changeData(message, { status }).catch(error => console.error('review', message.ID, error))
+}
+
+const reviewCard = noticeCard<Review>((info, { message }) => ({
+  headline: '待办提醒：',
+  lines: [
+    '智库管理审核待确认：',
+    ['标题：', decoded(info.title)],
+    info.status !== 1 && ['审核状态：', info.status === 5 ? '已拒绝' : '已通过'],
+  ],
+  buttons: info.status === 1 ? [{ name: '查看详情', run: () => audit(info, message) }] : [],
+  footer: '来自智库管理-审核',
+}))
+
+interface Must {
+  msgType?: string
+  userName?: string
+  title?: string
+  universityId?: string
+  info?: string
+  repositoryId?: string
+}
+
+const mustCard = noticeCard<Must>(({ msgType, userName, title, universityId, info, repositoryId }) => ({
+  lines: [
+    msgType === 'UNIVERSITY_UPDATE'
+      ? [
+          `您关注的Morva专家-${userName ?? ''} 有新的内容更新: `,
+          link(title, () => openPage('/subPackages/university/classroom/details', { id: universityId })),
+        ]
+      : ['提示：', info],
+  ],
+  footer: '系统自动提醒',
+  tapFooter: repositoryId ? () => openPage(articlePage, { id: repositoryId }) : undefined,
+}))
+
+interface Statistic {
+  msgType?: number
+  createNum?: number
+  actualCreateNum?: number
+  createTime?: string
+}
+
+const statisticCard = noticeCard<Statistic>(({ msgType, createNum, actualCreateNum, createTime }) => ({
+  headline: { 1: [accent('智库'), ' 系统提醒 '], 2: '智库 报表统计' }[msgType ?? 0],
+  lines: [
+    msgType === 1 && [
+      '智库，计划创建智库数量为',
+      accent(createNum),
+      '，实际完成创建智库为',
+      danger(actualCreateNum),
+      '。',
+    ],
+    msgType === 2 && '智库统计详情，请点击查看更多',
+    ['发送时间：', formatTimer(createTime, true)],
+  ],
+  footer: '智库系统提醒',
+}))
 
 /** The knowledge base and the university. */
 export const chat: ChatExtension = {
   cards: {
-    articleShare: { label: '[知识库分享]', isReduced: true },
-    knowledgeBaseReview: { label: '[智库审核提醒]' },
-    must: { label: '[智库自动提醒]', isReduced: true },
-    repository_sys_remind: {},
+    articleShare: { card: articleCard, label: '[知识库分享]', isReduced: true },
+    knowledgeBaseReview: { card: reviewCard, label: '[智库审核提醒]' },
+    must: { card: mustCard, label: '[智库自动提醒]', isReduced: true },
+    repository_sys_remind: { card: statisticCard },
   },
 }

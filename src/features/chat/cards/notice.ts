@@ -12,6 +12,8 @@ export interface Notice {
   picture?: string
   /** Each on a line of its own; one that is false, empty or missing takes no room. */
   lines?: Line[]
+  /** What the receiver can answer. */
+  buttons?: { name: string; run: () => unknown }[]
   footer?: Line
   /** A tap anywhere on the card, */
   tap?: () => unknown

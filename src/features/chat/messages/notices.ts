@@ -19,7 +19,7 @@ export interface ShownNotice {
   text?: string
 }
 
-type Notice = Pick<ChatMessage<'TIMCustomElem'>, 'payload' | 'conversationType'>
+type Notice = Pick<ChatMessage<'TIMCustomElem'>, 'payload'> & Partial<Pick<ChatMessage, 'conversationType'>>
 
 /** What others have written must never pass for a piece of the page: Vue marks those with such a key. */
 const parse = (text: string): unknown =>

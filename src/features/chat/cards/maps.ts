@@ -1,0 +1,16 @@
+import { openLink } from '@/platform/links'
+import type { Position } from '@/platform/location'
+import { isIOS } from '@/platform/system'
+
+/** A place for the phone's map app. */
+export const mapLink = ({ latitude, longitude }: Omit<Position, 'accuracy'>, name = '') =>
+  `androidamap://viewMap?sourceApplication=Morvanta&poiname=${name}&lat=${latitude.toFixed(6)}&lon=${longitude.toFixed(6)}&dev=0`
+
+/** Shows a place in the map app, whichever sort of phone it comes from. Other links go nowhere. */
+export async function openMap(link: string) {
+  const [, place] = /^(?:android|ios)amap:(.*)/is.exec(link) ?? []
+  if (place) await openLink(`${isIOS ? 'ios' : 'android'}amap:${place}`)
+}
+
+/** What the sender has called the place. */
+export const placeName = (link: string) => /poiname=([^&]*)/.exec(link)?.[1] ?? ''
