@@ -21,8 +21,8 @@ const openRoutes = [
   // Missing wherever anybody else reaches the server.
   'POST /api/development/samples',
   // Pictures and players send no token: the names of files can't be guessed.
-  'ALL /files/:name',
-  'GET /files/:name',
+  'ALL /files/:name/:shownName?',
+  'GET /files/:name/:shownName?',
   'GET /oss/icon/*',
   'GET /oss/clooud/*',
   'GET /repository/article/*',

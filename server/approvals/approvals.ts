@@ -8,6 +8,7 @@ import type {
 } from '../../src/api/records/approvals'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
+import { approvalActions, type ApprovalAction } from '../../src/features/approvals/rules/actions'
 import { builtInKey } from '../../src/features/approvals/rules/records'
 import type { Access } from '../access'
 import { Refused } from '../answers'
@@ -84,6 +85,7 @@ export class Approvals {
       node: `${template.id}-${index + 1}`,
       status: 1,
       personType: node.personType,
+      postName: node.postName,
       approver: this.templates.approverOf(node, sponsor).userId,
       copies: this.templates.copiesOf(node, sponsor).map(({ userId }) => userId),
       limit: asked.upLimitTime?.[index] ?? node.limitTime ?? 0,
@@ -255,11 +257,18 @@ export class Approvals {
     })!
   }
 
+  /** Refuses what the user's phone does not offer them. */
+  private allow({ userId }: SessionUser, approval: Stored<Approval>, action: ApprovalAction) {
+    const { createId: sponsor, status, detailSort } = approval
+    const { approver } = currentStep(approval)
+    if (!approvalActions({ status, detailSort, sponsor, approver }, userId).includes(action)) throw changed()
+  }
+
   /** The current approver passes or rejects, once. */
   decide(me: SessionUser, { workflowDetailId, ...decision }: Decision) {
     const { approval, sort, step } = this.findStep(me, workflowDetailId)
-    const isCurrent = approval.status === 1 && approval.detailSort === sort
-    if (!isCurrent || step.approver !== me.userId) throw changed()
+    this.allow(me, approval, 'decide')
+    if (approval.detailSort !== sort) throw changed()
     const processingTime = formatDate(this.services.now())
     if (decision.status === 3) {
       this.change(approval, sort, { ...decision, processingTime }, { status: 3 })
@@ -286,16 +295,15 @@ export class Approvals {
 
   /** Before anybody has decided. */
   withdraw(me: SessionUser, id: string) {
-    const { createId, status, detailSort } = this.find(me, id)
+    const approval = this.find(me, id)
     // The answer to the first tap was lost.
-    if (createId === me.userId && status === 4) return
-    if (createId !== me.userId || status !== 1 || detailSort !== 1) throw changed()
+    if (approval.createId === me.userId && approval.status === 4) return
+    this.allow(me, approval, 'withdraw')
     this.records.change(id, { status: 4 })
   }
 
   remove(me: SessionUser, id: string) {
-    const { createId, status } = this.find(me, id)
-    if (createId !== me.userId || status < 3) throw changed()
+    this.allow(me, this.find(me, id), 'delete')
     this.records.remove(id)
   }
 

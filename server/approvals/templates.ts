@@ -111,11 +111,9 @@ export class Templates {
   copiesOf = ({ copies = [] }: Node, { companyId }: SessionUser) =>
     copies.flatMap(post => this.people.holderOf(companyId, post) ?? [])
 
-  /** The to-do that follows a node. */
-  todo(nodeId: string, company: string): TodoTemplate {
+  /** The to-do that follows a node; null when none does. */
+  todo(nodeId: string, company: string): TodoTemplate | null {
     const [id, number] = nodeId.split('-')
-    const todo = this.get(id, company).nodes[Number(number) - 1]?.todo
-    if (!todo) throw new Refused('该步骤没有待办模板')
-    return todo
+    return this.get(id, company).nodes[Number(number) - 1]?.todo ?? null
   }
 }

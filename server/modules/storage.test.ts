@@ -46,6 +46,12 @@ it.each([
   expect(Buffer.from(await file.arrayBuffer())).toEqual(Buffer.from(content))
 })
 
+it('serves a file under a path that ends in its name', async () => {
+  const { data } = await store('content', '报价单.txt')
+  const file = await company.request(`${data}/${encodeURIComponent('报价单 (1).txt')}`)
+  expect([file.status, await file.text()]).toEqual([200, 'content'])
+})
+
 it('lets players jump', async () => {
   const { data } = await store('0123456789', 'voice.m4a')
   const part = await company.request(data, { headers: { Range: 'bytes=3-5' } })
@@ -61,6 +67,7 @@ it('serves nothing but stored files', async () => {
     '/files/..%2Fcompany.db',
     '/files/',
     '/files/%2e%2e/company.db',
+    `/files/${'0'.repeat(32)}/..%2Fcompany.db`,
     `/files/${'0'.repeat(32)}`,
   ])
     expect((await company.request(path)).status, path).toBe(404)

@@ -15,14 +15,15 @@ const storedName = /^[0-9a-f]{32}(_\d+x\d+)?(\.\w+)?$/
 
 export const pages = ({ files }: Services) =>
   new Hono()
-    .use('/files/:name', async (c, next) =>
+    // Behind it may stand what people call the file.
+    .use('/files/:name/:shownName?', async (c, next) =>
       storedName.test(c.req.param('name')) ? next() : c.text('文件不存在', 404),
     )
     .get(
-      '/files/:name',
+      '/files/:name/:shownName?',
       serveStatic({
         root: files,
-        rewriteRequestPath: path => path.slice('/files'.length),
+        rewriteRequestPath: path => `/${path.split('/')[2]}`,
         onFound(path, c) {
           const type = lookup(path) ?? 'application/octet-stream'
           c.header('Content-Type', type === 'text/plain' ? 'text/plain; charset=utf-8' : type)

@@ -20,9 +20,9 @@ export const getTemplateFlow = (templateId: Id) =>
   get<{ workflowNodeTemplates: NodeTemplate[] }>(
     path('/workflow/template/v1/getInfoByTemplateIdOnAction', templateId),
   )
-/** The to-do that comes with a node. */
+/** The to-do that comes with a node; null when none does. */
 export const getWorkflowTemplate = (nodeTemplateId: Id) =>
-  get<TodoTemplate>(path('/workflow/template/v1/workflowAgencyjobByTemplateId', nodeTemplateId))
+  get<TodoTemplate | null>(path('/workflow/template/v1/workflowAgencyjobByTemplateId', nodeTemplateId))
 export const getExamineType = () => get<{ id: string; name: string }[]>('/audit/v1/getApplyTypeList')
 
 /** The answer is the approval's id. */

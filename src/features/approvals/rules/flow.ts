@@ -68,6 +68,16 @@ export const fileOf = (url: string): AttachmentItem => ({
 })
 export const filesOf = (paths?: string) => pathsOf(paths).map(fileOf)
 
+/** The paths of files as approvals keep them, each with the file's own name at its end. */
+export const namedPaths = (files: readonly AttachmentItem[]) =>
+  files
+    .map(({ url, name }) => {
+      const ending = `/${encodeURIComponent(name)}`
+      // One that was taken over from an earlier approval has its name.
+      return url.endsWith(ending) || url.endsWith(`/${name}`) ? url : url + ending
+    })
+    .join()
+
 /** The flow of an approval that has begun. */
 export const flowEntries = ({ mod, details, upLimitTime = [] }: WorkflowDetails): FlowEntry[] => [
   {

@@ -1,0 +1,143 @@
+import type { FieldContent, TemplateField, WorkflowDetails } from '@/api/records/approvals'
+import type { AttachmentItem } from '@/api/records/common'
+import { getDate, getTime, timeForamt } from '@/app/dates'
+import { typeList } from './fields'
+import { filesOf } from './flow'
+import { oneDecimal } from './hours'
+import { builtInKey, transportationMethod } from './records'
+
+interface DayLine {
+  stime: string
+  etime: string
+  duration: number | string
+}
+
+/** A line of an approval's form, to read. */
+export type DisplayRow = { label: string } & (
+  | { fieldType?: 1 | 2 | 3; value?: string | number | null }
+  /** Files: a list, or its JSON text. */
+  | { fieldType: 4; filePath?: AttachmentItem[] | string }
+  | { fieldType: 5; startTime: string; endTime: string; duration: number }
+  | { fieldType: 6; relationWorkflowId?: string }
+  /** The days of overtime. */
+  | { fieldType: 100; details: (DayLine & { overtimeDate: string })[] }
+  /** The days of a leave. */
+  | { fieldType: 101; details: (DayLine & { leaveDate: string })[] }
+)
+
+const hours = (minutes?: number) => (minutes ? oneDecimal(minutes / 60) : '-')
+const moment = (text?: string) => timeForamt(text) || '-'
+
+interface Written {
+  reason: string
+  remark: string
+  attachment: string
+}
+const files = ({ attachment }: { attachment?: string } = {}): DisplayRow => ({
+  label: '附件',
+  fieldType: 4,
+  filePath: attachment,
+})
+const written = (record?: Written): DisplayRow[] => [
+  files(record),
+  { label: '理由', value: record?.reason },
+  { label: '备注', value: record?.remark },
+]
+const span = (record?: { stime: string; etime: string }): DisplayRow[] => [
+  { label: '开始时间', value: moment(record?.stime) },
+  { label: '结束时间', value: moment(record?.etime) },
+]
+
+/** What the built-in form of an approval says. */
+export function detailsCustomForm(
+  details: Partial<WorkflowDetails>,
+  template: { workflowType: number | string; workflowSubtype: number | string },
+): DisplayRow[] {
+  switch (builtInKey(template)) {
+    case 'leaveInfoEditBo':
+    case 'outingRecordEditBo': {
+      const record = details.AdLeaveInfo ?? details.AdOutingRecord
+      const days = record?.details?.map(({ stime, etime, duration }) => ({
+        stime: moment(stime),
+        etime: moment(etime),
+        leaveDate: getDate(stime),
+        duration: hours(duration),
+      }))
+      return [
+        ...span(record),
+        { label: '总时长', value: hours(record?.duration) },
+        ...(days?.length ? [{ label: '请假详情', fieldType: 101 as const, details: days }] : []),
+        ...written(record),
+      ]
+    }
+    case 'businessTripRecordEditBo': {
+      const record = details.AdBusinessTripRecord
+      const method = transportationMethod.find(({ value }) => value === record?.transportationMethod)
+      return [
+        ...span(record),
+        { label: '出发地', value: record?.departureLocation },
+        { label: '目的地', value: record?.destinationLocation },
+        { label: '交通工具', value: method?.label },
+        ...(method?.value === 4 ? [{ label: '其他交通工具', value: record?.otherTransportationMethod }] : []),
+        ...written(record),
+      ]
+    }
+    case 'overtimeRecordEditBo': {
+      const record = details.AdOvertimeRecord
+      const days = record?.details?.map(({ stime, etime, duration }) => ({
+        stime: getTime(stime),
+        etime: getTime(etime),
+        overtimeDate: getDate(stime),
+        duration: hours(duration),
+      }))
+      return [
+        ...span(record),
+        ...(days?.length ? [{ label: '加班详情', fieldType: 100 as const, details: days }] : []),
+        { label: '总时长', value: hours(record?.duration) },
+        { label: '兑换方式', value: record?.exchangeMethod === 1 ? '转调休' : '加班费' },
+        ...written(record),
+      ]
+    }
+    case 'makeupCardRecordEditBo': {
+      const record = details.AdMakeupCardRecord
+      return [
+        { label: '考勤日期', value: timeForamt(record?.attendanceDate, 'YYYY-MM-DD') || '-' },
+        { label: '补卡时间', value: moment(record?.makeupCardTime) },
+        { label: '补卡类型', value: record?.checkinType === 1 ? '上班卡' : '下班卡' },
+        { label: '补卡原因', value: record?.makeupCardReason },
+        files(record),
+      ]
+    }
+    default:
+      return []
+  }
+}
+
+function fieldRow(field: FieldContent & TemplateField): DisplayRow {
+  const { fieldName: label, fieldType } = field
+  switch (fieldType) {
+    case 4:
+      return { label, fieldType, filePath: filesOf(field.filePath) }
+    case 5: {
+      const { startTime, endTime, duration = 0 } = field
+      return { label, fieldType, startTime, endTime, duration }
+    }
+    case 6:
+      return { label, fieldType, relationWorkflowId: field.relationWorkflowId }
+    default:
+      return { label, fieldType, value: field[typeList[fieldType]] }
+  }
+}
+
+/** An approval as it is read: what it is, its built-in form, and the template's own fields. */
+export function displayRows(details: WorkflowDetails): DisplayRow[] {
+  const { extendTitle, workflowTemplateName, sponsorName, createTime, workflowTemplate } = details.mod
+  return [
+    { label: '标题', value: extendTitle },
+    { label: '工作流模板', value: workflowTemplateName },
+    { label: '发起人', value: sponsorName },
+    { label: '发起时间', value: createTime },
+    ...(workflowTemplate.templateType === 2 ? detailsCustomForm(details, workflowTemplate) : []),
+    ...details.fields.map(fieldRow),
+  ]
+}

@@ -1,0 +1,50 @@
+import type { ApprovalStep, TodoTemplate, WorkflowRecord } from '@/api/records/approvals'
+import { timeForamt, timeToDate } from '@/app/dates'
+import { timestampCFG } from './flow'
+
+/** The to-do that comes with a passed step, as its approver may still change it. */
+export interface TodoDraft {
+  agencyjobTag: string
+  agencyjobContent: string
+  startTime: string
+  endTime: string
+}
+
+/** The times count from when the approval was created. */
+export function todoDraft(
+  template: TodoTemplate,
+  { createTime }: Pick<WorkflowRecord, 'createTime'>,
+): TodoDraft {
+  const { startTimeOption, startTimeUtil, startTimeVaule, endTimeUtil, endTimeVaule } = template
+  const after = (unit?: number, count?: number) =>
+    createTime && unit && count
+      ? timeForamt(timeToDate(createTime)!.getTime() + count * timestampCFG[unit] * 1000)
+      : ''
+  return {
+    agencyjobTag: String(template.agencyjobTag ?? ''),
+    agencyjobContent: template.agencyjobContent ?? '',
+    startTime: startTimeOption === 1 ? createTime : after(startTimeUtil, startTimeVaule),
+    endTime: after(endTimeUtil, endTimeVaule),
+  }
+}
+
+export const todoOf = (
+  { agencyjobTag, agencyjobContent, startTime, endTime }: TodoDraft,
+  { principal }: Pick<TodoTemplate, 'principal'>,
+  mod: Pick<WorkflowRecord, 'createBy' | 'createTime' | 'workflowTemplateName' | 'sponsor'>,
+  { approver }: Pick<ApprovalStep, 'approver'>,
+) => ({
+  contentType: 1,
+  demandStartTime: timeForamt(startTime, 'YYYY-MM-DD HH:mm'),
+  demandEndTime: timeForamt(endTime, 'YYYY-MM-DD HH:mm'),
+  tag: agencyjobTag,
+  content: agencyjobContent,
+  description: `${agencyjobContent} 来自${mod.createBy}于${mod.createTime}发起的工作流：《${mod.workflowTemplateName}》`,
+  sender: mod.sponsor,
+  reciever: principal === 1 ? approver : mod.sponsor,
+  subType: 0,
+  status: 0,
+  schedule: 0,
+  voucher: '',
+  document: '',
+})
