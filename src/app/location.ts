@@ -1,5 +1,5 @@
+import { getAddress } from '@/api/places'
 import type { Address } from '@/api/records/address'
-import { get } from '@/api/request'
 import { getPosition, type Position } from '@/platform/location'
 
 export interface Place extends Position {
@@ -12,6 +12,6 @@ const unknown: Address = { province: '', city: '', district: '', street: '', str
 export async function getLocation(options?: { precise?: boolean }): Promise<Place> {
   const position = await getPosition(options)
   const { latitude, longitude } = position
-  const answer = await get<Address>('/places/address', { latitude, longitude })
+  const answer = await getAddress({ latitude, longitude })
   return { ...position, address: answer?.data ?? unknown }
 }

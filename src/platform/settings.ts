@@ -22,6 +22,10 @@ export const serverChoice = [`${developmentServer}/api`, serverConfig.apiBaseUrl
 /** The store of the app's pictures. */
 export const ossUrl: string = import.meta.env.VITE_PICTURES ?? server
 
+const [tiles, ...source] = ((import.meta.env.VITE_MAP_TILES as string | undefined) ?? '').split(' ')
+/** The pictures of the map, drawn in GCJ-02, and whose they are. Without them it is a plain grid. */
+export const mapTiles = { address: tiles, source: source.join(' ') }
+
 /** Where people look for patents, a site outside the app. */
 export const patentSearchUrl: string =
   import.meta.env.VITE_PATENT_SEARCH ?? 'https://patentscope.wipo.int/search/zh/search.jsf'

@@ -8,3 +8,12 @@ export interface Address {
   /** The nearest building or place with a name. */
   poiName: string
 }
+
+/** A place on the map, in GCJ-02. */
+export interface NamedPlace {
+  /** Empty for a point without a name of its own. */
+  name: string
+  address: string
+  latitude: number
+  longitude: number
+}

@@ -1,0 +1,10 @@
+import type { PageRecord } from '@/app/pageTable'
+
+export const pages: PageRecord[] = [
+  {
+    path: '/common_packages/place/index',
+    title: '选择位置',
+    window: { softinputMode: 'adjustResize' },
+    component: () => import('./PlacePage.vue'),
+  },
+]
