@@ -14,12 +14,18 @@ export async function actAsBrowser() {
 export async function shakyLine(port: number) {
   const pairs = new Set<[phone: Socket, server: Socket]>()
   let isOut = false
+  let rate = Infinity
   const proxy = createServer(phone => {
     if (isOut) return phone.destroy()
     const server = connect(port, '127.0.0.1')
     const pair: [Socket, Socket] = [phone, server]
     pairs.add(pair)
     phone.pipe(server).pipe(phone)
+    phone.on('data', ({ length }: Buffer) => {
+      if (rate === Infinity) return
+      phone.pause()
+      setTimeout(() => phone.resume(), (1000 * length) / rate)
+    })
     const end = () => {
       phone.destroy()
       server.destroy()
@@ -38,6 +44,8 @@ export async function shakyLine(port: number) {
       cut()
     },
     back: () => (isOut = false),
+    /** Carries only so many bytes a second from the phone to the server. */
+    slow: (bytes: number) => (rate = bytes),
     /** What the phone says still arrives, but no answer comes back. The connection stays open. */
     loseAnswers: () => pairs.forEach(([phone, server]) => server.unpipe(phone).resume()),
     /** The connection stays open, and nothing passes any more. */

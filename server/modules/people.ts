@@ -56,6 +56,8 @@ export function routes({ people, settings }: Services) {
       .get('/sys/department/v1/list', c => ok(c, departments(c.get('user').companyId)))
       // Business cards are kept outside of this server: nobody has one here.
       .post('/sys/usercard/userCardInfo', c => ok(c, []))
+      // No mini program sends its files here.
+      .post('/mini/customer/shareTempCache', c => ok(c))
       .get('/mini/customer/pageList', c => {
         const service = people.companies.find({ where: { companyCode: settings.customerService } })
         const users = service ? named(people.inCompany(service.id), c.req.query('name')) : []

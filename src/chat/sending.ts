@@ -34,12 +34,11 @@ export async function imSendMessage<Message extends ChatMessage>(message: Messag
   return answer
 }
 
-export const tellRefusal = (failure: unknown) =>
-  void sysToast(
-    (failure as ChatFailure).code === CODE.UNKNOWN_RECEIVER
-      ? '该人员未启用聊天功能，请联系管理员'
-      : '消息发送失败',
-  )
+export function tellRefusal(failure: unknown) {
+  const { code, message } = failure as ChatFailure
+  if (code === CODE.UNKNOWN_RECEIVER) void sysToast('该人员未启用聊天功能，请联系管理员')
+  else void sysToast(code === CODE.NO_FILE ? message : '消息发送失败')
+}
 
 type Sent = (message: ChatMessage) => void
 type Failed = (failure: ChatFailure) => void

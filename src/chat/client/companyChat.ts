@@ -426,7 +426,7 @@ export class CompanyChat implements ChatClient {
 
   createCustomMessage: ChatClient['createCustomMessage'] = ({ file, ...message }) => {
     const sender = this.sender()
-    if (file) keepFile(sender.ID, file.file, file.url)
+    if (file) keepFile(sender.ID, file)
     return newMessage(sender, message, { type: TYPES.CUSTOM, payload: { ...message.payload } })
   }
 
@@ -435,7 +435,7 @@ export class CompanyChat implements ChatClient {
     const sender = this.sender()
     // Can be heard before it is sent.
     const url = URL.createObjectURL(recording.file)
-    keepFile(sender.ID, recording.file, url)
+    keepFile(sender.ID, { file: recording.file, url })
     return newMessage(sender, message, {
       type: TYPES.SOUND,
       payload: {
@@ -515,11 +515,12 @@ export class CompanyChat implements ChatClient {
     const { uploadFile } = this.plugins
     if (!unsent || !uploadFile)
       throw { code: CODE.WRONG_REQUEST, message: '文件已不存在' } satisfies ChatFailure
+    await unsent.after
     // Waits for a line, as every request does.
     await this.request('ping')
-    const address = await uploadFile(unsent.file).catch(error => {
+    const address = await uploadFile(unsent.file, message).catch((error: Error) => {
       console.error('file', error)
-      throw { code: CODE.NO_LINE, message: '文件上传失败' } satisfies ChatFailure
+      throw { code: CODE.NO_FILE, message: error.message || '上传失败' } satisfies ChatFailure
     })
     Object.assign(message, withAddress(message, unsent.url, address))
     if (message.type === TYPES.SOUND) message.payload.remoteAudioUrl = address

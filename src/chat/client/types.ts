@@ -136,6 +136,8 @@ export const CODE = {
   SIGNATURE_WRONG: 7,
   /** The client was destroyed or logged out meanwhile. */
   CLOSED: 8,
+  /** The file of a message was not stored. The failure's text says why. */
+  NO_FILE: 9,
 } as const
 
 // ---- Messages
@@ -428,10 +430,19 @@ export interface Conversation {
 
 // ---- The client
 
+/** A file that is uploaded when its message is sent. */
+export interface LocalFile {
+  file: File
+  /** Shows it on this phone. In the message it stands wherever the address of the stored file will. */
+  url: string
+  /** Settles once the file is allowed to go. */
+  after?: Promise<unknown>
+}
+
 /** How files of messages reach the company's storage. */
 export interface ChatPlugins {
   /** Stores a file and gives its complete address, which ends in the file's true extension. */
-  uploadFile?: (file: File) => Promise<string>
+  uploadFile?: (file: File, message: Pick<ChatMessage, 'ID'>) => Promise<string>
 }
 
 export interface ChatClient {
@@ -474,10 +485,11 @@ export interface ChatClient {
   createAudioMessage(message: NewMessage<{ file: Recording }>): ChatMessage<'TIMSoundElem'>
   /**
    * With a `file`, the `data` names that by `url`, an object URL, wherever the address of the stored file shall
-   * stand: it is uploaded when the message is sent, and until then the phone shows it by that URL.
+   * stand: it is uploaded when the message is sent, and until then the phone shows it by that URL. Files that
+   * shall arrive in their order wait `after` one another.
    */
   createCustomMessage(
-    message: NewMessage<CustomMessagePayload> & { file?: { file: File; url: string } },
+    message: NewMessage<CustomMessagePayload> & { file?: LocalFile },
   ): ChatMessage<'TIMCustomElem'>
   /** The same content for another receiver. */
   createForwardMessage(message: NewMessage<ChatMessage>): ChatMessage

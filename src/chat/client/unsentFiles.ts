@@ -1,14 +1,8 @@
 import { clear, createStore, del, get, set, type UseStore } from 'idb-keyval'
-import type { ChatMessage } from './types'
+import type { ChatMessage, LocalFile } from './types'
+import { uploads } from './uploads'
 
-/** A file that is uploaded when its message is sent. */
-interface UnsentFile {
-  file: File
-  /** Shows it on this phone. In the message it stands wherever the address of the stored file will. */
-  url: string
-}
-
-const held = new Map<string, UnsentFile>()
+const held = new Map<string, LocalFile>()
 
 /** Bytes. Larger files are lost with the end of the app. */
 const largestKept = 10 * 1024 * 1024
@@ -24,8 +18,8 @@ async function onPhone<Result>(use: (store: UseStore) => Promise<Result>) {
   }
 }
 
-export function keepFile(ID: string, file: File, url: string) {
-  held.set(ID, { file, url })
+export function keepFile(ID: string, { file, url, after }: LocalFile) {
+  held.set(ID, { file, url, after })
   if (file.size <= largestKept) void onPhone(store => set(ID, { file, url }, store))
 }
 
@@ -35,12 +29,13 @@ export function dropFile(ID: string) {
   const unsent = held.get(ID)
   if (!unsent) return
   held.delete(ID)
-  URL.revokeObjectURL(unsent.url)
+  URL.revokeObjectURL(unsent.url.split('#')[0])
   void onPhone(store => del(ID, store))
 }
 
 export function dropFiles() {
   held.clear()
+  for (const { stop } of uploads.values()) stop()
   void onPhone(store => clear(store))
 }
 
@@ -57,9 +52,10 @@ export const hasLocalFile = ({ type, payload }: ChatMessage) =>
 
 /** After a restart of the app the former address shows nothing: the message gets a new one. */
 export async function withKeptFile(message: ChatMessage) {
-  const kept = await onPhone(store => get<UnsentFile>(message.ID, store))
+  const kept = await onPhone(store => get<LocalFile>(message.ID, store))
   if (!kept) return message
-  const url = URL.createObjectURL(kept.file)
+  const [, ending] = /(#.*)?$/.exec(kept.url)!
+  const url = URL.createObjectURL(kept.file) + (ending ?? '')
   held.set(message.ID, { file: kept.file, url })
   return withAddress(message, kept.url, url)
 }

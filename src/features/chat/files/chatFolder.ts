@@ -1,0 +1,47 @@
+import { effectScope } from 'vue'
+import { uploadFileCloud } from '@/api/cloud'
+import { isImg } from '@/app/fileNames'
+import { changeData } from '@/chat/changeData'
+import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
+import { onChat } from '@/chat/current'
+import { serverConfig } from '@/platform/settings'
+import { yunPanFile } from '../yunPan'
+
+/** How the drive knows a chat: its folder is made when it is first needed. */
+export const folderFields = ({ to, isGroup }: { to: string; isGroup: boolean }) => ({
+  listType: 4,
+  cooperateType: isGroup ? 2 : 1,
+  cooperateAuther: to,
+})
+
+/**
+ * Lists a sent file in the folder of its chat and writes its place there into the message: by that, everyone
+ * in the chat can edit it online. Pictures have no place.
+ */
+async function register(message: ChatMessage) {
+  const file = yunPanFile(message)
+  if (!file || file.fileId || isImg(file.filePath)) return
+  const { fileName, fileType, fileSize } = file
+  const { to, conversationType } = message
+  const answer = await uploadFileCloud({
+    ...folderFields({ to, isGroup: conversationType === TYPES.GROUP }),
+    fileShowName: fileName,
+    fileNickName: fileName,
+    filePath: new URL(file.filePath, serverConfig.webViewUrl).pathname,
+    fileType,
+    fileSize,
+    sort: 1,
+  })
+  if (!answer) return
+  const { pkid: fileId, filePath: sourceFile } = answer.data
+  await changeData(message, { fileId, sourceFile })
+}
+
+/** Also what is sent again after a refusal, from any page. */
+export const registerSentFiles = () =>
+  effectScope(true).run(() =>
+    onChat(EVENT.MESSAGE_SENT, ({ data }) => {
+      for (const message of data)
+        void register(message).catch(error => console.error('file of a chat', error))
+    }),
+  )

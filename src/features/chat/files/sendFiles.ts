@@ -1,0 +1,50 @@
+import { cloudFileSend } from '@/components/files/cloudFileSend'
+import { addCloudList } from '@/api/cloud'
+import type { CloudFile } from '@/api/records/cloud'
+import { extensionOf } from '@/app/upload'
+import type { ChatClient, LocalFile } from '@/chat/client/types'
+import { useRootStore } from '@/stores/root'
+import type { OpenInput, Receiver } from '../input/openInput'
+import type { YunPanFile } from '../yunPan'
+import { folderFields } from './chatFolder'
+import { yunPanPayload } from './yunPanPayload'
+
+/** Puts a file into the chat. One of the phone is uploaded by that. */
+const deliver = ({ chat, deliver }: OpenInput, record: YunPanFile, file?: LocalFile) =>
+  deliver((client: ChatClient, receiver: Receiver) => {
+    const { userName = '' } = useRootStore().user ?? {}
+    const payload = yunPanPayload(record, { userName, ...chat })
+    return client.createCustomMessage({ ...receiver, payload, needReadReceipt: true, file })
+  })
+
+/** Some phones give files names without an ending, by which everyone knows what they are. */
+const withEnding = (file: File) =>
+  /\.\w+$/.test(file.name) || !extensionOf(file)
+    ? file
+    : new File([file], `${file.name}.${extensionOf(file)}`, { type: file.type })
+
+/** Sends files of the phone, which arrive in their order. One that is refused keeps no other back. */
+export function sendFiles(input: OpenInput, files: File[]) {
+  let after: Promise<unknown> | undefined
+  for (const file of files.map(withEnding)) {
+    const fileType = /\.(\w+)$/.exec(file.name)?.[1] ?? ''
+    // Shown by its ending, as the stored file will be.
+    const url = `${URL.createObjectURL(file)}#.${fileType}`
+    const record = { fileName: file.name, filePath: url, fileType, fileSize: file.size, fileId: '' }
+    after = deliver(input, record, { file, url, after })
+  }
+}
+
+/** Lets the user pick files of the drive, beginning in the chat's folder, and sends them. */
+export async function handelCloud(input: OpenInput) {
+  const folder = (await addCloudList(folderFields(input.chat)))?.data.pkid
+  const files = await cloudFileSend({ type: 4, pkid: folder ?? 0 })
+  for (const file of files ?? []) void deliver(input, recordOf(file, folder))
+}
+
+/** What already lies in the chat's folder keeps its place; anything else gets one there once it is sent. */
+function recordOf({ pkid, parentPkid, ...file }: CloudFile, folder?: string): YunPanFile {
+  const { fileShowName: fileName, fileUrl: filePath, fileType, fileSize } = file
+  const isThere = String(parentPkid) === String(folder)
+  return { fileName, filePath, fileType, fileSize, fileId: isThere ? pkid : '' }
+}

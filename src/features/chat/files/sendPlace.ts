@@ -1,0 +1,53 @@
+import type { NamedPlace } from '@/api/records/address'
+import { $t, hideLoading, showLoading } from '@/app/notices'
+import { imgConf } from '@/app/pictures'
+import type { CustomMessagePayload } from '@/chat/client/types'
+import { chooseOption } from '@/components/dialogs/chooseOption'
+import { tellNoPosition } from '@/components/dialogs/whenAllowed'
+import { choosePlace } from '@/components/places/choosePlace'
+import { isAppInstalled } from '@/platform/links'
+import { getPosition } from '@/platform/location'
+import { isIOS } from '@/platform/system'
+import type { OpenInput } from '../input/openInput'
+
+/** The link is read as it stands, up to the next "&". */
+const linkTo = ({ address, latitude, longitude }: NamedPlace) =>
+  `${isIOS ? 'ios' : 'android'}amap://viewMap?sourceApplication=Morvanta&poiname=${address.replaceAll('&', '＆')}` +
+  `&lat=${round(latitude)}&lon=${round(longitude)}&dev=0`
+
+const round = (degrees: number) => Math.round(degrees * 1e6) / 1e6
+
+export const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
+  description: 'textLink',
+  extension: '',
+  data: JSON.stringify({
+    businessID: 'order',
+    title: `${to}位置分享`,
+    description: '',
+    price: '',
+    link: linkTo(place),
+    imageUrl: imgConf.location,
+  }),
+})
+
+/** Lets the user choose a place near the phone and sends it. The others see it in the map app. */
+export async function sendLocates(input: OpenInput) {
+  if (!(await chooseOption(['发送位置']))) return
+  void showLoading('定位中')
+  const position = await getPosition()
+    .catch(() => undefined)
+    .finally(hideLoading)
+  if (!position) return tellNoPosition()
+  if (!(await isAppInstalled({ android: 'com.autonavi.minimap', ios: 'iosamap://' })))
+    return $t('请安装高德地图,谢谢')
+  const { latitude, longitude } = position
+  const place = await choosePlace({ latitude, longitude })
+  if (!place) return
+  await input.deliver((client, receiver) =>
+    client.createCustomMessage({
+      ...receiver,
+      payload: placePayload(place, receiver.to),
+      needReadReceipt: true,
+    }),
+  )
+}

@@ -1,0 +1,64 @@
+import CameraIcon from '~icons/tabler/camera'
+import CloudIcon from '~icons/tabler/cloud'
+import FileIcon from '~icons/tabler/file'
+import PlaceIcon from '~icons/tabler/map-pin'
+import PhotosIcon from '~icons/tabler/photo'
+import FilmIcon from '~icons/tabler/movie'
+import VideoIcon from '~icons/tabler/video'
+import WeChatIcon from '~icons/tabler/brand-wechat'
+import { cacheId } from '@/api/service'
+import { clearPermissionStorageKey, type PermissionKey } from '@/components/dialogs/permissions'
+import { whenAllowed } from '@/components/dialogs/whenAllowed'
+import { choosePictures } from '@/components/files/choosePictures'
+import { chooseFiles } from '@/platform/files'
+import { chooseVideo, type MediaSource } from '@/platform/media'
+import { hasMiniProgram, hasWeChat, openMiniProgram } from '@/platform/wechat'
+import type { ChatExtension, InputTool } from '../extensions'
+import type { OpenInput } from '../input/openInput'
+import { registerSentFiles } from './chatFolder'
+import { handelCloud, sendFiles } from './sendFiles'
+import { sendLocates } from './sendPlace'
+
+registerSentFiles()
+
+const permissions: Record<MediaSource, PermissionKey> = { camera: 'CAMERA', album: 'STORAGE' }
+
+/** Chooses files once that is allowed, and sends them. */
+const sending = (source: MediaSource, choose: (source: MediaSource) => Promise<File[]>) =>
+  function run(input: OpenInput) {
+    const key = permissions[source]
+    whenAllowed(key, () =>
+      choose(source).then(
+        files => sendFiles(input, files),
+        failure => clearPermissionStorageKey(key, failure, () => run(input)),
+      ),
+    )
+  }
+
+const sendImageMessage = (source: MediaSource) =>
+  sending(source, source => choosePictures({ sources: [source], count: 9 }))
+const sendVideoMessage = (source: MediaSource) =>
+  sending(source, async source => [await chooseVideo({ source })].filter(video => !!video))
+
+/** Opens the mini program, from where documents of WeChat go into this chat. */
+function openWeChat({ chat: { to, type } }: OpenInput) {
+  void cacheId({ getToAccount: to, conversationType: type })
+  const query = `computed=${encodeURIComponent(to)}&prop=${encodeURIComponent(type)}`
+  void openMiniProgram('subPackages/friend-list/wx-upload-friend', query)
+}
+
+const tools: Omit<InputTool, 'order'>[] = [
+  { name: '微信文件', icon: WeChatIcon, shows: () => hasWeChat && hasMiniProgram, run: openWeChat },
+  { name: '位置', icon: PlaceIcon, run: sendLocates },
+  { name: '拍摄照片', icon: CameraIcon, run: sendImageMessage('camera') },
+  { name: '发送图片', icon: PhotosIcon, run: sendImageMessage('album') },
+  { name: '拍摄视频', icon: VideoIcon, run: sendVideoMessage('camera') },
+  { name: '发送视频', icon: FilmIcon, run: sendVideoMessage('album') },
+  { name: '云盘', icon: CloudIcon, run: handelCloud },
+  { name: '文件', icon: FileIcon, run: sending('album', () => chooseFiles({ count: 9 })) },
+]
+
+/** What people send beside texts. The orders leave room for what others add between. */
+export const chat: ChatExtension = {
+  tools: tools.map((tool, index) => ({ ...tool, order: 10 * (index + 1) })),
+}

@@ -1,0 +1,85 @@
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { startApp, top } from './app'
+import { shakyLine } from './shakyLine'
+
+const app = await startApp()
+const folder = mkdtempSync(join(tmpdir(), 'files-'))
+afterAll(async () => {
+  await app.close()
+  rmSync(folder, { recursive: true })
+})
+
+const codeOf = (userName: string) => app.services.people.called(userName).userCode
+
+/** The records of what came with a chat's latest messages. */
+const sent = (userName: string, other: string) =>
+  app.services.chat.threads
+    .history(codeOf(userName), `C2C${codeOf(other)}`, '')
+    .messageList.flatMap(({ payload }) =>
+      'data' in payload ? [JSON.parse(payload.data) as Record<string, string>] : [],
+    )
+
+const tool = (phone: Page, name: string) => top(phone).getByRole('button', { name, exact: true })
+
+async function choose(phone: Page, name: string, files: Parameters<Page['setInputFiles']>[1]) {
+  const chooser = phone.waitForEvent('filechooser')
+  await tool(phone, name).click()
+  await (await chooser).setFiles(files)
+}
+
+it('sends nine photos, of which one is refused, a long video over a slow line, and a place', async () => {
+  const line = await shakyLine(Number(new URL(app.url).port))
+  const lin = await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`)
+  const chen = await app.phoneOf('chenyn')
+  await lin.context().grantPermissions(['geolocation'])
+  await lin.context().setGeolocation({ latitude: 31.2304, longitude: 121.4737 })
+  await app.openChat(lin, 'chenyn')
+  await app.openChat(chen, 'linxm')
+  await tool(lin, '更多').click()
+
+  const buffer = await chen.screenshot()
+  const photo = (number: number) => ({ name: `${number}.png`, mimeType: 'image/png', buffer })
+  let uploads = 0
+  await lin.route('**/storage/v1/uploadAvatar', route =>
+    ++uploads === 3 ? route.fulfill({ json: { code: 1001, msg: '图片无法识别' } }) : route.continue(),
+  )
+  await choose(lin, '发送图片', [1, 2, 3, 4, 5, 6, 7, 8, 9].map(photo))
+  await lin.getByText('图片无法识别').waitFor()
+  const names = () => sent('chenyn', 'linxm').map(({ fileName }) => fileName)
+  const eight = [1, 2, 4, 5, 6, 7, 8, 9].map(number => `${number}.png`)
+  await expect.poll(names).toEqual(eight)
+  await top(lin).getByText('发送失败，点击重发').click()
+  await expect.poll(names).toEqual([...eight, '3.png'])
+  await lin.unroute('**/storage/v1/uploadAvatar')
+
+  const video = join(folder, '巡检.mp4')
+  writeFileSync(video, '')
+  truncateSync(video, 50 * 1024 * 1024)
+  line.slow(5 * 1024 * 1024)
+  await choose(lin, '发送视频', video)
+  await top(lin)
+    .getByText(/^[3-7]\d% ×/)
+    .waitFor()
+  await expect.poll(names).toContain('巡检.mp4')
+  line.slow(Infinity)
+  // Everyone in the chat can find it in the chat's folder.
+  await expect
+    .poll(() => sent('chenyn', 'linxm').at(-1))
+    .toMatchObject({ fileId: expect.stringMatching(/\d/) })
+
+  await tool(lin, '位置').click()
+  await lin.getByText('发送位置').click()
+  const address = top(lin).getByPlaceholder('请输入详细地址')
+  await expect.poll(() => address.inputValue()).toBe('上海市黄浦区')
+  await address.fill('人民大道 200 号')
+  await top(lin).getByText('确定').click()
+  await expect
+    .poll(() => sent('chenyn', 'linxm').at(-1)?.link)
+    .toMatch(/poiname=人民大道 200 号&lat=31\.228\d+&lon=121\.478\d+&/)
+  expect(app.errors).toEqual([])
+  line.close()
+})
