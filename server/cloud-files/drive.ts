@@ -109,8 +109,9 @@ export class Drive {
       ? !!this.services.chat.threads.view(userCode, thread)?.member
       : thread.split('|').includes(userCode)
 
-  canSee = (entry: Entry, user: SessionUser) => this.belongs(this.topOf(entry), user)
-  canChange = (entry: Entry, user: SessionUser) => this.areaOf(entry) !== 2 && this.canSee(entry, user)
+  canSee = (entry: Pick<Entry, 'place'>, user: SessionUser) => this.belongs(this.topOf(entry), user)
+  canChange = (entry: Pick<Entry, 'place'>, user: SessionUser) =>
+    this.areaOf(entry) !== 2 && this.canSee(entry, user)
 
   /** 0: may open it. -1, 5: why not. Nothing when there is no such file. */
   rightOn(pkid: string, user: SessionUser) {
@@ -141,7 +142,7 @@ export class Drive {
     return entry
   }
 
-  private isOfChat = ({ place }: Entry) => place.startsWith('4:')
+  private isOfChat = ({ place }: Pick<Entry, 'place'>) => place.startsWith('4:')
 
   // ---- Chats
 
@@ -210,18 +211,11 @@ export class Drive {
 
   /** The user's own files from all areas and folders. */
   private search(text: string, page: PageQuery, user: SessionUser) {
-    const isOpen = new Map<string, boolean>()
-    const found = this.entries.list({
-      owner: user.userId,
-      where: { fileShowName: { contains: text } },
-      order: { sort: 'asc' },
-    })
-    const live = found.filter(entry => {
-      if (this.isOfChat(entry)) return false
-      if (!isOpen.has(entry.place)) isOpen.set(entry.place, this.isLive(entry) && this.canSee(entry, user))
-      return isOpen.get(entry.place)
-    })
-    return pageOf(live, page)
+    const own = { owner: user.userId, where: { fileShowName: { contains: text } } }
+    const places = [...this.entries.countBy('place', own).keys()].filter(
+      place => !this.isOfChat({ place }) && this.isLive({ place }) && this.canSee({ place }, user),
+    )
+    return this.entries.page(page, { ...own, where: { ...own.where, place: places }, order: { sort: 'asc' } })
   }
 
   /** What was deleted in the areas that the user may change. */

@@ -1,0 +1,86 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { back, openTab, startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+const picture = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAMAAAACCAYAAACddGYaAAAAEUlEQVR4nGP8z8Dwn4GBgQEAEQMCAQnoLZIAAAAASUVORK5CYII=',
+  'base64',
+)
+
+/** Someone in the cloud drive, at one of its areas. */
+async function openDrive(userName: string, area: string) {
+  const phone = await app.phoneOf(userName)
+  await openTab(phone, '工作台')
+  await top(phone).getByRole('button', { name: '云盘' }).click()
+  await top(phone).getByRole('button', { name: area }).click()
+  await title(phone, area)
+  return { phone, ...hands(phone) }
+}
+
+const hands = (phone: Page) => ({
+  row: (name: string) => top(phone).locator('.row', { hasText: name }),
+  button: (name: string) => top(phone).getByRole('button', { name }),
+  tick: (name: string) => top(phone).getByRole('checkbox', { name }).click(),
+  async upload(source: string, files: { name: string; mimeType: string; buffer: Buffer }[]) {
+    await top(phone).getByRole('button', { name: '新增' }).click()
+    const chooser = phone.waitForEvent('filechooser')
+    await top(phone).locator('.sources').getByText(source, { exact: true }).click()
+    await (await chooser).setFiles(files)
+    await top(phone)
+      .locator('.row', { hasText: files.at(-1)!.name })
+      .waitFor()
+  },
+})
+
+it('brings files from one person to their department and back out of the bin', async () => {
+  const chen = await openDrive('chenyn', '我的文件')
+  await chen.button('新增').click()
+  await chen.button('新建文件夹').click()
+  await top(chen.phone).getByPlaceholder('请输入内容').fill('展会')
+  await chen.button('确定').click()
+  await chen.row('展会').getByText('展会').click()
+  await chen.button('返回上一级').waitFor()
+  const photos = Array.from({ length: 10 }, (_, index) => ({
+    name: `现场${index}.png`,
+    mimeType: 'image/png',
+    buffer: picture,
+  }))
+  await chen.upload('照片', photos)
+  await chen.upload('文件夹', [
+    { name: '方案.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') },
+  ])
+  expect(await top(chen.phone).locator('.row').count()).toBe(11)
+  await chen.button('返回上一级').click()
+  await chen.tick('展会')
+  await chen.button('移动').click()
+  await chen.button('部门文件').click()
+  await chen.button('移动到此').click()
+  await title(chen.phone, '我的文件')
+  await top(chen.phone).getByText('暂无文件').waitFor()
+
+  const zhao = await openDrive('zhaozx', '部门文件')
+  await zhao.row('展会').getByText('展会').click()
+  await zhao.row('方案.pdf').getByText('方案.pdf').click()
+  await title(zhao.phone, 'rora')
+  await zhao.phone.frameLocator('iframe').getByText('方案.pdf').waitFor()
+  await back(zhao.phone)
+  await zhao.tick('方案.pdf')
+  await zhao.button('删除').click()
+  await zhao.button('确定删除').click()
+  await zhao.row('方案.pdf').waitFor({ state: 'detached' })
+
+  await chen.button('回收站').click()
+  await chen.row('方案.pdf').getByText('恢复').click()
+  await top(chen.phone).getByText('暂无文件').waitFor()
+  await back(chen.phone)
+  await top(chen.phone).getByRole('tab', { name: '部门文件' }).click()
+  await chen.row('展会').getByText('展会').click()
+  await chen.row('方案.pdf').waitFor()
+
+  const lin = await openDrive('linxm', '部门文件')
+  await top(lin.phone).getByText('暂无文件').waitFor()
+  expect(app.errors).toEqual([])
+})
