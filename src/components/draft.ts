@@ -40,5 +40,5 @@ export function useDraft<Form extends object>(form: Ref<Form>) {
   }
 
   const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0)
-  return { touch, renew, mayLeave, done: () => (saved = true) }
+  return { restored: !!kept, touch, renew, mayLeave, done: () => (saved = true) }
 }

@@ -1,11 +1,12 @@
 import { nextTick, useTemplateRef } from 'vue'
 
-/** For the form with `ref="form"`: brings the first field that is not right into sight. */
+/** For the form, or the element around several, with `ref="form"`: brings the first field that is not right into sight. */
 export function useFirstProblem() {
-  const form = useTemplateRef<{ $el: HTMLElement }>('form')
+  const form = useTemplateRef<{ $el: HTMLElement } | HTMLElement>('form')
   return async function showFirstProblem() {
     await nextTick()
-    const field = form.value?.$el.querySelector('.van-field:has(.van-field__error-message)')
+    const area = form.value && ('$el' in form.value ? form.value.$el : form.value)
+    const field = area?.querySelector('.van-field:has(.van-field__error-message)')
     field?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
   }
 }

@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import type { CheckinRecordDetailsVo } from '@/api/records/attendance'
+import { clocksOf, openPair, timeProblem } from './makeupCard'
+
+const now = new Date(2025, 2, 7, 9).getTime()
+const rule = { reissueCardRuleId: 'a', quantityRequested: 3, isMandatory: 1, reissueCardTimeLimit: 3 }
+const at = (attendanceDate: string, makeupCardTime = '18:00') => ({ attendanceDate, makeupCardTime })
+
+it.each([
+  [at('2025-03-06', ''), rule, 9, '请选择考勤时间'],
+  [at('2025-03-06'), rule, 3, '当月申请补卡次数已超过3次'],
+  [at('2025-03-06'), { ...rule, isMandatory: 0 }, 3, ''],
+  [at(''), rule, 0, '请选择考勤日期'],
+  [at('2025-03-05'), rule, 2, ''],
+  [at('2025-03-03'), rule, 2, '补卡申请时间已超过3天'],
+  [at('2025-03-06'), { ...rule, reissueCardTimeLimit: 0 }, 0, '补卡申请时间已超过0天'],
+  [at('2020-01-01'), null, 99, ''],
+])('%o: %o with %d cards says "%s"', (card, rule, made, problem) => {
+  expect(timeProblem(card, rule, made, now)).toBe(problem)
+})
+
+const clock = (commuteTimes: number, checkinType: 1 | 2, checkinTime: string) => {
+  const latest = { commuteTimes, checkinType, checkinTime, checkinRecordDetailsHisId: checkinTime }
+  return { ...latest, checkinRecordDetailsHis: [{ checkinTime: 'earlier' }, latest] }
+}
+const day = (...clocks: ReturnType<typeof clock>[]) => ({
+  shiftId: 'day',
+  shiftVo: {
+    shiftType: 1 as const,
+    shiftName: '',
+    commuteTimes: 2,
+    shiftTimeVos: [
+      { shiftTimeId: '', shiftId: '', serialNumber: 1, officeTime: '09:00', closingTime: '12:00' },
+      { shiftTimeId: '', shiftId: '', serialNumber: 2, officeTime: '13:00', closingTime: '18:00' },
+    ],
+  },
+  checkinRecordDetailsVos: clocks as unknown as CheckinRecordDetailsVo[],
+})
+const morning = [clock(1, 1, '2025-03-06 08:58'), clock(1, 2, '2025-03-06 12:01')]
+
+it('finds the first pair of a day that lacks a clock', () => {
+  expect(openPair(day())).toBe(1)
+  expect(openPair(day(...morning))).toBe(2)
+  expect(openPair(day(...morning, clock(2, 1, '13:00'), clock(2, 2, '18:00')))).toBeUndefined()
+  expect(openPair({})).toBeUndefined()
+})
+
+it('shows the clocks of a pair, and what is missing', () => {
+  const card = day(...morning.toReversed(), clock(2, 2, '2025-03-06 18:03'))
+  const times = (pair: number) => clocksOf(card, pair).map(clock => clock.checkinTime)
+  expect(times(1)).toEqual(['2025-03-06 08:58', '2025-03-06 12:01'])
+  expect(times(2)).toEqual(['', '2025-03-06 18:03'])
+  expect(clocksOf({}, '').map(({ checkinType }) => checkinType)).toEqual([1, 2])
+})

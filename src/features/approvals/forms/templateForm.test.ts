@@ -1,0 +1,74 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import type { TemplateField, WorkflowDetails } from '@/api/records/approvals'
+import { formItemContent } from '../rules/fields'
+import { filledIn, getTemplate, wholeHours } from './templateForm'
+
+const field = (workflowTemplateFieldId: string, fieldType: TemplateField['fieldType'], fieldName = '') => ({
+  workflowTemplateFieldId,
+  fieldName,
+  fieldType,
+  isRequired: 0 as const,
+})
+const list = [
+  field('item', 1, '物品'),
+  field('deposit', 2, '定金金额'),
+  field('amount', 2, '采购金额'),
+  field('until', 3),
+  field('offers', 4),
+  field('period', 5),
+  field('related', 6),
+]
+
+it('sends an empty form', async () => {
+  const { workflowFieldContentBos, ...rest } = filledIn(list, await getTemplate(list))
+  expect(rest).toEqual({ extendTitle: '' })
+  expect(workflowFieldContentBos).toMatchObject([
+    { ...formItemContent, workflowTemplateFieldId: 'item' },
+    { numberContent: 0 },
+    { numberContent: 0 },
+    { timeContent: null },
+    { filePath: '' },
+    { startTime: '', endTime: '' },
+    {},
+  ])
+})
+
+it('is filled from an earlier approval and sends the same again', async () => {
+  const start = new Date(2025, 2, 3, 9)
+  const contents = [
+    { textContent: '显示器' },
+    { numberContent: 0 },
+    { numberContent: 300.5 },
+    { timeContent: '2025-03-03 09:00:00' },
+    { filePath: '/f/1/%E6%8A%A5%E4%BB%B7%2C1.pdf,,/f/2/a.png' },
+    { startTime: '2025-03-03 09:00:00', endTime: '2025-03-03 10:30:00', duration: 2 },
+    { relationWorkflowId: '' },
+  ]
+  const fields = contents.map((content, index) => ({ ...formItemContent, ...list[index], ...content }))
+  const earlier = { mod: { extendTitle: '新显示器' }, fields } as unknown as WorkflowDetails
+
+  const values = await getTemplate(list, earlier)
+  expect(values.fields.offers).toMatchObject([{ type: 'pdf' }, { name: 'a.png', type: 'png' }])
+  const { workflowFieldContentBos, ...rest } = filledIn(list, values)
+  expect(rest).toEqual({ extendTitle: '新显示器', extendAmountLabel: '采购金额', extendAmount: 300.5 })
+  expect(workflowFieldContentBos).toMatchObject([
+    ...contents.slice(0, 3),
+    { timeContent: start.toISOString() },
+    { filePath: '/f/1/%E6%8A%A5%E4%BB%B7%2C1.pdf,/f/2/a.png' },
+    contents[5],
+    {},
+  ])
+})
+
+it('leaves a field empty that was of another kind', async () => {
+  const fields = [{ ...formItemContent, ...field('amount', 1), textContent: '三百' }]
+  const earlier = { mod: {}, fields } as unknown as WorkflowDetails
+  expect((await getTemplate(list, earlier)).fields.amount).toBe('')
+})
+
+it('counts begun hours', () => {
+  expect(wholeHours('2025-03-03 09:00:00', '2025-03-03 10:30:00')).toBe(2)
+  expect(wholeHours('2025-03-03 09:00:00', '2025-03-03 09:00:00')).toBe(0)
+  expect(wholeHours('', '2025-03-03 09:00:00')).toBe(0)
+})

@@ -1,0 +1,94 @@
+import { getExamDetails } from '@/api/approvals'
+import type { FieldContent, TemplateField, WorkflowDetails } from '@/api/records/approvals'
+import type { AttachmentItem } from '@/api/records/common'
+import { formatDate, timeToDate } from '@/app/dates'
+import { formItemContent, type RelatedApproval, type TimeRange } from '../rules/fields'
+import { filesOf, namedPaths } from '../rules/flow'
+
+/** What is filled in for a template: the approval's title, and a value for each field by its id. */
+export interface TemplateValues {
+  extendTitle: string
+  fields: Record<string, FieldValue>
+}
+
+/** A text, a number as typed, a moment, files, a start and end, or another approval. */
+export type FieldValue = string | AttachmentItem[] | TimeRange | RelatedApproval
+
+const hour = 3600_000
+
+/** Begun hours count. */
+export const wholeHours = (start: string, end: string) =>
+  start && end ? Math.ceil((timeToDate(end)!.getTime() - timeToDate(start)!.getTime()) / hour) : 0
+
+const emptyValue = ({ fieldType }: TemplateField): FieldValue =>
+  fieldType < 4 ? '' : fieldType === 4 ? [] : {}
+
+/** What the form of a template starts with: empty fields, or those of an earlier approval. */
+export async function getTemplate(
+  list: readonly TemplateField[],
+  againForm?: WorkflowDetails,
+): Promise<TemplateValues> {
+  const values = list.map(async field => {
+    const { workflowTemplateFieldId: id, fieldType } = field
+    const stored = againForm?.fields.find(({ workflowTemplateFieldId }) => workflowTemplateFieldId === id)
+    const isSame = stored?.fieldType === fieldType
+    return [id, (isSame && (await valueOf(stored))) || emptyValue(field)] as const
+  })
+  return {
+    extendTitle: againForm?.mod.extendTitle ?? '',
+    fields: Object.fromEntries(await Promise.all(values)),
+  }
+}
+
+/** Nothing when the field was left empty. */
+async function valueOf(stored: FieldContent & TemplateField): Promise<FieldValue | undefined> {
+  switch (stored.fieldType) {
+    case 1:
+      return stored.textContent
+    case 2:
+      return stored.numberContent ? String(stored.numberContent) : ''
+    case 3:
+      return formatDate(stored.timeContent)
+    case 4:
+      return filesOf(stored.filePath)
+    case 5:
+      if (!stored.startTime) return
+      return { time: [stored.startTime, stored.endTime], duration: stored.duration }
+    case 6: {
+      if (!stored.relationWorkflowId) return
+      const related = (await getExamDetails({ workflowId: stored.relationWorkflowId }))?.data.mod
+      return related && { name: related.workflowTemplate.workflowTemplateName, id: related.workflowId }
+    }
+  }
+}
+
+/** What a new approval says about a field. */
+export function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value: FieldValue) {
+  const content = { ...formItemContent, workflowTemplateFieldId }
+  switch (fieldType) {
+    case 1:
+      return { ...content, textContent: value as string }
+    case 2:
+      return { ...content, numberContent: Number(value) }
+    case 3:
+      return { ...content, timeContent: timeToDate(value as string)?.toISOString() ?? null }
+    case 4:
+      return { ...content, filePath: namedPaths(value as AttachmentItem[]) }
+    case 5: {
+      const { time: [startTime, endTime] = ['', ''], duration } = value as TimeRange
+      return { ...content, startTime, endTime, duration }
+    }
+    case 6:
+      return { ...content, relationWorkflowId: (value as RelatedApproval).id }
+  }
+}
+
+/** What the form yields: the content of each field, and the first amount, which the lists show. */
+export function filledIn(list: readonly TemplateField[], { extendTitle, fields }: TemplateValues) {
+  const contents = list.map(field => contentOf(field, fields[field.workflowTemplateFieldId]))
+  const amounts = list.flatMap(({ fieldName }, index) => {
+    const value = contents[index].textContent || contents[index].numberContent
+    return fieldName.includes('金额') && value ? { extendAmountLabel: fieldName, extendAmount: value } : []
+  })
+  return { extendTitle, workflowFieldContentBos: contents, ...amounts[0] }
+}
