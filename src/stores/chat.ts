@@ -2,7 +2,14 @@ import { updateBadgeNumber } from '@/platform/badge'
 import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
 import type { KnownUser } from '@/app/candidates'
-import type { ChatMessage, Conversation, FriendApplication, Group, GroupMember } from '@/chat/client/types'
+import type {
+  ChatMessage,
+  Conversation,
+  FriendApplication,
+  Group,
+  GroupMember,
+  MergedHistoryPayload,
+} from '@/chat/client/types'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
 
@@ -18,6 +25,12 @@ export interface ListedConversation extends Conversation {
   options: ConversationSwipeOption[]
 }
 
+export interface ForwardChatHistoryInfo {
+  currentList?: MergedHistoryPayload
+  /** Which message to go into on each level. */
+  stepNumberList?: number[]
+}
+
 /** A record of the chat client: a conversation, message or member. */
 type ChatRecord = Record<string, unknown>
 
@@ -26,8 +39,6 @@ const reEditTime = 120
 
 const chatStore = defineStore('chat', {
   state: () => ({
-    /** Files saved to the cloud drive while messages are forwarded. */
-    pkIdList: [] as string[],
     conversationList: [] as ListedConversation[],
     /** The open conversation: "C2C" and the user's chat account, or "GROUP" and the group's id. */
     chatId: '',
@@ -35,7 +46,6 @@ const chatStore = defineStore('chat', {
     /** The chat has been without a connection for a moment. */
     isOffline: false,
     replyMessage: {} as ChatRecord,
-    forwardedMessages: [] as ChatRecord[],
     friendApplicationList: [] as FriendApplication[],
     friendApplicationCount: 0,
     /** The message that the user recalled last. */
@@ -52,8 +62,8 @@ const chatStore = defineStore('chat', {
     /** The list of conversations is on the screen now. */
     listShown: false,
     topMsgList: [] as TopMsgRecord[],
-    /** A forwarded chat history being read, and the way into the histories inside it. */
-    forwardChatHistoryInfo: { currentList: [] as ChatRecord[], stepNumberList: [] as number[] },
+    /** The merged history that is opened next, and the way into the histories inside it. */
+    forwardChatHistoryInfo: {} as ForwardChatHistoryInfo,
     /** Everyone and every group that a search found, for the pages that show them all. */
     allUserList: [] as KnownUser[],
     allGroupList: [] as Group[],
@@ -62,12 +72,6 @@ const chatStore = defineStore('chat', {
     knowledgeNoReadNum: 0,
   }),
   actions: {
-    setPkIdList(id: string) {
-      this.pkIdList.push(id)
-    },
-    clearPkIdList(list: string[]) {
-      this.pkIdList = list
-    },
     setList(list?: ListedConversation[] | null) {
       this.conversationList = list || []
     },
@@ -91,9 +95,6 @@ const chatStore = defineStore('chat', {
     },
     set_replyMessage(message: ChatRecord) {
       this.replyMessage = message
-    },
-    set_forwardedMessages(list: ChatRecord[]) {
-      this.forwardedMessages = list
     },
     set_friendApplicationList(list: FriendApplication[]) {
       this.friendApplicationList = list
@@ -123,14 +124,8 @@ const chatStore = defineStore('chat', {
     setTopMsgList(list: TopMsgRecord[]) {
       this.topMsgList = list
     },
-    setForwardChatHistoryInfo({
-      currentList = [],
-      stepNumberList = [],
-    }: {
-      currentList?: ChatRecord[]
-      stepNumberList?: number[]
-    }) {
-      this.forwardChatHistoryInfo = { currentList, stepNumberList }
+    setForwardChatHistoryInfo(info: ForwardChatHistoryInfo) {
+      this.forwardChatHistoryInfo = info
     },
     setAllUserList(list: KnownUser[]) {
       this.allUserList = list

@@ -8,6 +8,7 @@ import {
   type CustomMessagePayload,
   type GroupTipPayload,
   type LastMessage,
+  type MergedMessage,
   type MessageElement,
   type NewMessage,
   type SystemNoticePayload,
@@ -20,12 +21,22 @@ export const completeAddress = (path: string) =>
 export const conversationOf = (type: ConversationType, peer: string) =>
   type === TYPES.SYSTEM ? type : type + peer
 
-/** A voice message carries the stored path, since each phone may reach the server under another address. */
-function withSound<Element extends MessageElement>(element: Element, address: (path: string) => string) {
-  if (element.type !== TYPES.SOUND) return element
-  const { url, remoteAudioUrl } = element.payload
-  const payload = { ...element.payload, url: address(url), remoteAudioUrl: address(remoteAudioUrl) }
-  return { ...element, payload }
+/** Voices and merged histories carry stored paths, since each phone may reach the server under another address. */
+function withAddresses<Element extends MessageElement>(element: Element, address: (path: string) => string) {
+  if (element.type === TYPES.SOUND) {
+    const { url, remoteAudioUrl } = element.payload
+    const payload = { ...element.payload, url: address(url), remoteAudioUrl: address(remoteAudioUrl) }
+    return { ...element, payload }
+  }
+  if (element.type === TYPES.MERGED) {
+    const messageList = element.payload.messageList.map((message): MergedMessage => ({
+      ...message,
+      avatar: address(message.avatar),
+      messageBody: message.messageBody.map(each => withAddresses(each, address)),
+    }))
+    return { ...element, payload: { ...element.payload, messageList } }
+  }
+  return element
 }
 
 const ownServer = `${serverConfig.webViewUrl}/`
@@ -33,14 +44,14 @@ const storedPath = (address: string) =>
   address.startsWith(ownServer) ? address.slice(ownServer.length - 1) : address
 
 /** What the service gets of a message's content. */
-export const wirePayload = (message: MessageElement) => withSound(message, storedPath).payload
+export const wirePayload = (message: MessageElement) => withAddresses(message, storedPath).payload
 
 /** A message as this user sees it. */
 export function readMessage(wire: WireMessage, me: string): ChatMessage {
   const isOwn = wire.from === me
   const peer = wire.conversationType === TYPES.C2C && !isOwn ? wire.from : wire.to
   return {
-    ...withSound(mendElement(wire), completeAddress),
+    ...withAddresses(mendElement(wire), completeAddress),
     avatar: completeAddress(wire.avatar),
     conversationID: conversationOf(wire.conversationType, peer),
     flow: isOwn ? 'out' : 'in',

@@ -140,7 +140,7 @@ export function openConversation({
 
   const messages = useMessages(id)
   watch(() => messages.held.at(-1)?.ID, read)
-  providePictures(() => messages.shown)
+  providePictures(() => messages.shown.filter(({ isRevoked }) => !isRevoked))
 
   const chat = reactive({
     id,

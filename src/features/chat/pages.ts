@@ -13,4 +13,9 @@ export const pages: PageRecord[] = [
   chatPage('newChat/chatC2C/newChatC2C', 'person'),
   chatPage('newChat/chatGroup/index', 'groupOnly'),
   chatPage('newChat/chatC2C/index', 'personOnly'),
+  {
+    path: '/subPackages/TUI-Chat/forward-chat-history/index',
+    title: '聊天记录',
+    component: () => import('./forward/MergedHistoryPage.vue'),
+  },
 ]

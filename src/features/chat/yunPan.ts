@@ -2,6 +2,8 @@ import { inject, provide, type InjectionKey } from 'vue'
 import { isImg } from '@/app/fileNames'
 import { fileJson } from '@/app/values'
 import { TYPES, type MessageElement } from '@/chat/client/types'
+import { fileAddress } from '@/components/files/attachments'
+import { showPictures } from '@/components/files/viewer'
 
 /** A file in a chat: the record in the `data` of a "yunPan" message. */
 export interface YunPanFile {
@@ -22,9 +24,12 @@ export const yunPanFile = (message: MessageElement) =>
     fileJson<YunPanFile>(message.payload.data, 'parse')) ||
   undefined
 
-/** The addresses of the pictures among the files of some messages, in their order. */
+/** The addresses of the pictures among some messages, in their order. */
 export const messageToImgUrls = (messages: MessageElement[]) =>
-  messages.map(message => yunPanFile(message)?.filePath ?? '').filter(isImg)
+  messages.flatMap(message => {
+    if (message.type === TYPES.IMAGE) return message.payload.imageInfoArray.slice(0, 1).map(({ url }) => url)
+    return [yunPanFile(message)?.filePath ?? ''].filter(isImg)
+  })
 
 const picturesKey: InjectionKey<() => string[]> = Symbol('pictures')
 
@@ -32,4 +37,16 @@ const picturesKey: InjectionKey<() => string[]> = Symbol('pictures')
 export const providePictures = (messages: () => MessageElement[]) =>
   provide(picturesKey, () => messageToImgUrls(messages()))
 
-export const usePictures = () => inject(picturesKey, () => [])
+/** Yields the function that opens a picture, among the others of the page. */
+export function usePictures() {
+  const listed = inject(picturesKey, () => [])
+  return (picture: string) => {
+    const pictures = listed()
+    const place = pictures.indexOf(picture)
+    const shown = place < 0 ? [picture] : pictures
+    return showPictures(
+      shown.map(url => fileAddress({ url })),
+      Math.max(0, place),
+    )
+  }
+}

@@ -1,0 +1,40 @@
+import { openPage } from '@/app/pageStack'
+import { isImg, isMp4 } from '@/app/fileNames'
+import {
+  TYPES,
+  type MergedHistoryPayload,
+  type MergedMessage,
+  type MessageElement,
+} from '@/chat/client/types'
+import { useChatStore, type ForwardChatHistoryInfo } from '@/stores/chat'
+import { isTypeMsg } from '../messages/notices'
+import { yunPanFile } from '../yunPan'
+
+/** The messages of one level of a merged history: `path` says which message to go into on each level. */
+export function levelOf(history: MergedHistoryPayload, path: readonly number[]): MergedMessage[] {
+  const [step, ...rest] = path
+  if (step === undefined) return history.messageList
+  const element = history.messageList.at(step)?.messageBody.at(0)
+  return element?.type === TYPES.MERGED ? levelOf(element.payload, rest) : []
+}
+
+/** Opens a merged history, or one inside it. */
+export function openHistory(info: ForwardChatHistoryInfo) {
+  useChatStore().setForwardChatHistoryInfo(info)
+  return openPage('/subPackages/TUI-Chat/forward-chat-history/index')
+}
+
+function fileLabel(element: MessageElement) {
+  const path = yunPanFile(element)?.filePath
+  if (path === undefined) return ''
+  return isImg(path) ? '[图片]' : isMp4(path) ? '[视频]' : '[文件]'
+}
+
+/** A message inside a merged history in a few words. Many kinds have none. */
+export function shortForm(element: MessageElement) {
+  const { type, payload } = element
+  if (type === TYPES.TEXT) return payload.text
+  if (type === TYPES.MERGED) return '[聊天记录-转发]'
+  if (type !== TYPES.CUSTOM) return ''
+  return payload.description === 'yunPan' ? fileLabel(element) : isTypeMsg(payload.description)
+}
