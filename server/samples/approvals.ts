@@ -1,17 +1,21 @@
+import type { Approval } from '../approvals/store'
 import type { Samples } from '../modules/samples'
 
-export const samples: Samples = ({ receiver, sender }) => {
+export const samples: Samples = ({ receiver, sender }, recordOf) => {
+  const approval = recordOf<Approval>('approval', ({ status, steps }) =>
+    steps.some(({ approver }) => status < 3 && approver === receiver.userId),
+  )
   const workflow = {
-    workflowId: 'missing',
-    workflowTemplateName: '请假申请',
-    sponsorName: sender.nickName,
+    workflowId: approval?.id ?? 'missing',
+    workflowTemplateName: approval?.workflowTemplateName ?? '请假申请',
+    sponsorName: approval?.sponsorName ?? sender.nickName,
     createTime: '2025-03-07 09:05',
   }
   const result = { ...workflow, actionType: 'sponsorMsg', optName: sender.nickName }
   return {
     approval: [
       workflow,
-      { ...workflow, actionType: 'new', extendTitle: '三月第二周年假' },
+      { ...workflow, actionType: 'new', extendTitle: approval?.extendTitle },
       { ...workflow, actionType: 'pass', status: 1 },
       { ...workflow, actionType: 'pass', status: 2 },
       { ...workflow, actionType: 'rebut', status: 1, rebutReason: '日期有误' },
@@ -19,7 +23,7 @@ export const samples: Samples = ({ receiver, sender }) => {
       { ...result, isPass: true },
       { ...result, isPass: false, rebutReason: '当天有演示' },
     ],
-    updTime: [{ workflowId: 'missing', info: '你有 1 个工作流超过两天未处理' }],
+    updTime: [{ workflowId: workflow.workflowId, info: '你有 1 个工作流超过两天未处理' }],
     comment: [
       {
         optName: sender.nickName,

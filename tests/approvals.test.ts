@@ -1,0 +1,157 @@
+import { afterAll, expect, it } from 'vitest'
+import { Approvals } from '../server/approvals/approvals'
+import { newApproval } from '../server/approvals/requests'
+import { back, startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+const { people } = app.services
+const approvals = new Approvals(app.services)
+
+/** Starts an approval from the template with this name, as its form would. */
+function ask(userName: string, templateName: string, form: object) {
+  const sponsor = people.called(userName)
+  const where = { workflowTemplateName: templateName }
+  const template = approvals.templates.records.find({ company: sponsor.companyId, where })!
+  const fields = approvals.templates.fieldsOf(template).map(({ workflowTemplateFieldId }) => ({
+    workflowTemplateFieldId,
+    textContent: '键盘',
+  }))
+  return approvals.create(
+    sponsor,
+    newApproval.parse({ workflowTemplateId: template.id, workflowFieldContentBos: fields, ...form }),
+  )
+}
+
+async function phoneOf(userName: string) {
+  const phone = await app.phoneOf(userName)
+  const page = () => top(phone)
+  const popup = page().locator('.van-popup').filter({ visible: true })
+  const button = (name: string) => page().getByRole('button', { name, exact: true })
+  return {
+    phone,
+    page,
+    popup,
+    button,
+    async openWaiting(name: string) {
+      await phone.goto(`${app.url}/examine_packages/examine/index`)
+      await page().getByText(name).click()
+      await title(phone, '工作流详情')
+    },
+    /** Opens the approval from the notice that someone has sent in the chat. */
+    async openNotice(from: string, text: string) {
+      await app.openChat(phone, from)
+      await page().getByText(text).last().click()
+      await title(phone, '工作流详情')
+    },
+    async pass() {
+      await button('完成').click()
+      await popup.getByText('确认', { exact: true }).click()
+    },
+    told: (text: string) => phone.getByText(text).last().waitFor(),
+  }
+}
+
+const day = (date: string) => ({
+  stime: `2025-03-${date} 09:00:00`,
+  etime: `2025-03-${date} 18:00:00`,
+  duration: 450,
+  leaveDate: `2025-03-${date}`,
+})
+
+it('leads a leave from approver to approver, and tells each in the chat', async () => {
+  ask('chenyn', '事假申请', {
+    extendTitle: '回家搬家',
+    leaveInfoEditBo: {
+      ...day('07'),
+      etime: day('10').etime,
+      duration: 900,
+      reason: '搬家',
+      leaveInfoDetailEditBos: [day('07'), day('10')],
+    },
+  })
+  const lin = await phoneOf('linxm')
+  await lin.openWaiting('回家搬家')
+  await lin.page().getByText('03-10 09:00 - 03-10 18:00').waitFor()
+  await lin.pass()
+  await lin.told('编辑成功')
+  await lin.button('完成').waitFor({ state: 'detached' })
+  await back(lin.phone)
+  await lin.page().getByText('回家搬家').waitFor({ state: 'detached' })
+
+  const ma = await phoneOf('mawj')
+  await ma.openNotice('linxm', '待你处理')
+  await ma.pass()
+  await ma.told('编辑成功')
+
+  const chen = await phoneOf('chenyn')
+  await chen.openNotice('mawj', '已处理完成')
+  await chen.page().getByAltText('已通过').waitFor()
+  expect(app.errors).toEqual([])
+})
+
+it('brings a rejected overtime back to its sponsor, who can delete it', async () => {
+  const span = { stime: '2025-03-05 19:00:00', etime: '2025-03-05 21:00:00', duration: 120 }
+  ask('chenyn', '加班申请', {
+    extendTitle: '夜间切换',
+    overtimeRecordEditBo: {
+      ...span,
+      reason: '上线',
+      exchangeMethod: 1,
+      detailEditBos: [{ ...span, overtimeDate: '2025-03-05' }],
+    },
+  })
+  const lin = await phoneOf('linxm')
+  await lin.openWaiting('夜间切换')
+  await lin.button('驳回').click()
+  const reason = lin.phone.getByPlaceholder('请输入内容')
+  const confirm = lin.phone.getByRole('button', { name: '确认', exact: true }).filter({ visible: true })
+  await reason.fill('否')
+  await confirm.click()
+  await lin.told('长度在2-200个字符之间')
+  await reason.fill('请改到周末')
+  await confirm.click()
+  await lin.page().getByText('驳回原因：请改到周末').waitFor()
+
+  const chen = await phoneOf('chenyn')
+  await chen.openNotice('linxm', '已驳回，请重新发起')
+  await chen.button('删除').click()
+  await chen.phone.getByText('确定删除此条工作流吗？').waitFor()
+  await chen.phone.getByRole('button', { name: '确定', exact: true }).filter({ visible: true }).click()
+  await chen.told('操作成功')
+  await chen.button('删除').waitFor({ state: 'detached' })
+  expect(app.errors).toEqual([])
+})
+
+it('asks for files where a step wants them, and hands out its to-do', async () => {
+  const id = ask('chenyn', '采购申请', { extendTitle: '新键盘' })
+  const decide = { status: 2, completionProgress: 80, voucher: '', timeoutTime: '' } as const
+  approvals.decide(people.called('linxm'), { ...decide, workflowDetailId: `${id}-1` })
+
+  const he = await phoneOf('hejs')
+  await he.openWaiting('新键盘')
+  await he.pass()
+  await he.popup.getByRole('button', { name: '确定' }).click()
+  await he.popup.getByText('请上传附件').waitFor()
+  const choosing = he.phone.waitForEvent('filechooser')
+  await he.popup.getByText('上传文件').click()
+  await he.popup.getByText('文件夹').click()
+  await (await choosing).setFiles({ name: '报价 1.txt', mimeType: 'text/plain', buffer: Buffer.from('99') })
+  await he.popup.getByText('报价 1').waitFor()
+  await he.popup.getByRole('button', { name: '确定' }).click()
+
+  await he.popup.getByText('工单详情').waitFor()
+  await expect.poll(() => he.popup.getByPlaceholder('请选择工单类别').inputValue()).toBe('行政事务')
+  expect(await he.popup.getByPlaceholder('请输入内容').inputValue()).toBe('下单并登记入库')
+  await he.popup.getByRole('button', { name: '确定' }).click()
+  await he.told('创建工单成功')
+  await he.page().getByText('报价 1').waitFor()
+
+  const chen = await phoneOf('chenyn')
+  await chen.phone.goto(`${app.url}/examine_packages/examine/details?id=${id}`)
+  await chen.button('特批').click()
+  await chen.phone.getByRole('button', { name: '确定', exact: true }).filter({ visible: true }).click()
+  await chen.page().getByText('特批完成').waitFor()
+  expect(app.errors).toEqual([])
+})
