@@ -45,7 +45,6 @@ const chatStore = defineStore('chat', {
     noReadNum: 0,
     /** The chat has been without a connection for a moment. */
     isOffline: false,
-    replyMessage: {} as ChatRecord,
     friendApplicationList: [] as FriendApplication[],
     friendApplicationCount: 0,
     /** The message that the user recalled last. */
@@ -92,9 +91,6 @@ const chatStore = defineStore('chat', {
     },
     changeID(id: string) {
       this.chatId = id
-    },
-    set_replyMessage(message: ChatRecord) {
-      this.replyMessage = message
     },
     set_friendApplicationList(list: FriendApplication[]) {
       this.friendApplicationList = list
