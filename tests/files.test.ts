@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { startApp, top } from './app'
+import { back, startApp, top } from './app'
 import { shakyLine } from './shakyLine'
 
 const app = await startApp()
@@ -82,4 +82,26 @@ it('sends nine photos, of which one is refused, a long video over a slow line, a
     .toMatch(/poiname=人民大道 200 号&lat=31\.228\d+&lon=121\.478\d+&/)
   expect(app.errors).toEqual([])
   line.close()
+})
+
+it('gives a document its place in the folder of the chat, where others edit it and send it again', async () => {
+  const [lin, wu] = [await app.phoneOf('linxm'), await app.phoneOf('wujj')]
+  await app.openChat(lin, 'wujj')
+  await app.openChat(wu, 'linxm')
+  await tool(lin, '更多').click()
+  await choose(lin, '文件', { name: '方案.docx', mimeType: '', buffer: Buffer.from('...') })
+  const places = () => sent('wujj', 'linxm').map(({ fileId }) => fileId)
+  await expect.poll(places).toEqual([expect.stringMatching(/\d/)])
+
+  await tool(wu, '在线编辑').click()
+  await wu.frameLocator('iframe').getByText('方案.docx').first().waitFor()
+  await back(wu)
+
+  await tool(wu, '更多').click()
+  await tool(wu, '云盘').click()
+  await top(wu).getByRole('checkbox', { name: '方案.docx' }).click()
+  await tool(wu, '发送').click()
+  await expect.poll(places).toHaveLength(2)
+  expect(new Set(places()).size).toBe(1)
+  expect(app.errors).toEqual([])
 })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
-import { exactAddress } from './places'
+import { exactAddress, foundPlaces, placesNear } from './places'
 
 const { as } = await openCompany()
 
@@ -43,4 +43,32 @@ it('reads the answer of the map service, with its empty lists for empty texts', 
     streetNum: '6号',
     poiName: '方恒国际中心',
   })
+})
+
+it('finds cities by their name and lists what the map service knows of a place', async () => {
+  const here = { latitude: 30.25, longitude: 120.16 }
+  const find = async (text: string) =>
+    (await as('linxm').get(`/places/search?${new URLSearchParams({ text, latitude: '0', longitude: '0' })}`))
+      .data
+  expect(await find(' 杭州 ')).toMatchObject([{ name: '杭州市', address: '浙江省杭州市' }])
+  expect(await find('没有')).toEqual([])
+  expect((await as('linxm').get('/places/near?latitude=30.25&longitude=120.16')).data).toEqual([
+    { name: '', address: '浙江省杭州市', ...here },
+  ])
+
+  const cafe = { name: '湖畔咖啡', address: '湖滨路 1 号', location: '120.161,30.251' }
+  const line = { name: '7路', address: [], location: [] }
+  const regeocode = {
+    formatted_address: '浙江省杭州市上城区湖滨街道',
+    addressComponent: { province: '浙江省', city: '杭州市', district: '上城区', streetNumber: {} },
+    pois: [cafe, line],
+  }
+  const found = { name: '湖畔咖啡', latitude: 30.251, longitude: 120.161 }
+  expect(placesNear({ regeocode }, here)).toEqual([
+    { name: '', address: '浙江省杭州市上城区湖滨街道', ...here },
+    { ...found, address: '浙江省杭州市上城区湖滨路 1 号' },
+  ])
+  expect(foundPlaces({ tips: [{ ...cafe, district: '杭州市上城区', address: [] }, line] })).toEqual([
+    { ...found, address: '杭州市上城区湖畔咖啡' },
+  ])
 })

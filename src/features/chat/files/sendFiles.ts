@@ -1,8 +1,11 @@
-import { cloudFileSend } from '@/components/files/cloudFileSend'
 import { addCloudList } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
+import { isImg } from '@/app/fileNames'
+import { $t } from '@/app/notices'
+import { useOneRun } from '@/app/oneRun'
 import { extensionOf } from '@/app/upload'
 import type { ChatClient, LocalFile } from '@/chat/client/types'
+import { cloudFileSend } from '@/components/files/cloudFileSend'
 import { useRootStore } from '@/stores/root'
 import type { OpenInput, Receiver } from '../input/openInput'
 import type { YunPanFile } from '../yunPan'
@@ -23,24 +26,41 @@ const withEnding = (file: File) =>
     ? file
     : new File([file], `${file.name}.${extensionOf(file)}`, { type: file.type })
 
+/** "_800x600" for a picture: the chat keeps its place free. */
+const sizeMark = (url: string) =>
+  new Promise<string>(resolve => {
+    const picture = new Image()
+    picture.onload = () => resolve(`_${picture.naturalWidth}x${picture.naturalHeight}`)
+    picture.onerror = () => resolve('')
+    picture.src = url
+  })
+
+/** Shows a file on this phone. It ends as the address of the stored one will. */
+async function localAddress(file: File, fileType: string) {
+  const url = URL.createObjectURL(file)
+  return `${url}#${isImg(file.name) ? await sizeMark(url) : ''}.${fileType}`
+}
+
 /** Sends files of the phone, which arrive in their order. One that is refused keeps no other back. */
-export function sendFiles(input: OpenInput, files: File[]) {
+export async function sendFiles(input: OpenInput, files: File[]) {
   let after: Promise<unknown> | undefined
   for (const file of files.map(withEnding)) {
     const fileType = /\.(\w+)$/.exec(file.name)?.[1] ?? ''
-    // Shown by its ending, as the stored file will be.
-    const url = `${URL.createObjectURL(file)}#.${fileType}`
+    const url = await localAddress(file, fileType)
     const record = { fileName: file.name, filePath: url, fileType, fileSize: file.size, fileId: '' }
     after = deliver(input, record, { file, url, after })
   }
 }
 
 /** Lets the user pick files of the drive, beginning in the chat's folder, and sends them. */
-export async function handelCloud(input: OpenInput) {
+export const { run: handelCloud } = useOneRun(async (input: OpenInput) => {
   const folder = (await addCloudList(folderFields(input.chat)))?.data.pkid
-  const files = await cloudFileSend({ type: 4, pkid: folder ?? 0 })
-  for (const file of files ?? []) void deliver(input, recordOf(file, folder))
-}
+  const files = (await cloudFileSend({ type: 4, pkid: folder ?? 0 })) ?? []
+  // A shared file that this user may not open has no address.
+  const open = files.filter(({ fileUrl }) => fileUrl)
+  if (open.length < files.length) $t(`${files.length - open.length}个文件无查看权限，未发送`)
+  for (const file of open) void deliver(input, recordOf(file, folder))
+})
 
 /** What already lies in the chat's folder keeps its place; anything else gets one there once it is sent. */
 function recordOf({ pkid, parentPkid, ...file }: CloudFile, folder?: string): YunPanFile {

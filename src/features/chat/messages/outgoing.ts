@@ -39,10 +39,13 @@ function follow() {
   const without = (list: ChatMessage[]) =>
     outgoing.value.filter(({ ID }) => !list.some(message => message.ID === ID))
 
-  /** Whatever can't go back into the input waits for another try. */
+  /** Whatever can't go back into the input waits for another try, where it stands. */
   function refused(list: ChatMessage[]) {
-    const waiting = list.filter(({ ID }) => !returning.has(ID))
-    outgoing.value = [...without(list), ...waiting.map(message => ({ ...message, status: 'fail' as const }))]
+    const failed = new Map(list.map(message => [message.ID, { ...message, status: 'fail' as const }]))
+    const news = list.filter(({ ID }) => !outgoing.value.some(held => held.ID === ID))
+    outgoing.value = [...outgoing.value, ...news]
+      .filter(({ ID }) => !failed.has(ID) || !returning.has(ID))
+      .map(message => failed.get(message.ID) ?? message)
   }
 
   onChat(EVENT.MESSAGE_SENDING, ({ data }) => (outgoing.value = [...without(data), ...data]))
