@@ -35,7 +35,7 @@ const hands = (phone: Page) => ({
   },
 })
 
-it('brings files from one person to their department and back out of the bin', async () => {
+it('brings files from one person to their department, back out of the bin, and into a chat', async () => {
   const chen = await openDrive('chenyn', '我的文件')
   await chen.button('新增').click()
   await chen.button('新建文件夹').click()
@@ -79,6 +79,19 @@ it('brings files from one person to their department and back out of the bin', a
   await top(chen.phone).getByRole('tab', { name: '部门文件' }).click()
   await chen.row('展会').getByText('展会').click()
   await chen.row('方案.pdf').waitFor()
+
+  const song = await app.phoneOf('songjn')
+  await app.openChat(chen.phone, 'songjn')
+  await chen.button('更多').click()
+  await top(chen.phone).getByRole('button', { name: '云盘', exact: true }).click()
+  await top(chen.phone).getByRole('tab', { name: '部门文件' }).click()
+  await chen.row('展会').getByText('展会').click()
+  await chen.tick('方案.pdf')
+  await chen.button('发送').click()
+  await app.openChat(song, 'chenyn')
+  await top(song).getByRole('button', { name: '在线编辑' }).click()
+  await title(song, 'rora')
+  await song.frameLocator('iframe').getByText('方案.pdf').waitFor()
 
   const lin = await openDrive('linxm', '部门文件')
   await top(lin.phone).getByText('暂无文件').waitFor()

@@ -11,9 +11,15 @@ const attachmentOf = ({ fileShowName, fileUrl, fileType, pkid }: CloudFile) => (
   pkid,
 })
 
-/** Whether the user may open or download a file; says why not. Only office files and those without an address ask. */
+/** Whether the user may open a file; says why not. Office files ask first, and those without an address. */
 const mayOpen = async ({ fileUrl, fileType, pkid }: CloudFile) =>
   (fileUrl && !onlineEdit(fileType)) || getOptAuth(pkid)
+
+/** A file without an address is one that the user may not view: says why. */
+export async function mayOpenAll(files: CloudFile[]) {
+  for (const { fileUrl, pkid } of files) if (!fileUrl && !(await getOptAuth(pkid))) return false
+  return true
+}
 
 /** Shows a file in the way that fits it. The pictures of the list around it can be swiped through. */
 export async function openCloudFile(file: CloudFile, list: readonly CloudFile[] = [file]) {
