@@ -2,9 +2,9 @@ import { openLink } from '@/platform/links'
 import type { Position } from '@/platform/location'
 import { isIOS } from '@/platform/system'
 
-/** A place for the phone's map app. */
+/** A place for the phone's map app, which reads the name as it stands up to the next "&". */
 export const mapLink = ({ latitude, longitude }: Omit<Position, 'accuracy'>, name = '') =>
-  `androidamap://viewMap?sourceApplication=Morvanta&poiname=${name}&lat=${latitude.toFixed(6)}&lon=${longitude.toFixed(6)}&dev=0`
+  `${isIOS ? 'ios' : 'android'}amap://viewMap?sourceApplication=Morvanta&poiname=${name.replaceAll('&', '＆')}&lat=${latitude.toFixed(6)}&lon=${longitude.toFixed(6)}&dev=0`
 
 /** Shows a place in the map app, whichever sort of phone it comes from. Other links go nowhere. */
 export async function openMap(link: string) {

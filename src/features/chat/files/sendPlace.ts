@@ -7,17 +7,10 @@ import { tellNoPosition } from '@/components/dialogs/whenAllowed'
 import { choosePlace } from '@/components/places/choosePlace'
 import { isAppInstalled } from '@/platform/links'
 import { getPosition } from '@/platform/location'
-import { isIOS } from '@/platform/system'
+import { mapLink } from '../cards/maps'
 import type { OpenInput } from '../input/openInput'
 
-/** The link is read as it stands, up to the next "&". */
-const linkTo = ({ address, latitude, longitude }: NamedPlace) =>
-  `${isIOS ? 'ios' : 'android'}amap://viewMap?sourceApplication=Morvanta&poiname=${address.replaceAll('&', '＆')}` +
-  `&lat=${round(latitude)}&lon=${round(longitude)}&dev=0`
-
-const round = (degrees: number) => Math.round(degrees * 1e6) / 1e6
-
-export const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
+const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
   description: 'textLink',
   extension: '',
   data: JSON.stringify({
@@ -25,7 +18,7 @@ export const placePayload = (place: NamedPlace, to: string): CustomMessagePayloa
     title: `${to}位置分享`,
     description: '',
     price: '',
-    link: linkTo(place),
+    link: mapLink(place, place.address),
     imageUrl: imgConf.location,
   }),
 })
