@@ -40,7 +40,9 @@ function built(company: Hono): RequestListener {
 export async function serve(services: Services, { dev = false, port = 0, host = '127.0.0.1' } = {}) {
   const { company, attach } = await createCompany(services)
   // A search can name everyone of a large department in its address.
-  const server = createServer({ maxHeaderSize: 256 * 1024 })
+  const maxHeaderSize = 256 * 1024
+  // A large file may take hours. `receiveFile` ends uploads that stand still.
+  const server = createServer({ maxHeaderSize, headersTimeout: 60_000, requestTimeout: 0 })
   server.on('request', dev ? await developing(company, server) : built(company))
   attach(server)
   const ticking = setInterval(() => services.agenda.run(), 10_000)

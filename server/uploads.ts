@@ -23,6 +23,9 @@ export interface Upload {
   fields: Record<string, string>
 }
 
+/** Phones give up after a minute without progress. */
+const longestSilence = 2 * 60_000
+
 const largestFile = 2048 * 1024 * 1024
 const largeFile = '文件超过2048M'
 
@@ -69,6 +72,8 @@ export async function receiveFile(
   let size = 0
   let tooLarge = false
   let written: Promise<void> | undefined
+  const silence = new AbortController()
+  const patience = setTimeout(() => silence.abort(), longestSilence)
   try {
     const form = busboy({
       headers: { 'content-type': type },
@@ -80,13 +85,14 @@ export async function receiveFile(
       name = info.filename ?? ''
       content.on('data', (chunk: Buffer) => {
         size += chunk.length
+        patience.refresh()
         onBytes?.(size, info.filename ?? '')
       })
       content.on('limit', () => (tooLarge = true))
       written = pipeline(content, createWriteStream(partial))
       written.catch(() => {})
     })
-    await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form)
+    await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form, { signal: silence.signal })
     await written
     if (tooLarge) throw new Refused(largeFile)
     if (name === undefined) throw new Refused('请选择文件')
@@ -102,5 +108,7 @@ export async function receiveFile(
     if (error instanceof Refused) throw error
     console.error('An upload broke off', error)
     throw new Refused('上传失败，请重试！')
+  } finally {
+    clearTimeout(patience)
   }
 }

@@ -19,7 +19,12 @@ export const answers: Record<string, Record<string, unknown>> = {
   CapacitorWechat: { initialize: null, auth: { code: 'linxm-wechat' } },
   FileTransfer: { downloadFile: {} },
   FileViewer: { openDocumentFromLocalPath: null },
-  Filesystem: { mkdir: null, rmdir: null, getUri: { uri: 'file:///data/app/report.zip' } },
+  Filesystem: {
+    mkdir: null,
+    rmdir: null,
+    getUri: { uri: 'file:///data/app/report.zip' },
+    stat: { size: 5 },
+  },
   Geolocation: {
     requestPermissions: { location: 'granted' },
     getCurrentPosition: { coords: { latitude: 31.23, longitude: 121.47, accuracy: 20 } },

@@ -1,6 +1,10 @@
+import type { Entry } from '../cloud-files/drive'
 import type { Samples } from '../modules/samples'
 
-export const samples: Samples = ({ sender }) => {
+export const samples: Samples = ({ receiver, sender }, recordOf) => {
+  const inPlace = (wanted?: string) =>
+    recordOf<Entry>('cloud-file', ({ place, mark }) => place === wanted && !mark)?.id ?? 'missing'
+  const sharedFolder = inPlace(`2:${receiver.companyId}`)
   const file = { fileId: 'missing', fileSize: 240_000 }
   const shared = {
     title: `${sender.nickName}分享了文件`,
@@ -9,7 +13,7 @@ export const samples: Samples = ({ sender }) => {
       { showTitle: '权限', showText: '可查看' },
     ],
     toName: '查看文件',
-    fileId: 'missing',
+    fileId: sharedFolder,
   }
   const edited = { title: '邀请你一起编辑', fileName: '2.2 版本排期.xlsx', remark: '填一下自己的部分' }
   return {
@@ -38,7 +42,11 @@ export const samples: Samples = ({ sender }) => {
       { ...shared, fileType: 'docx' },
     ],
     onlineEditFile: [
-      { ...edited, tipsUser: sender.nickName, data: { editFile: { pkid: 'missing', type: 'xlsx' } } },
+      {
+        ...edited,
+        tipsUser: sender.nickName,
+        data: { editFile: { pkid: inPlace(sharedFolder), type: 'xlsx' } },
+      },
     ],
     newTipOnlineEditFile: [{ ...edited, tipsUser: sender.nickName }, edited],
   }

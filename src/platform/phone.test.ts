@@ -4,7 +4,7 @@ import { answers, install } from '../../tests/phoneShell'
 
 const { calls } = install(answers)
 vi.stubEnv('VITE_WECHAT_APP', 'wx-app')
-const { download, openDocument, removeFiles } = await import('./files')
+const { download, keepFile, openDocument, openKeptFile, removeFiles } = await import('./files')
 const { getPosition } = await import('./location')
 const { allowNotices, clearNotices, showNotice } = await import('./notifications')
 const { requestAndroidPermission } = await import('./permission')
@@ -41,4 +41,15 @@ it('keeps one opened file on a phone, and none after the session', async () => {
   }
   await removeFiles()
   expect(look()).toBe(0)
+})
+
+it('keeps files on a phone beside the opened one until the session ends', async () => {
+  const { path, size } = await keepFile('https://files/1', 'a/b.zip')
+  expect([path, size]).toEqual([expect.stringMatching(/^kept\/\w+\/a_b.zip$/), 5])
+  await download('https://files/2', 'plan.zip')
+  await openKeptFile(path)
+  const removed = () => calls.filter(({ method }) => method === 'rmdir').map(({ options }) => options.path)
+  expect(removed()).not.toContain('kept')
+  await removeFiles()
+  expect(removed()).toContain('kept')
 })
