@@ -16,18 +16,20 @@ export const folderFields = ({ to, isGroup }: { to: string; isGroup: boolean }) 
 
 /**
  * Lists a sent file in the folder of its chat and writes its place there into the message: by that, everyone
- * in the chat can edit it online. Pictures have no place.
+ * in the chat can edit it online. Pictures have no place, nor has what lies elsewhere.
  */
 async function register(message: ChatMessage) {
   const file = yunPanFile(message)
   if (!file || file.fileId || isImg(file.filePath)) return
+  const { pathname: filePath } = new URL(file.filePath, serverConfig.webViewUrl)
+  if (!/^\/(files|folders)\//.test(filePath)) return
   const { fileName, fileType, fileSize } = file
   const { to, conversationType } = message
   const answer = await uploadFileCloud({
     ...folderFields({ to, isGroup: conversationType === TYPES.GROUP }),
     fileShowName: fileName,
     fileNickName: fileName,
-    filePath: new URL(file.filePath, serverConfig.webViewUrl).pathname,
+    filePath,
     fileType,
     fileSize,
     sort: 1,

@@ -1,7 +1,6 @@
 import { addCloudList } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
 import { isImg } from '@/app/fileNames'
-import { $t } from '@/app/notices'
 import { useOneRun } from '@/app/oneRun'
 import { extensionOf } from '@/app/upload'
 import type { ChatClient, LocalFile } from '@/chat/client/types'
@@ -55,11 +54,8 @@ export async function sendFiles(input: OpenInput, files: File[]) {
 /** Lets the user pick files of the drive, beginning in the chat's folder, and sends them. */
 export const { run: handelCloud } = useOneRun(async (input: OpenInput) => {
   const folder = (await addCloudList(folderFields(input.chat)))?.data.pkid
-  const files = (await cloudFileSend({ type: 4, pkid: folder ?? 0 })) ?? []
-  // A shared file that this user may not open has no address.
-  const open = files.filter(({ fileUrl }) => fileUrl)
-  if (open.length < files.length) $t(`${files.length - open.length}个文件无查看权限，未发送`)
-  for (const file of open) void deliver(input, recordOf(file, folder))
+  const files = await cloudFileSend({ type: 4, pkid: folder ?? 0 })
+  for (const file of files ?? []) void deliver(input, recordOf(file, folder))
 })
 
 /** What already lies in the chat's folder keeps its place; anything else gets one there once it is sent. */
