@@ -1,6 +1,6 @@
-import { h, type FunctionalComponent, type VNodeChild } from 'vue'
+import { h, isVNode, type FunctionalComponent, type VNodeChild } from 'vue'
 import type { ChatMessage } from '@/chat/client/types'
-import NoticeCard from './NoticeCard.vue'
+import './notice.css'
 
 /** A text, or several in a row. A missing value leaves its place empty. */
 export type Line = VNodeChild
@@ -28,13 +28,60 @@ export interface CardProps<Info> {
   message?: ChatMessage<'TIMCustomElem'>
 }
 
+/** Most lines become a single text, which is drawn much faster than its pieces. */
+function content(line: Line) {
+  const pieces = ([line] as unknown[])
+    .flat(20)
+    .filter(piece => piece !== undefined && piece !== null && typeof piece !== 'boolean')
+    .map(piece => (isVNode(piece) ? piece : String(piece)))
+  return pieces.some(isVNode) ? pieces : pieces.join('')
+}
+
+const busy = new WeakSet<EventTarget>()
+/** Further taps wait for nothing: the first still opens its page. The end of a selection with the mouse is none. */
+const onTap = (action: () => unknown) => async (event: Event) => {
+  event.stopPropagation()
+  const place = event.currentTarget as HTMLElement
+  const selection = getSelection()
+  if (busy.has(place) || (!selection?.isCollapsed && selection?.containsNode(place, true))) return
+  busy.add(place)
+  try {
+    await action()
+  } finally {
+    busy.delete(place)
+  }
+}
+
+/** Flings show hundreds of them: each is one component without others below. */
+function draw({ headline, picture, lines = [], buttons = [], footer, tap, tapFooter }: Notice) {
+  const parts = [
+    headline && h('p', { class: 'notice-headline' }, content(headline)),
+    picture && h('img', { class: 'notice-picture', src: picture, alt: '' }),
+    ...lines.map(line => line && h('div', content(line))),
+    buttons.length > 0 &&
+      h(
+        'div',
+        { class: 'notice-answers' },
+        buttons.map(({ name, run }) => h('button', { onClick: onTap(run) }, name)),
+      ),
+    footer && tapFooter
+      ? h('button', { class: 'notice-footer', onClick: onTap(tapFooter) }, content(footer))
+      : footer && h('p', { class: 'notice-footer' }, content(footer)),
+  ]
+  const act = tap && onTap(tap)
+  const onKeydown = (event: KeyboardEvent) =>
+    event.key === 'Enter' && event.target === event.currentTarget && act?.(event)
+  const action = act && { role: 'button', tabindex: 0, onClick: act, onKeydown }
+  return h('section', { class: 'notice', ...action }, parts.filter(Boolean))
+}
+
 /** The card of a kind that needs nothing but texts, made from its record. */
 export const noticeCard =
   <Info>(read: (info: Info, card: CardProps<Info>) => Notice): FunctionalComponent<CardProps<Info>> =>
   card =>
-    h(NoticeCard, { notice: read(card.info, card) })
+    draw(read(card.info, card))
 
-const toned = (tone: string) => (text: Line) => h('b', { class: tone }, [text])
+const toned = (tone: string) => (text: Line) => h('b', { class: tone }, content(text))
 /** Set off from the rest of their line. */
 export const accent = toned('accent')
 export const danger = toned('danger')
@@ -42,17 +89,7 @@ export const success = toned('success')
 
 /** A part of a line with a tap of its own. */
 export const link = (text: Line, tap: () => unknown) =>
-  h(
-    'button',
-    {
-      class: 'link',
-      onClick(event: Event) {
-        event.stopPropagation()
-        tap()
-      },
-    },
-    [text],
-  )
+  h('button', { class: 'link', onClick: onTap(tap) }, content(text))
 
 /** Some senders encode their titles. One that can't be decoded ("100%棉") is shown as it stands. */
 export function decoded(text = '') {
