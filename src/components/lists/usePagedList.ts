@@ -151,7 +151,7 @@ export function usePagedList<Data, Row>(
   }
 
   if (reloadOnShow) {
-    const again = () => (pages ? list.reload() : undefined)
+    const again = () => (pages || list.failed ? list.reload() : undefined)
     onShow(again)
     onPullDownRefresh(again)
   }
