@@ -97,6 +97,8 @@ export async function createCompany(services: Services) {
       crossOriginResourcePolicy: 'cross-origin',
       // It makes the browser start another process for the first screen. Foreign pages get no opener anyway.
       crossOriginOpenerPolicy: false,
+      // Pages with what people wrote allow less.
+      overwrite: false,
     }),
   )
   company.route('/api', createApi(modules, services))

@@ -12,6 +12,8 @@ interface Meanings {
   weChat: string
   /** A file of the drive, for the page that shows it: an address must not carry the session's token. */
   file: string
+  /** A report that the app does not show itself, for its page, and the `userId` of who reads it. */
+  report: { id: string; reader: string }
 }
 
 const minutes = 60_000
@@ -22,6 +24,7 @@ const limits = {
   company: { lifetime: 5 * minutes, tries: 1 },
   weChat: { lifetime: 10 * minutes, tries: 1 },
   file: { lifetime: minutes, tries: 1 },
+  report: { lifetime: minutes, tries: 1 },
 }
 
 /** Short-lived proofs, each good for one use. */

@@ -6,7 +6,7 @@ const lists: Record<string, string | Record<string, string>> = {
   job_tag: '日常工作 项目任务 客户跟进 会议安排 行政事务 其他',
   question_type: '产品问题 技术问题 服务问题 流程问题 其他',
   /** Reports. */
-  work_type: '日报 周报 月报 季报 年报',
+  work_type: '日报 周报 月报 季报',
   /** Templates of approvals. 1 is leave, 4 whatever changes attendance. */
   workflow_types: { 1: '假期', 2: '行政', 3: '财务', 4: '考勤', 5: '人事', 6: '客户' },
   /** Targets. 12 has income and expenditure. */

@@ -1,0 +1,56 @@
+import type { CommentItem } from '../src/api/records/comments'
+import type { AttachmentItem } from '../src/api/records/common'
+import { formatDate } from '../src/app/dates'
+import type { Base } from './base'
+import type { People } from './people'
+import { Records, type Stored } from './records'
+
+interface Comment {
+  /** The record that is commented on. */
+  businessId: string
+  /** The comment at the top of the thread; empty for such a one. */
+  threadId: string
+  /** Who is answered, when that is not the thread's own author. */
+  answered?: string
+  content: string
+  voucher: AttachmentItem[]
+}
+
+/** What people say about the records of every domain. Who may read it, `access` knows. */
+export class Comments {
+  readonly records
+  private readonly people
+
+  constructor({ db, people }: Pick<Base, 'db'> & { people: People }) {
+    this.people = people
+    this.records = new Records<Comment>(db, 'comment', { fields: ['businessId', 'threadId'] })
+  }
+
+  /** The threads about a record, the newest first, each with its replies. */
+  on(businessId: string): CommentItem[] {
+    const all = this.records.list({ where: { businessId }, oldestFirst: true })
+    const threads = all.filter(({ threadId }) => !threadId).reverse()
+    return threads.map(comment => this.show(comment, all))
+  }
+
+  /** Replies count too. */
+  count = (businessId: string) => this.records.count({ where: { businessId } })
+
+  private show(comment: Stored<Comment>, all: Stored<Comment>[]): CommentItem {
+    const author = this.people.user(comment.createId)
+    return {
+      id: comment.id,
+      commentator: comment.createId,
+      commentatorName: author?.nickName ?? '',
+      commentIcon: author?.avatar ?? '',
+      commentPost: author?.postName ?? '',
+      commentTime: formatDate(comment.createdAt),
+      answeredName: comment.answered && this.people.user(comment.answered)?.nickName,
+      content: comment.content,
+      voucherInfo: comment.voucher.map((file, index) => ({ id: `${comment.id}-${index}`, ...file })),
+      commentDetailInfo: all
+        .filter(({ threadId }) => threadId === comment.id)
+        .map(reply => this.show(reply, all)),
+    }
+  }
+}

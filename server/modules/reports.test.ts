@@ -1,0 +1,181 @@
+import { expect, it } from 'vitest'
+import type { QuestionForm, ReportSummary } from '../../src/api/records/reports'
+import { openCompany } from '../testing'
+
+/** A company on a Thursday at nine, whose people write reports. */
+async function openOnThursday() {
+  let now = new Date('2025-03-06T09:00').getTime()
+  const { as, company, services } = await openCompany({ now: () => now })
+  const to = (...names: string[]) =>
+    names.map(name => {
+      const { userId, dept } = services.people.called(name)
+      return [dept!.deptId, dept!.deptId, userId]
+    })
+  const report = (title: string, more: object = {}) => ({
+    title,
+    type: '301',
+    recipient: to('linxm'),
+    carbon: to('zhaozx'),
+    content: '<p>已完成</p>',
+    operation: 2,
+    formContent: '[]',
+    ...more,
+  })
+
+  function user(userName: string) {
+    const phone = as(userName)
+    return {
+      ...phone,
+      userId: services.people.called(userName).userId,
+      add: async (title: string, more: object = {}) =>
+        phone.post('/report-logic/report/v1/add', report(title, more)),
+      edit: (id: string, title: string, more: object = {}) =>
+        phone.put('/report-logic/report/v1/edit', { id, ...report(title, more) }),
+      open: (id: string) => phone.get(`/report-logic/report/v1/getInfo/${id}`),
+      list: async (query: object = {}): Promise<ReportSummary[]> =>
+        (
+          await phone.post('/report-logic/report/v1/list', {
+            operation: 1,
+            selUser: [],
+            pageSize: 99,
+            ...query,
+          })
+        ).data.list,
+    }
+  }
+  return { user, to, company, wait: (hours: number) => (now += hours * 3600_000) }
+}
+
+const titles = (list: ReportSummary[]) => list.map(({ title }) => title)
+
+it('shows a report to its writer and receivers, with who has read and discussed it', async () => {
+  const { user, to } = await openOnThursday()
+  const [chen, lin, zhao, sun] = ['chenyn', 'linxm', 'zhaozx', 'sunrx'].map(user)
+  const { data: id } = await chen.add('登录改版完成', { carbon: to('zhaozx', 'linxm') })
+  const shown = async (reader: typeof chen) => titles(await reader.list()).includes('登录改版完成')
+  expect(await Promise.all([chen, lin, zhao, sun].map(shown))).toEqual([true, true, true, false])
+
+  // Its card was forwarded to a colleague.
+  for (const reader of [chen, lin, lin, sun]) expect((await reader.open(id)).data.nickName).toBe('陈一诺')
+  const comment = await lin.post('/comment/v1/reply', { businessId: id, content: '很好' })
+  await chen.post('/comment/v1/reply', { businessId: id, parentId: comment.data, content: '谢谢' })
+  expect((await chen.list())[0]).toMatchObject({
+    typeName: '日报',
+    reporterName: '陈一诺',
+    recipient: '林小满',
+    carbon: '赵子轩,林小满',
+    createTime: '2025-03-06 09:00:00',
+    commentNumber: 2,
+    browseNumber: 2,
+  })
+  expect((await user('hanxue').open(id)).code).toBe(1001)
+})
+
+it('keeps drafts to their writer, and what was submitted as it is', async () => {
+  const { user, wait } = await openOnThursday()
+  const [chen, lin] = [user('chenyn'), user('linxm')]
+  const { data: id } = await chen.add('支付联调记录', { operation: 1 })
+  wait(1)
+  await chen.add('晨会纪要整理')
+  const drafts = () => chen.list({ operation: 2 })
+  expect(titles(await drafts())).toEqual(['支付联调记录'])
+  expect((await lin.open(id)).code).toBe(1001)
+  expect((await lin.edit(id, '别人的草稿')).code).toBe(1001)
+
+  wait(1)
+  expect((await chen.edit(id, '支付联调完成')).data).toBe(id)
+  expect(await drafts()).toEqual([])
+  const list = await lin.list({ selUser: [chen.userId], startTime: '2025-03-06', endTime: '2025-03-06' })
+  expect(list.map(({ title, createTime }) => [title, createTime])).toEqual([
+    ['支付联调完成', '2025-03-06 11:00:00'],
+    ['晨会纪要整理', '2025-03-06 10:00:00'],
+  ])
+  expect((await chen.edit(id, '支付联调再改')).msg).toBe('该汇报已提交，不能再修改')
+})
+
+it.each<[string, object, number]>([
+  ['writers', { selUser: ['missing'] }, 0],
+  ['a type', { type: '302' }, 0],
+  ['days before', { endTime: '2025-03-05' }, 0],
+  ['days after', { startTime: '2025-03-07' }, 0],
+  ['nothing', { type: '', selUser: [] }, 1],
+])('finds reports by %s', async (_, query, count) => {
+  const { user } = await openOnThursday()
+  await user('wujj').add('回归测试结果')
+  const found = titles(await user('linxm').list(query)).filter(title => title === '回归测试结果')
+  expect(found).toHaveLength(count)
+})
+
+it.each([
+  [{ title: '三个字' }, '标题长度在4-25个字符之间'],
+  [{ type: '999' }, '请选择类型'],
+  [{ content: ' ' }, '请填写内容'],
+  [{ carbon: [] }, '请填写抄送人'],
+  [{ recipient: [['1', '1', 'missing']] }, '接收人中有人已离职，请重新选择'],
+  [{ formContent: '{"a":1}' }, '表单数据有误，请返回后重试'],
+])('refuses %o', async (wrong, message) => {
+  const { user } = await openOnThursday()
+  expect((await user('chenyn').add('客户端日报', wrong)).msg).toBe(message)
+})
+
+it('starts a report with the receivers of the last one', async () => {
+  const { user, to } = await openOnThursday()
+  const sun = user('sunrx')
+  const defaults = async () => (await sun.post('/report-logic/report/v1/defaultData')).data
+  expect(await defaults()).toBeNull()
+  await sun.add('服务端周报', { type: '302', recipient: to('wujj') })
+  await sun.add('还没有写完', { operation: 1 })
+  expect(await defaults()).toEqual({
+    type: '302',
+    recipient: JSON.stringify(to('wujj')),
+    carbon: JSON.stringify(to('zhaozx')),
+  })
+})
+
+it('offers forms by post, checks the answers and shows them to who gave them', async () => {
+  const { user } = await openOnThursday()
+  const chen = user('chenyn')
+  const offered = async (userName: string) =>
+    (await user(userName).get('/question/form/getQuestionFormByPost')).data.map(
+      ({ title }: QuestionForm) => title,
+    )
+  expect(await offered('linxm')).toEqual(['研发日报数据', '版本质量'])
+  expect(await offered('mawj')).toEqual(['行政日报数据'])
+
+  const [{ questionFormId }] = (await chen.get('/question/form/getQuestionFormByPost')).data
+  const form = (await chen.get(`/question/form/getQuestionForm/${questionFormId}`)).data as QuestionForm
+  const submit = (...answers: unknown[]) =>
+    chen.post('/question/form/result/submit', {
+      ...form,
+      questionFormResultDetailList: form.questionFormDetailList.map((question, index) => ({
+        ...question,
+        result: JSON.stringify(answers[index]),
+      })),
+    })
+  expect((await submit('', ['开发'], '3', '', '')).msg).toBe('请填写进度')
+  expect((await submit('很快', ['开发'], '3', '', '')).msg).toBe('进度填写有误')
+  expect((await submit('正常', ['开发', '评审'], '3', '', '2025-03-31')).code).toBe(1000)
+
+  const results = (createId: string) =>
+    chen.get(
+      `/question/reslut/getQuestionFormPageResult?questionFormId=${questionFormId}&createId=${createId}`,
+    )
+  const { pageList } = (await results(chen.userId)).data
+  expect(
+    pageList.list[0].questionFormResultDetailList.map(({ result }: { result: string }) => result),
+  ).toEqual(['正常', '开发,评审', '3', '', '2025-03-31'])
+  expect((await results(user('linxm').userId)).code).toBe(1001)
+})
+
+it('opens a report of another kind on a page of its own, once', async () => {
+  const { user, company } = await openOnThursday()
+  const content = '<p>季度数据</p><script>alert(1)</script>'
+  const { data: id } = await user('chenyn').add('公司季度经营', { ctype: '2', content })
+  const { data: address } = await user('linxm').get(`/report-logic/report/v1/getWebPage/${id}`)
+  const page = await company.request(address)
+  expect(await page.text()).toContain('季度数据')
+  // Without scripts, and apart from the app.
+  expect(page.headers.get('Content-Security-Policy')).toMatch(/^sandbox (?!.*allow-(scripts|same-origin))/)
+  expect(await (await company.request(address)).text()).toContain('页面已失效')
+  expect((await user('hanxue').get(`/report-logic/report/v1/getWebPage/${id}`)).code).toBe(1001)
+})

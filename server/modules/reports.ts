@@ -1,0 +1,60 @@
+import { Hono } from 'hono'
+import { body, ok, query, Refused } from '../answers'
+import { Questions } from '../reports/questions'
+import { pagePolicy, reportPage } from '../reports/reportPage'
+import { Reports } from '../reports/reports'
+import { changedReport, filledForm, report, resultSearch, search } from '../reports/requests'
+import { seedForms, seedReports } from '../reports/seed'
+import type { CompanyEnv, Services } from '../services'
+import { serverAddress } from '../settings'
+
+/** What people report, and the question forms that they fill in with it. */
+export function routes(services: Services) {
+  const reports = new Reports(services)
+  const questions = new Questions(services)
+
+  return new Hono<CompanyEnv>()
+    .post('/report-logic/report/v1/list', async c =>
+      ok(c, reports.list(c.get('user'), await body(c, search))),
+    )
+    .post('/report-logic/report/v1/defaultData', c => ok(c, reports.defaults(c.get('user'))))
+    .post('/report-logic/report/v1/add', async c => ok(c, reports.save(c.get('user'), await body(c, report))))
+    .put('/report-logic/report/v1/edit', async c => {
+      const { id, ...form } = await body(c, changedReport)
+      return ok(c, reports.save(c.get('user'), form, id))
+    })
+    .get('/report-logic/report/v1/getInfo/:id', c => ok(c, reports.open(c.get('user'), c.req.param('id'))))
+    .get('/report-logic/report/v1/getWebPage/:id', c => {
+      const { id } = reports.open(c.get('user'), c.req.param('id'))
+      const code = services.codes.give('report', { id, reader: c.get('user').userId })
+      return ok(c, `${serverAddress(services.settings, c.req)}/webView/workReport?code=${code}`)
+    })
+    .get('/question/form/getQuestionFormByPost', c => ok(c, questions.offered(c.get('user'))))
+    .get('/question/form/getQuestionForm/:id', c => ok(c, questions.get(c.get('user'), c.req.param('id'))))
+    .post('/question/form/result/submit', async c => {
+      const { questionFormId, questionFormResultDetailList } = await body(c, filledForm)
+      return ok(c, questions.submit(c.get('user'), questionFormId, questionFormResultDetailList))
+    })
+    .get('/question/reslut/getQuestionFormPageResult', c => {
+      const user = c.get('user')
+      const { questionFormId, createId = user.userId, ...page } = query(c, resultSearch)
+      if (createId !== user.userId) throw new Refused('只能查看自己填写的数据')
+      return ok(c, { pageList: questions.resultsOf(user, questionFormId, page) })
+    })
+}
+
+/** For reports that are written elsewhere: with their own looks, and without the app's rights. */
+export function pages(services: Services) {
+  const reports = new Reports(services)
+  return new Hono().get('/webView/workReport', c => {
+    const code = services.codes.take('report', c.req.query('code') ?? '')
+    const reader = code && services.people.user(code.reader)
+    c.header('Content-Security-Policy', pagePolicy)
+    return c.html(reportPage(reader && reports.open(reader, code.id)))
+  })
+}
+
+export const companySteps = {
+  'question forms': seedForms,
+  'report samples': seedReports,
+}

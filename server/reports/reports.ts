@@ -1,0 +1,160 @@
+import type { ReportDefaults, ReportSummary, WorkReport } from '../../src/api/records/reports'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import type { Access } from '../access'
+import { Refused } from '../answers'
+import type { Base } from '../base'
+import { Comments } from '../comments'
+import { atomic } from '../database'
+import type { People } from '../people'
+import { Records, type Involvement, type Stored } from '../records'
+import { typeName, type ReportForm, type Search } from './requests'
+
+/** Whoever created it is the writer. It is as old as its submission, a draft as its last save. */
+export interface Report extends Omit<ReportForm, 'operation'> {
+  isDraft: boolean
+  /** As lists show them, joined by ",". */
+  recipientNames: string
+  carbonNames: string
+  /** Who else has opened it. */
+  openedBy: string[]
+}
+
+const personOf = (receiver: string[]) => receiver[2]
+
+function peopleOf({ createId, isDraft, recipient, carbon }: Stored<Report>): Involvement[] {
+  if (isDraft) return [{ person: createId, role: 'drafter' }]
+  const readers = new Set([createId, ...[...recipient, ...carbon].map(personOf)])
+  return [{ person: createId, role: 'writer' }, ...[...readers].map(person => ({ person, role: 'reader' }))]
+}
+
+interface Needs extends Base {
+  people: People
+  access: Access
+}
+
+/** What people report, and who gets it. Whoever asks is the first argument. */
+export class Reports {
+  private readonly records
+  private readonly comments
+
+  constructor(private readonly services: Needs) {
+    this.records = new Records<Report>(services.db, 'report', { fields: ['type'], people: peopleOf })
+    this.comments = new Comments(services)
+    services.access.add('report', {
+      find: id => this.records.get(id),
+      read: (report, user) =>
+        report.isDraft ? report.createId === user.userId : report.companyId === user.companyId,
+      change: ({ isDraft, createId }, { userId }) => isDraft && createId === userId,
+    })
+  }
+
+  /** Keeps a new report, or a draft once more. */
+  save({ userId, companyId }: SessionUser, { operation, ...form }: ReportForm, draftId?: string) {
+    const draft = draftId && this.records.get(draftId)
+    if (draftId && !(draft && draft.createId === userId)) throw new Refused('该草稿已不存在')
+    if (draft && !draft.isDraft) throw new Refused('该汇报已提交，不能再修改')
+    const report = {
+      ...form,
+      isDraft: operation === 1,
+      recipientNames: this.namesOf(form.recipient, companyId, '接收人'),
+      carbonNames: this.namesOf(form.carbon, companyId, '抄送人'),
+      openedBy: [],
+    }
+    return atomic(this.services.db, () => {
+      // Kept anew: lists go by the age of records.
+      if (draftId) this.records.remove(draftId)
+      const origin = { company: companyId, owner: userId, at: this.services.now() }
+      return this.records.insert(report, origin, draftId).id
+    })
+  }
+
+  private isColleague(userId: string, company: string) {
+    const account = this.services.people.accounts.get(userId)
+    return account?.companyId === company && !account.gone && !account.visitor
+  }
+
+  private namesOf(receivers: string[][], company: string, role: string) {
+    const ids = receivers.map(personOf)
+    if (!ids.every(id => this.isColleague(id, company))) throw new Refused(`${role}中有人已离职，请重新选择`)
+    return ids.map(id => this.services.people.accounts.get(id)!.nickName).join()
+  }
+
+  list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {
+    const found = this.records.page(page, {
+      people: { person: userId, role: operation === 2 ? 'drafter' : 'reader' },
+      owner: selUser.length ? selUser : undefined,
+      where: {
+        type,
+        createdAt: {
+          from: startTime ? new Date(`${startTime}T00:00`).getTime() : undefined,
+          to: endTime ? new Date(`${endTime}T23:59:59.999`).getTime() : undefined,
+        },
+      },
+    })
+    return { ...found, list: found.list.map(report => this.summary(report)) }
+  }
+
+  private textOf = ({
+    id,
+    title,
+    type,
+    content,
+    formContent,
+    ctype,
+    createId,
+    createdAt,
+  }: Stored<Report>) => ({
+    id,
+    title,
+    type,
+    typeName: typeName(type),
+    content,
+    formContent,
+    ctype,
+    reporterName: this.services.people.accounts.get(createId)?.nickName ?? '',
+    createTime: formatDate(createdAt),
+  })
+
+  private summary = (report: Stored<Report>): ReportSummary => ({
+    ...this.textOf(report),
+    recipient: report.recipientNames,
+    carbon: report.carbonNames,
+    commentNumber: this.comments.count(report.id),
+    browseNumber: report.openedBy.length,
+  })
+
+  /** Counts who opens it, each person once: a card and its page both ask. */
+  open(user: SessionUser, id: string): WorkReport {
+    this.services.access.checkRead(id, user)
+    const report = this.records.get(id)
+    if (!report) throw new Refused('该汇报不存在')
+    const { createId, openedBy, companyId, isDraft } = report
+    if (user.userId !== createId && !openedBy.includes(user.userId))
+      this.records.change(id, { openedBy: [...openedBy, user.userId] })
+    // Nobody can choose who has left since.
+    const receivers = (list: string[][]) =>
+      isDraft ? list.filter(one => this.isColleague(personOf(one), companyId)) : list
+    const writer = this.services.people.user(createId)
+    return {
+      ...this.textOf(report),
+      recipient: receivers(report.recipient),
+      carbon: receivers(report.carbon),
+      voucher: report.voucher,
+      nickName: writer?.nickName ?? '',
+      avatar: writer?.avatar ?? '',
+      postName: writer?.postName ?? '',
+      companyName: writer?.company?.companyName ?? '',
+      commentInfo: this.comments.on(id),
+    }
+  }
+
+  /** What a new report starts with: who got the last one, and its type. Its title would replace the day's. */
+  defaults({ userId, companyId }: SessionUser): ReportDefaults | null {
+    const last = this.records.find({ people: { person: userId, role: 'writer' } })
+    if (!last) return null
+    const receivers = (list: string[][]) =>
+      JSON.stringify(list.filter(one => this.isColleague(personOf(one), companyId)))
+    return { recipient: receivers(last.recipient), carbon: receivers(last.carbon), type: last.type }
+  }
+}
