@@ -72,7 +72,7 @@ function draw({ headline, picture, lines = [], buttons = [], footer, tap, tapFoo
   const onKeydown = (event: KeyboardEvent) =>
     event.key === 'Enter' && event.target === event.currentTarget && act?.(event)
   const action = act && { role: 'button', tabindex: 0, onClick: act, onKeydown }
-  return h('section', { class: 'notice', ...action }, parts.filter(Boolean))
+  return h('section', { class: 'notice-card', ...action }, parts.filter(Boolean))
 }
 
 /** The card of a kind that needs nothing but texts, made from its record. */
