@@ -89,7 +89,7 @@ export class Chat {
   }: Notice) {
     const payload = { data, description, extension }
     const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload }
-    this.history.keepRow(this.threads.append(message))
+    this.threads.append(message)
     if (text) this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
   }
 }

@@ -3,6 +3,7 @@ import type { ConversationType } from '../../src/chat/client/types'
 
 /**
  * A thread is a conversation as all its members share it; a view is one member's side of it.
+ * An entry is what the company's history has of a message: its kind and, in small letters, what people read in it.
  * `version`, `created`, `changed` and `peer_read` are steps of one clock, by which phones tell what they have missed.
  */
 const schema = `
@@ -33,12 +34,17 @@ create table if not exists chat_message (
   thread text not null, seq integer not null, id text not null unique, sender text not null,
   receiver text not null, time integer not null, type text not null, payload text not null,
   extra text not null, revoked integer not null default 0, peer_read integer not null default 0,
-  kept integer not null default 0, created integer not null, changed integer not null,
+  created integer not null, changed integer not null,
   primary key (thread, seq)
 ) without rowid;
 create index if not exists chat_message_created on chat_message (thread, created);
 create index if not exists chat_message_changed on chat_message (thread, changed);
 create index if not exists chat_message_read on chat_message (thread, peer_read);
+
+create table if not exists chat_entry (
+  thread text not null, seq integer not null, kind integer not null, words text not null,
+  primary key (thread, seq)
+) without rowid;
 
 create table if not exists chat_deleted (
   user text not null, thread text not null, seq integer not null, primary key (user, thread, seq)
@@ -136,8 +142,6 @@ export interface MessageRow {
   revoked: number
   /** The version at which the receiver read it. Only the newest 300 of what is read at once carry it. */
   peer_read: number
-  /** Its tab in the company's history (see `history.ts`); 0 for a message that is not in the history. */
-  kept: number
   created: number
   changed: number
   /** The sender's, from their view. */

@@ -1,32 +1,11 @@
 import type { KeptMessage } from '../../src/api/records/chat'
 import { formatDate } from '../../src/app/dates'
-import { TYPES, type CustomMessagePayload } from '../../src/chat/client/types'
+import { TYPES } from '../../src/chat/client/types'
 import { recordedContent } from '../../src/chat/serverCopy'
 import type { ChatDatabase, MessageRow } from './database'
+import { keepEntry, kinds } from './entries'
 import { notFound } from './refusals'
-import { groupThread, threadOf, type Threads } from './threads'
-
-/** The tabs of the history page; 8 is what only the tab of all messages shows. */
-const kinds = { text: 1, media: 2, file: 3, link: 4, workOrder: 5, approval: 6, other: 8 }
-
-const kindOfCard: Record<string, number> = {
-  textLink: kinds.link,
-  articleShare: kinds.link,
-  workOrder: kinds.workOrder,
-  agencyJob_remind: kinds.workOrder,
-  target_remind: kinds.workOrder,
-  approval: kinds.approval,
-}
-
-const media = /"filePath":"[^"]+\.(jpe?g|png|gif|webp|bmp|svg|heic|mp4|mov|m4v|webm|avi)"/i
-
-function kindOf({ type, payload }: MessageRow) {
-  if (type === TYPES.TEXT) return kinds.text
-  if (type !== TYPES.CUSTOM) return kinds.other
-  const { description, data } = JSON.parse(payload) as CustomMessagePayload
-  if (description === 'yunPan') return media.test(data) ? kinds.media : kinds.file
-  return kindOfCard[description] ?? kinds.other
-}
+import { groupThread, notDeletedBy, threadOf, type Threads } from './threads'
 
 export interface HistoryQuery {
   toAccount: string
@@ -60,20 +39,29 @@ export class History {
     this.keepRow(row)
   }
 
-  keepRow(row: MessageRow) {
-    this.db.update('chat_message', { kept: kindOf(row) }, { thread: row.thread, seq: row.seq })
-  }
+  keepRow = (row: MessageRow) => keepEntry(this.db, row)
 
-  /** The newest first. */
+  /** The newest first. Without a `msgType` it is all of them. */
   page(user: string, { toAccount, groupId, msgBody, msgType, pageNum, pageSize }: HistoryQuery) {
     const thread = groupId ? groupThread(groupId) : threadOf(user, TYPES.C2C + toAccount)
     const view = this.threads.readableView(user, thread)
-    const wanted = `from chat_message where thread = ? and seq > ? and kept ${msgType ? '= ?' : '> ?'}
-      and revoked = 0 and instr(lower(coalesce(payload ->> 'text', payload ->> 'data', '')), lower(?)) > 0`
-    const values = [thread, view?.from_seq ?? 0, msgType, msgBody]
+    const wanted = `from chat_entry m where m.thread = ? and m.seq > ? and (? = 0 or m.kind in (?, ?))
+      and instr(m.words, ?) > 0 and ${notDeletedBy('?')}`
+    const values = [
+      thread,
+      view?.from_seq ?? 0,
+      msgType,
+      msgType,
+      // A text with a link is a text all the same.
+      msgType === kinds.text ? kinds.link : msgType,
+      msgBody.trim().toLowerCase(),
+      user,
+    ]
     const { total } = this.db.get<{ total: number }>(`select count(*) as total ${wanted}`, ...values)!
     const rows = this.db.all<MessageRow>(
-      `select * ${wanted} order by seq desc limit ? offset ?`,
+      `select * from chat_message where thread = ? and seq in
+        (select m.seq ${wanted} order by m.seq desc limit ? offset ?) order by seq desc`,
+      thread,
       ...values,
       pageSize,
       (pageNum - 1) * pageSize,
@@ -85,11 +73,19 @@ export class History {
   pagesTo(user: string, ID: string, pageSize: number) {
     const { thread, seq } = this.threads.visibleMessage(user, ID)
     const { newer } = this.db.get<{ newer: number }>(
-      'select count(*) as newer from chat_message where thread = ? and seq >= ? and kept > 0 and revoked = 0',
+      `select count(*) as newer from chat_entry m where m.thread = ? and m.seq >= ? and ${notDeletedBy('?')}`,
       thread,
       seq,
+      user,
     )!
     return Math.max(1, Math.ceil(newer / pageSize))
+  }
+
+  /** Databases of earlier versions noted in the messages which of them belong to the history. */
+  takeOver() {
+    if (!this.db.get("select 1 from pragma_table_info('chat_message') where name = 'kept'")) return
+    for (const row of this.db.all<MessageRow>('select * from chat_message where kept > 0')) this.keepRow(row)
+    this.db.run('alter table chat_message drop column kept')
   }
 
   private keptMessage(row: MessageRow): KeptMessage {

@@ -8,6 +8,7 @@ import {
 } from '../../src/chat/client/types'
 import { noteFiles } from '../filePlaces'
 import type { ChatDatabase, GroupRow, MessageRow, ThreadRow, ViewRow } from './database'
+import { renewEntry } from './entries'
 import type { Phone, Phones } from './phones'
 import type { Profiles } from './profiles'
 import { notAllowed, notFound } from './refusals'
@@ -209,10 +210,12 @@ export class Threads {
     return row
   }
 
-  private change({ thread, seq, id }: MessageRow, fields: { revoked: 1 } | { payload: string }) {
+  private change(row: MessageRow, fields: { revoked: 1 } | { payload: string }) {
+    const { thread, seq, id } = row
     const changed = this.db.step()
     if ('payload' in fields) this.noteFiles(id, fields.payload)
     this.db.update('chat_message', { ...fields, changed }, { thread, seq })
+    renewEntry(this.db, { ...row, ...fields })
     this.db.update('chat_thread', { changed }, { id: thread })
   }
 

@@ -36,3 +36,53 @@ it('keeps a history of what was really sent, for those who may read it', async (
   expect((await tang.get(`/im/record/v1/list?groupId=${group.groupID}`)).msg).toBe('你不在该群聊中')
   expect((await tang.post(`/imSync/dissolveGroup/${group.groupID}`)).msg).toBe('只有群主可以解散群聊')
 })
+
+it('finds messages by their kind and by what people read in them, as they are now', async () => {
+  const { services, as } = await openCompany()
+  const { chat, people } = services
+  const [from, to] = ['songjn', 'hejs'].map(name => people.called(name).userCode)
+  let made = 0
+  function say(element: object) {
+    const draft = { ID: `message-${++made}`, from, to, conversationType: 'C2C', ...element }
+    const row = chat.threads.append(draft as Parameters<typeof chat.threads.append>[0])
+    chat.history.keepRow(row)
+    return row.id
+  }
+  const text = (words: string) => say({ type: 'TIMTextElem', payload: { text: words } })
+  const notice = (description: string, data: object) =>
+    say({ type: 'TIMCustomElem', payload: { description, extension: '', data: JSON.stringify(data) } })
+
+  const discount = text('打 90% 的折扣')
+  const link = text('看 https://example.com/Price')
+  const photo = notice('yunPan', { fileName: '门店.JPG', filePath: '/files/1.JPG' })
+  const file = notice('yunPan', { fileName: '报价.docx', filePath: '/files/2.docx', fileId: '' })
+  const order = notice('workOrder', { title: '量尺寸', sendType: 1 })
+  const approval = notice('approval', { workflowTemplateName: '出差' })
+  notice('customMsgZ', { msgText: '宋佳宁置顶了消息', type: 'msgStick' })
+
+  const find = async (query: Record<string, string>, who = 'hejs', toAccount = from) => {
+    const { data } = await as(who).get(`/im/record/v1/list?${new URLSearchParams({ toAccount, ...query })}`)
+    return data.list.map(({ id }: { id: string }) => id)
+  }
+  const all = [approval, order, file, photo, link, discount]
+  expect(await find({})).toEqual(all)
+  const kinds = ['1', '2', '3', '4', '5', '6'].map(msgType => find({ msgType }))
+  expect(await Promise.all(kinds)).toEqual([[link, discount], [photo], [file], [link], [order], [approval]])
+  for (const [msgBody, found] of [
+    ['%', [discount]],
+    ['price', [link]],
+    ['报价', [file]],
+    ['fileName', []],
+    ['量', [order]],
+  ] as const)
+    expect(await find({ msgBody })).toEqual(found)
+
+  chat.threads.changeData(from, file, { fileName: '合同.docx' })
+  chat.threads.recall(from, link)
+  chat.threads.deleteForOneself(to, [photo])
+  expect(await find({ msgBody: '报价' })).toEqual([])
+  expect(await find({ msgBody: '合同' })).toEqual([file])
+  expect(await find({ msgType: '4' })).toEqual([])
+  expect(await find({ msgType: '2' })).toEqual([])
+  expect(await find({ msgType: '2' }, 'songjn', to)).toEqual([photo])
+})

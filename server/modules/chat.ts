@@ -78,4 +78,7 @@ export function routes({ chat, people, access }: Services) {
 
 export const attach = ({ chat }: Services, server: Server) => attachChat(chat, server)
 
-export const steps = { 'chat samples': seedChat }
+export const steps = {
+  'chat samples': seedChat,
+  'entries of the history': ({ chat }: Services) => chat.history.takeOver(),
+}

@@ -1,0 +1,68 @@
+import {
+  TYPES,
+  type CustomMessagePayload,
+  type FilePayload,
+  type TextPayload,
+} from '../../src/chat/client/types'
+import type { ChatDatabase, MessageRow } from './database'
+
+/** The tabs of the history page; 8 is what only the tab of all messages shows. */
+export const kinds = { text: 1, media: 2, file: 3, link: 4, workOrder: 5, approval: 6, other: 8 }
+
+const kindOfNotice: Record<string, number | undefined> = {
+  workOrder: kinds.workOrder,
+  approval: kinds.approval,
+}
+
+const media = /\.(jpe?g|png|gif|webp|bmp|svg|heic|mp4|mov|m4v|webm|avi)$/i
+const webAddress = /https?:\/\/|\bwww\./i
+
+/** The fields of notices that say what they are about. */
+const titles = ['title', 'fileName', 'replyContent', 'extendTitle', 'workflowTemplateName'] as const
+type NoticeData = Partial<Record<(typeof titles)[number] | 'type' | 'filePath', unknown>>
+
+interface Entry {
+  kind: number
+  /** What people read in it. */
+  words: string
+}
+
+function parsed(data: string) {
+  try {
+    return (JSON.parse(data) ?? {}) as NoticeData
+  } catch {
+    return {}
+  }
+}
+
+function entryOfNotice({ description, data }: CustomMessagePayload): Entry | undefined {
+  const notice = parsed(data)
+  // Says that a message was pinned: the pins have a tab of their own.
+  if (notice.type === 'msgStick') return
+  const words = titles.flatMap(name => (typeof notice[name] === 'string' ? notice[name] : [])).join(' ')
+  if (description !== 'yunPan') return { kind: kindOfNotice[description] ?? kinds.other, words }
+  return { kind: media.test(String(notice.filePath)) ? kinds.media : kinds.file, words }
+}
+
+function entryOf({ type, payload }: Pick<MessageRow, 'type' | 'payload'>): Entry | undefined {
+  const content: unknown = JSON.parse(payload)
+  if (type === TYPES.CUSTOM) return entryOfNotice(content as CustomMessagePayload)
+  if (type === TYPES.FILE) return { kind: kinds.other, words: (content as FilePayload).fileName }
+  if (type !== TYPES.TEXT) return { kind: kinds.other, words: '' }
+  const { text } = content as TextPayload
+  return { kind: webAddress.test(text) ? kinds.link : kinds.text, words: text }
+}
+
+/** Takes a message into the history. Some kinds have no place there, nor has what was recalled. */
+export function keepEntry(db: ChatDatabase, row: MessageRow) {
+  const { thread, seq, revoked } = row
+  const entry = revoked ? undefined : entryOf(row)
+  if (!entry) return db.remove('chat_entry', { thread, seq })
+  const { kind, words } = entry
+  db.insert('chat_entry', { thread, seq, kind, words: words.toLowerCase() }, 'replace')
+}
+
+/** The history follows a message that was changed or recalled. */
+export function renewEntry(db: ChatDatabase, row: MessageRow) {
+  if (db.get('select 1 from chat_entry where thread = ? and seq = ?', row.thread, row.seq)) keepEntry(db, row)
+}
