@@ -8,7 +8,7 @@ import type {
   WorkOrderStatusCounts,
 } from './records/workOrders'
 import { getOrganizing } from './people'
-import { del, get, path, post, put } from './request'
+import { del, get, path, post, put, request } from './request'
 
 /** A work order has occurrences ("details"), and each occurrence has principals who do it. */
 
@@ -24,8 +24,9 @@ export const delTWorkOrderStart = (id: Id) => del(path('/workOrder/delTWorkOrder
 
 export const getList = (query: object) =>
   get<Page<WorkOrderDetail>>('/workOrder/queryWorkOrderDetailList', query)
-export const getWorkOrderInfo = (detailId: Id) =>
-  get<WorkOrderDetail>(path('/workOrder/queryByWorkOrderDetailId', detailId))
+/** A quiet one says nothing to the user when it fails. */
+export const getWorkOrderInfo = (detailId: Id, quiet?: boolean) =>
+  request<WorkOrderDetail>({ url: path('/workOrder/queryByWorkOrderDetailId', detailId), quiet })
 export const changeWordOrderTime = (change: { workOrderDetailId: Id; startTime: string; endTime: string }) =>
   post('/workOrder/modifyWorkOrderCycle', change)
 export const keyPointsChange = ({

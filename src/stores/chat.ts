@@ -1,6 +1,6 @@
 import { updateBadgeNumber } from '@/platform/badge'
 import { defineStore } from 'pinia'
-import type { TopMsgRecord } from '@/api/records/chat'
+import type { KeptRecord, TopMsgRecord } from '@/api/records/chat'
 import type { KnownUser } from '@/app/candidates'
 import type {
   ChatMessage,
@@ -30,9 +30,6 @@ export interface ForwardChatHistoryInfo {
   /** Which message to go into on each level. */
   stepNumberList?: number[]
 }
-
-/** A record of the chat client: a conversation, message or member. */
-type ChatRecord = Record<string, unknown>
 
 /** A recalled text can be written anew until so many seconds after it was sent. */
 const reEditTime = 120
@@ -67,7 +64,7 @@ const chatStore = defineStore('chat', {
     allUserList: [] as KnownUser[],
     allGroupList: [] as Group[],
     /** Set before the conversation picker opens. */
-    forwardMessageList: [] as ChatRecord[],
+    forwardMessageList: [] as KeptRecord[],
     knowledgeNoReadNum: 0,
   }),
   actions: {
@@ -129,7 +126,7 @@ const chatStore = defineStore('chat', {
     setAllGroupList(list: Group[]) {
       this.allGroupList = list
     },
-    setForwardMessageList(list: ChatRecord[]) {
+    setForwardMessageList(list: KeptRecord[]) {
       this.forwardMessageList = list
     },
   },

@@ -22,7 +22,7 @@ const workOrderStore = defineStore('workOrder', {
       if (id in this.cardOrders || askedFrom.get(id) === page) return
       askedFrom.set(id, page)
       const { getWorkOrderInfo } = await import('@/api/workOrder')
-      const { answer, refused } = await withRefusal(() => getWorkOrderInfo(id))
+      const { answer, refused } = await withRefusal(() => getWorkOrderInfo(id, true))
       if (answer || refused) this.cardOrders[id] = answer?.data ?? null
     },
   },

@@ -18,6 +18,12 @@ export interface GroupNotice {
   groupNotice: string
 }
 
+/** What a kept message says. Only its first element is sent on when it is forwarded. */
+export interface KeptRecord {
+  /** `Data` is the record of a notice, `Desc` its kind. */
+  msgBody: { MsgType: string; MsgContent: { Text?: string; Data?: unknown; Desc?: string } }[]
+}
+
 /** The company server's copy of a chat message. */
 export interface KeptMessage {
   id: string

@@ -143,6 +143,9 @@ const previews: { [Type in MessageElement['type']]: (payload: never) => string }
     `${systemTexts[operationType] ?? '群系统通知'}：${groupProfile.name || groupProfile.groupID}`,
 }
 
+/** What a message says, in a few words. A newer app may send kinds that this one does not know. */
+export const previewOf = ({ type, payload }: MessageElement) => previews[type]?.(payload as never) ?? '[消息]'
+
 /** A message as the conversation list shows it. */
 export function lastMessageOf(wire: WireMessage): LastMessage {
   const message = mendElement(wire)
@@ -151,8 +154,7 @@ export function lastMessageOf(wire: WireMessage): LastMessage {
     ID: message.ID,
     type,
     payload,
-    // A newer app may send kinds that this one does not know.
-    messageForShow: message.isRevoked ? '撤回了一条消息' : (previews[type]?.(payload as never) ?? '[消息]'),
+    messageForShow: message.isRevoked ? '撤回了一条消息' : previewOf(message),
     isRevoked: message.isRevoked,
     lastTime: message.time,
     lastSequence: message.sequence,

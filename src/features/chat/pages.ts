@@ -14,6 +14,12 @@ export const pages: PageRecord[] = [
   chatPage('newChat/chatGroup/index', 'groupOnly'),
   chatPage('newChat/chatC2C/index', 'personOnly'),
   {
+    path: '/subPackages/TUI-Chat/chat-history/index',
+    title: '聊天记录',
+    window: { enablePullDownRefresh: true },
+    component: () => import('./history/ChatHistoryPage.vue'),
+  },
+  {
     path: '/subPackages/TUI-Chat/forward-chat-history/index',
     title: '聊天记录',
     component: () => import('./forward/MergedHistoryPage.vue'),

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
+import type { KeptRecord } from '@/api/records/chat'
 import { CODE, type ChatMessage } from '@/chat/client/types'
-import { canForward, forwarder, type KeptRecord } from './forwarding'
+import { canForward, forwarder } from './forwarding'
 
 const text = (Text: string): KeptRecord => ({ msgBody: [{ MsgType: 'TIMTextElem', MsgContent: { Text } }] })
 const picture: KeptRecord = { msgBody: [{ MsgType: 'TIMImageElem', MsgContent: {} }] }

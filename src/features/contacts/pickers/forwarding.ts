@@ -1,10 +1,6 @@
+import type { KeptRecord } from '@/api/records/chat'
 import type { ConversationTarget } from '@/chat/checkConversation'
 import { CODE, type ChatClient, type ChatFailure, type ChatMessage } from '@/chat/client/types'
-
-/** A message as the company server keeps it. Only its first element is sent on. */
-export interface KeptRecord {
-  msgBody: { MsgType: string; MsgContent: { Text?: string; Data?: unknown; Desc?: string } }[]
-}
 
 type Maker = Pick<ChatClient, 'createTextMessage' | 'createCustomMessage'>
 

@@ -1,0 +1,39 @@
+import type { Component } from 'vue'
+import { noticeCard } from '../cards/notice'
+
+interface Plan {
+  tabName?: string
+  title?: string
+  startTime?: string
+  endTime?: string
+}
+interface Approval {
+  workflowTemplateName?: string
+  sponsorName?: string
+  createBy?: string
+  createTime?: string
+}
+
+/** Notices that the history sums up. All others show the card that they have in the chat. */
+export const ownCards = new Map<string, Component>([
+  [
+    'plan',
+    noticeCard<Plan>(({ tabName = '', title = '', startTime, endTime }) => ({
+      headline: `[计划]${tabName}-${title}`,
+      lines: [
+        ['计划开始时间：', startTime],
+        ['计划结束时间：', endTime],
+      ],
+    })),
+  ],
+  [
+    'approval',
+    noticeCard<Approval>(({ workflowTemplateName = '', sponsorName, createBy, createTime }) => ({
+      headline: `[审批]${workflowTemplateName}`,
+      lines: [
+        ['发起人：', sponsorName ?? createBy],
+        ['发起时间：', createTime],
+      ],
+    })),
+  ],
+])

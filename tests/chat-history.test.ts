@@ -1,0 +1,55 @@
+import { afterAll, expect, it } from 'vitest'
+import { TYPES } from '../src/chat/client/types'
+import { say, startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(() => app.close())
+
+it('finds a file by its name and passes it on, but nothing that was recalled', async () => {
+  const { chat, people } = app.services
+  const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(name => people.called(name).userCode)
+  const file = {
+    fileName: '门店报价.docx',
+    filePath: `${app.url}/files/1.docx`,
+    fileType: 'docx',
+    fileId: '',
+  }
+  const payload = { description: 'yunPan', extension: '', data: JSON.stringify(file) }
+  const draft = { ID: 'price-list', from: chen, to: lin, conversationType: TYPES.C2C }
+  chat.history.keepRow(chat.threads.append({ ...draft, type: TYPES.CUSTOM, payload }))
+
+  const writer = await app.phoneOf('chenyn')
+  await app.openChat(writer, 'linxm')
+  const copied = writer.waitForResponse('**/imCallback/v1/syncIMInfo')
+  await say(writer, '报价先别发出去')
+  await copied
+
+  const phone = await app.phoneOf('linxm')
+  await phone.goto(`${app.url}/friend_packages/friend-list/user-basic/index?code=${chen}`)
+  await top(phone).getByText('查找聊天记录').click()
+  await title(phone, '聊天记录')
+  const search = async (words: string) => {
+    await top(phone).getByPlaceholder('请输入关键字').fill(words)
+    await top(phone).getByRole('button', { name: '搜索' }).click()
+  }
+  const found = top(phone).locator('article')
+  await search('报价')
+  await expect.poll(() => found.count()).toBe(2)
+
+  chat.threads.recall(chen, chat.threads.history(lin, TYPES.C2C + chen, '', 1).messageList[0].ID)
+  await search('报价')
+  await expect.poll(() => found.allInnerTexts()).toEqual([expect.stringContaining('门店报价.docx')])
+
+  const forward = top(phone).getByRole('button', { name: '转发' })
+  await forward.click()
+  await phone.getByText('请选择').waitFor()
+  await top(phone).getByRole('checkbox', { name: '全选' }).click()
+  await forward.click()
+  await title(phone, '选择会话')
+  await top(phone).getByRole('checkbox', { name: '选择赵子轩' }).click()
+  await top(phone).getByRole('button', { name: '发送' }).click()
+  await phone.getByText('发送成功').waitFor()
+  const [sent] = chat.threads.history(zhao, TYPES.C2C + lin, '', 1).messageList
+  expect(sent.payload).toMatchObject({ data: expect.stringContaining(file.filePath) })
+  expect(app.errors).toEqual([])
+})
