@@ -55,7 +55,7 @@ export const foundUser = (user: SessionUser): FoundUser => ({
 })
 
 /** A function that calls `read` once for each key. */
-function remembering<Value>(read: (key: string) => Value) {
+export function remembering<Value>(read: (key: string) => Value) {
   const known = new Map<string, Value>()
   return (key: string) => {
     if (!known.has(key)) known.set(key, read(key))

@@ -91,7 +91,7 @@ it('leads a leave from approver to approver, and tells each in the chat', async 
   expect(app.errors).toEqual([])
 })
 
-it('brings a rejected overtime back to its sponsor, who can delete it', async () => {
+it('brings a rejected overtime back to its sponsor, who starts it again and deletes the old one', async () => {
   const span = { stime: '2025-03-05 19:00:00', etime: '2025-03-05 21:00:00', duration: 120 }
   ask('chenyn', '加班申请', {
     extendTitle: '夜间切换',
@@ -116,6 +116,15 @@ it('brings a rejected overtime back to its sponsor, who can delete it', async ()
 
   const chen = await phoneOf('chenyn')
   await chen.openNotice('linxm', '已驳回，请重新发起')
+  await chen.button('再次发起').click()
+  await title(chen.phone, '加班申请')
+  await chen.page().getByText('加班费').click()
+  await chen.button('提交').click()
+  await title(chen.phone, '工作流')
+  await lin.openNotice('chenyn', '刚刚发起了 【加班申请】待你处理')
+  await lin.page().getByText('加班费').waitFor()
+
+  await back(chen.phone)
   await chen.button('删除').click()
   await chen.phone.getByText('确定删除此条工作流吗？').waitFor()
   await chen.phone.getByRole('button', { name: '确定', exact: true }).filter({ visible: true }).click()
@@ -144,7 +153,8 @@ it('asks for files where a step wants them, and hands out its to-do', async () =
   await he.popup.getByText('工单详情').waitFor()
   await expect.poll(() => he.popup.getByPlaceholder('请选择工单类别').inputValue()).toBe('行政事务')
   expect(await he.popup.getByPlaceholder('请输入内容').inputValue()).toBe('下单并登记入库')
-  await he.popup.getByRole('button', { name: '确定' }).click()
+  // The popup of the files may still be on its way out.
+  await he.popup.getByRole('button', { name: '确定' }).last().click()
   await he.told('创建工单成功')
   await he.page().getByText('报价 1').waitFor()
 
@@ -152,6 +162,6 @@ it('asks for files where a step wants them, and hands out its to-do', async () =
   await chen.phone.goto(`${app.url}/examine_packages/examine/details?id=${id}`)
   await chen.button('特批').click()
   await chen.phone.getByRole('button', { name: '确定', exact: true }).filter({ visible: true }).click()
-  await chen.page().getByText('特批完成').waitFor()
+  await chen.page().getByText('特批完成', { exact: true }).waitFor()
   expect(app.errors).toEqual([])
 })

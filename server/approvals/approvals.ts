@@ -14,7 +14,7 @@ import type { Access } from '../access'
 import { Refused } from '../answers'
 import { Attendance } from '../attendance/attendance'
 import type { Base } from '../base'
-import type { People } from '../people'
+import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
 import { builtInOf } from './builtIns'
 import type { Decision, NewApproval, Search } from './requests'
@@ -49,7 +49,7 @@ export class Approvals {
     this.attendance = new Attendance(services)
     services.access.add('approval', {
       find: id => this.records.get(id),
-      read: ({ companyId }, user) => companyId === user.companyId,
+      read: this.canRead,
       change: ({ createId }, { userId }) => createId === userId,
     })
   }
@@ -135,7 +135,8 @@ export class Approvals {
         ? [{ extendTitle: contains }, { workflowTemplateName: contains }, { sponsorName: contains }]
         : undefined,
     })
-    return { list: list.map(approval => this.summary(approval)), total }
+    const userOf = remembering(userId => this.services.people.user(userId))
+    return { list: list.map(approval => this.summary(approval, userOf)), total }
   }
 
   counts(me: string): ApprovalCounts {
@@ -149,10 +150,10 @@ export class Approvals {
     return { people: { person: me, role: { 2: 'approver', 3: 'copy', 4: 'handled' }[operation] } }
   }
 
-  private summary(approval: Stored<Approval>): ApprovalSummary {
-    const sponsor = this.services.people.user(approval.createId)
+  private summary(approval: Stored<Approval>, userOf: People['user']): ApprovalSummary {
+    const sponsor = userOf(approval.createId)
     const names = (userIds: string[]) =>
-      [...new Set(userIds)].map(userId => this.services.people.user(userId)?.nickName ?? '').join('，')
+      [...new Set(userIds)].map(userId => userOf(userId)?.nickName ?? '').join('，')
     return {
       workflowId: approval.id,
       urgency: approval.urgency,
@@ -170,7 +171,11 @@ export class Approvals {
     }
   }
 
-  /** Any colleague who has the id may read it: notices are forwarded, and other approvals refer to it. */
+  /** Any colleague who has the id: notices are forwarded, and other approvals refer to it. Visitors see their own. */
+  private canRead = ({ companyId, createId }: Stored<Approval>, user: SessionUser) =>
+    companyId === user.companyId &&
+    (createId === user.userId || !this.services.people.accounts.get(user.userId)?.visitor)
+
   get(me: SessionUser, id: string): WorkflowDetails {
     const approval = this.find(me, id)
     const { createId, steps, template, createdAt } = approval
@@ -229,9 +234,9 @@ export class Approvals {
     }
   }
 
-  private find({ companyId }: SessionUser, id: string) {
+  private find(me: SessionUser, id: string) {
     const approval = this.records.get(id)
-    if (approval?.companyId !== companyId) throw new Refused('该工作流不存在或您无权查看')
+    if (!approval || !this.canRead(approval, me)) throw new Refused('该工作流不存在或您无权查看')
     return approval
   }
 

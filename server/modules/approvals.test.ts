@@ -275,5 +275,6 @@ it('finds approvals by text, kind, state and day', async () => {
   expect(await chen.titles(1, 'keyword=通用&status=1')).toEqual(['换工位'])
   expect(await chen.titles(1, 'workflowType=2&startTime=2025-03-07&endTime=2025-03-07')).toEqual(['换显示器'])
   expect(await user('linxm').titles(2, 'keyword=陈一诺')).toEqual(['换工位'])
-  expect(await user('songjn').details(id)).toBeUndefined()
+  // Somebody of another company, and a visitor.
+  for (const stranger of ['songjn', 'lusq']) expect(await user(stranger).details(id)).toBeUndefined()
 })
