@@ -5,8 +5,6 @@ import { required, requiredNumber } from '@/components/fields/rules'
 
 /** The rules that the built-in forms share, by field. */
 export const formItemRules = {
-  stime: required('请选择时间'),
-  etime: required('请选择时间'),
   /** Typed numbers are texts. */
   duration: {
     ...required('请输入总时长'),
@@ -16,11 +14,9 @@ export const formItemRules = {
   destinationLocation: required('请输入目的地'),
   transportationMethod: requiredNumber('请选择交通工具'),
   otherTransportationMethod: required('请输入其他交通工具'),
-  attachment: required('请选择文件'),
   reason: required('请输入理由'),
   makeupCardReason: required('请输入补卡原因'),
   attendanceDate: required('请选择考勤日期'),
-  makeupCardTime: required('请选择补卡时间'),
   commuteTimes: requiredNumber('请选择上下班次'),
   checkinType: requiredNumber('请选择补卡类型'),
 } satisfies Record<string, FieldRule>
