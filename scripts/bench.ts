@@ -134,5 +134,23 @@ const burst = await watched(async () => {
 })
 console.log('100 messages arrive within half a second:', burst)
 
+/** The number that the first message on the page begins with. */
+const firstNumber = async () =>
+  parseInt(await phone.locator('.page:not(.covered) .bubble').first().innerText())
+while (!((await firstNumber()) < 8000)) await scroll(500)
+await phone.locator('.page:not(.covered) .bubble').nth(10).dispatchEvent('pointerdown')
+for (const event of ['pointerdown', 'click'])
+  await phone.getByRole('button', { name: '多选' }).dispatchEvent(event)
+// Found beforehand: the search for it is work on the page, too.
+const all = (await phone.getByRole('checkbox', { name: '全选' }).elementHandle())!
+const chosen = await watched(() =>
+  all.evaluate(async button => {
+    ;(button as HTMLElement).click()
+    await new Promise(resolve => setTimeout(resolve, 500))
+    return { all: button.ariaChecked }
+  }),
+)
+console.log('choosing 2,000 messages at once:', chosen)
+
 await app.close()
 process.exit()
