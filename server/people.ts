@@ -113,6 +113,11 @@ export class People {
     return this.user(account.id)!
   }
 
+  /** Whether samples find their people in this company: those of the first versions lack some. */
+  isSample = (companyId: string) =>
+    this.companies.get(companyId)?.companyCode === 'CG' &&
+    !!this.accounts.find({ company: companyId, where: { userName: 'gaoyh' } })
+
   /** Reads each company and department once, not with each of its people. */
   private usersOf(accounts: Stored<Account>[]): SessionUser[] {
     const companyOf = remembering(id => this.companies.get(id)!)

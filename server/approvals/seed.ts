@@ -184,7 +184,7 @@ const samples: Sample[] = [
 /** Approvals of the sample people in every state. */
 export function seedApprovals(services: Services, company: string) {
   const { people, now } = services
-  if (people.companies.get(company)?.companyCode !== 'CG') return
+  if (!people.isSample(company)) return
   let clock = now()
   const approvals = new Approvals({ ...services, now: () => clock })
   const attendance = new Attendance(services)

@@ -5,6 +5,8 @@ const lists: Record<string, string | Record<string, string>> = {
   /** Kinds of to-dos. */
   job_tag: '日常工作 项目任务 客户跟进 会议安排 行政事务 其他',
   question_type: '产品问题 技术问题 服务问题 流程问题 其他',
+  /** Key items. Those that are made in a chat have the long one. */
+  keynote_type: { 1: '工作', 2: '客户', 3: '会议', 4: '个人', '690563541417340928': '聊天' },
   /** Reports. */
   work_type: '日报 周报 月报 季报',
   /** Templates of approvals. 1 is leave, 4 whatever changes attendance. */

@@ -26,8 +26,8 @@ const form = z.object({
     .array(z.looseObject({ name: z.string() }))
     .max(100)
     .nullish(),
-  type: text,
-  recievers: text,
+  type: z.union([z.number(), text]),
+  recievers: z.union([z.array(z.string().max(64)).max(5000), text]),
 })
 const id = z.coerce.string()
 /** The app asks for all with 0. */

@@ -312,3 +312,30 @@ it('makes a work order of a flash note', async () => {
   await convert({})
   expect(await lin.list('type=3')).toMatchObject([{ ...period, hasLimit: 1, initiator: idOf('linxm') }])
 })
+
+it('shows beside a chat what its people share with the user, not what they do among themselves', async () => {
+  const { user, idOf } = await openAtNine()
+  const order = (from: string, title: string, ...principals: string[]) =>
+    user(from).add({ title: `巡检${title}`, principal: principals.map(idOf), ...period })
+  await order('linxm', '一', 'chenyn')
+  await order('chenyn', '二', 'linxm', 'zhaozx')
+  await order('linxm', '三', 'linxm')
+  await order('linxm', '四', 'sunrx')
+  await user('chenyn').add({
+    title: '巡检五',
+    principal: [idOf('zhaozx')],
+    carbon: [idOf('linxm')],
+    ...period,
+  })
+
+  const shared = async (...people: string[]) => {
+    const ids = ['linxm', ...people].map(idOf).join()
+    const query = `showType=4&initiator=${ids}&principal=${ids}`
+    return (await user('linxm').list(query)).map(({ title }) => title.slice(2)).join('')
+  }
+  expect(await shared('chenyn')).toBe('二一')
+  expect(await shared('chenyn', 'zhaozx')).toBe('二一')
+  expect(await shared('zhaozx')).toBe('')
+  expect(await shared('sunrx', 'chenyn')).toBe('四二一')
+  expect(await user('linxm').list('showType=4&initiator=&principal=')).toHaveLength(5)
+})

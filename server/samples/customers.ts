@@ -1,6 +1,10 @@
 import type { Samples } from '../modules/samples'
+import type { Visit } from '../visits/visits'
 
-export const samples: Samples = ({ receiver, sender }) => {
+export const samples: Samples = ({ receiver, sender }, recordOf) => {
+  const open = recordOf<Visit>('visit', ({ peers }) =>
+    peers.some(({ peerPeopleId, confirmStatus }) => peerPeopleId === receiver.userId && !confirmStatus),
+  )
   const audit = { remark: encodeURIComponent('启明医疗'), createBy: encodeURIComponent(sender.nickName) }
   const visit = {
     createBy: sender.nickName,
@@ -14,8 +18,8 @@ export const samples: Samples = ({ receiver, sender }) => {
     longitude: 116.315434,
     address: '北京市海淀区中关村大街 27 号',
     peerPeopleId: receiver.userId,
-    visitingRecordId: 'missing',
-    workflowId: 'missing',
+    visitingRecordId: open?.id ?? 'missing',
+    workflowId: open?.workflowId ?? 'missing',
     confirmStatus: null,
   }
   const sample = { sampleName: '会议平板样机', requirement: '白色外壳', requiredTime: '2025-03-20 18:00:00' }

@@ -204,10 +204,18 @@ export class Occurrences {
   private filter(me: string, search: Search, status?: WorkOrderStatus): Filter<Occurrence> {
     const role = listRoles[search.showType]
     const state = typeof role === 'string' ? status : undefined
-    const { principal, startTime, endTime } = search
+    const { initiator, principal, startTime, endTime } = search
+    const others = distinct([...(initiator ?? []), ...(principal ?? [])]).filter(person => person !== me)
     return {
-      owner: search.initiator,
-      people: [{ person: me, role, state }, ...(principal ? [{ person: principal, role: 'principal' }] : [])],
+      owner: initiator,
+      people: [
+        { person: me, role, state },
+        ...(principal ? [{ person: principal, role: 'principal' }] : []),
+        // What one shares with these people, not what they do among themselves.
+        ...(search.showType === 4 && (initiator ?? principal)
+          ? [me, others].map(person => ({ person, role: ['initiator', 'principal'] }))
+          : []),
+      ],
       where: {
         status: state ? undefined : status,
         title: { contains: search.title },

@@ -45,6 +45,12 @@ export const nodeOfId = (tree: Organization, id: string) => indexOf(tree).byId.g
 /** The person behind a chat account. */
 export const nodeOfCode = (tree: Organization, code: string) => indexOf(tree).byCode.get(code)?.node
 
+/** A chat account is the company's code, "-" and the user's id. */
+export function partsOfCode(code: string) {
+  const dash = code.lastIndexOf('-')
+  return { companyCode: code.slice(0, Math.max(dash, 0)), userId: code.slice(dash + 1) }
+}
+
 /** The user's id behind a chat account; empty for someone outside the company. */
 export const codeToId = (tree: Organization, code: string) => nodeOfCode(tree, code)?.id ?? ''
 

@@ -15,9 +15,10 @@ export interface EmphasisForm {
   source: number
   sourceInfo: string
   accessory: AttachmentItem[] | null
-  /** The kind of the record, such as "agencyJob". */
-  type?: string
-  recievers?: string
+  /** The kind of the record, such as "agencyJob"; 1 for a chat's message. */
+  type?: string | number
+  /** The chat accounts of the group it comes from. They don't get it. */
+  recievers?: string | string[]
 }
 
 export interface KeyItem extends Omit<EmphasisForm, 'accessory'> {

@@ -23,8 +23,10 @@ import { chatClient, onChat } from '@/chat/current'
 import { isForeground, onForeground } from '@/platform/network'
 import { useChatStore } from '@/stores/chat'
 import { usePins } from './actions/pins'
+import type { NewWork } from './beside/newWork'
 import type { ChatScreenOptions, ChatSort } from './chatPages'
 import { conversationTitle } from './conversationTitle'
+import type { TabKey } from './extensions'
 import { useMessages } from './messages/useMessages'
 import { providePictures } from './yunPan'
 
@@ -157,6 +159,10 @@ export function openConversation({
     isMember,
     /** Several messages are being chosen: what stands around the list makes room. */
     selecting: false,
+    /** The numbers on the tabs. */
+    counts: {} as Partial<Record<TabKey, number>>,
+    /** What is just being made a work order. */
+    newWork: undefined as NewWork | undefined,
     messages,
     options,
     offers,

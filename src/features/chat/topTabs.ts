@@ -1,8 +1,8 @@
 import { getImportList } from '@/api/keyItems'
+import { chatWorkOrderTotal } from './beside/workOrders'
 import type { ChatSort } from './chatPages'
 import type { TabKey } from './extensions'
 import type { OpenChat } from './openChat'
-import { chatWorkOrderTotal } from './workOrders'
 
 export interface TopTab {
   key: TabKey
@@ -16,6 +16,9 @@ export interface TopTab {
   /** The number after the name; nothing leaves the former one. */
   count: (chat: OpenChat) => Promise<number | undefined> | number
 }
+
+/** All of the user's, not only those made in a chat. */
+export const keyItemsInProgress = { content: '', label: '', source: '', status: 1 }
 
 /** What can be opened beside a chat. */
 export const topTabs: TopTab[] = [
@@ -33,9 +36,12 @@ export const topTabs: TopTab[] = [
     name: '重点',
     img: 'Chat_Focus_2x',
     for: 'person',
-    count: async () => {
-      const query = { content: '', label: '', source: '', pageNum: 1, pageSize: 15, status: 1 }
-      return (await getImportList(query))?.data.total
-    },
+    count: async () => (await getImportList({ ...keyItemsInProgress, pageNum: 1, pageSize: 15 }))?.data.total,
   },
 ]
+
+/** Renews the number on a tab of the chat. */
+export async function countTab(chat: OpenChat, key: TabKey) {
+  const total = await topTabs.find(tab => tab.key === key)?.count(chat)
+  if (total !== undefined) chat.counts[key] = total
+}

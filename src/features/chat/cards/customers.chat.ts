@@ -4,6 +4,8 @@ import { $t } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
 import ClockIcon from '~icons/tabler/clock'
 import PinIcon from '~icons/tabler/map-pin'
+import { useRootStore } from '@/stores/root'
+import { confirmPeers, visitRefuse, type Visit } from '../beside/visits'
 import type { ChatExtension } from '../extensions'
 import { mapLink, openMap } from './maps'
 import { accent, danger, decoded, link, noticeCard, success, type Line, type Notice } from './notice'
@@ -61,25 +63,10 @@ const contractCard = noticeCard<Audit & Contract>(info => {
   }
 })
 
-interface Visit {
-  createBy?: string
-  customerName?: string
-  personnelName?: string
-  startTime?: string
-  endTime?: string
-  latitude?: number | string
-  longitude?: number | string
-  address?: string
-  peerPeopleId?: string
-  visitingRecordId?: string
-  /** 1 comes along, 2 does not; nothing before the answer. */
-  confirmStatus?: number | null
-  confirmResult?: string | null
-}
-
-const visitCard = noticeCard<Visit>(info => {
+const visitCard = noticeCard<Visit>((info, { message }) => {
   const { confirmStatus, confirmResult, visitingRecordId, peerPeopleId } = info
   const comes = confirmStatus === 1
+  const isInvited = message && !confirmStatus && peerPeopleId === useRootStore().user?.userId
   const place = { latitude: Number(info.latitude), longitude: Number(info.longitude) }
   return {
     lines: [
@@ -97,6 +84,12 @@ const visitCard = noticeCard<Visit>(info => {
       confirmStatus && (comes ? success('已确认同行！') : danger('婉言相拒！')),
       confirmStatus && confirmResult && [comes ? '确认结果' : '婉拒原因', '：', confirmResult],
     ],
+    buttons: isInvited
+      ? [
+          { name: '婉言相拒', run: () => visitRefuse(info, message) },
+          { name: '确定同行', run: () => confirmPeers(info, message) },
+        ]
+      : [],
     footer: '客户拜访-同行确认',
     tap: () => openPage('/custom_packages/visitPlan/info', { id: visitingRecordId, peerPeopleId }),
   }

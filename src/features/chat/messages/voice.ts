@@ -22,14 +22,15 @@ export const useVoicePlayer = () =>
 export async function handleTextAudio({ ID, payload }: ChatMessage<'TIMSoundElem'>) {
   const store = useChatStore()
   store.setVoiceText(ID, store.voiceTexts[ID] ?? '')
-  const answer = await changeVoiceToText({ fileUrl: payload.remoteAudioUrl })
-  store.setVoiceText(ID, spokenText(answer?.data) || '语音识别失败')
+  store.setVoiceText(ID, (await changeAutoToTtext({ payload })) || '语音识别失败')
 }
 
-function spokenText(data = '') {
+/** What was said; empty when that can't be told. */
+export async function changeAutoToTtext({ payload }: Pick<ChatMessage<'TIMSoundElem'>, 'payload'>) {
+  const answer = await changeVoiceToText({ fileUrl: payload.remoteAudioUrl })
   try {
-    return (JSON.parse(data) as { data?: { text?: string } } | null)?.data?.text
+    return (JSON.parse(answer?.data ?? '') as { data?: { text?: string } } | null)?.data?.text ?? ''
   } catch {
-    return undefined
+    return ''
   }
 }

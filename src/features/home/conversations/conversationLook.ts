@@ -35,9 +35,17 @@ function recallText(conversation: Conversation) {
 export function previewOf(conversation: Conversation) {
   const { lastMessage } = conversation
   if (!lastMessage) return ''
-  if (lastMessage.isRevoked) return recallText(conversation)
-  const payload = lastMessage.type === TYPES.CUSTOM && (lastMessage.payload as CustomMessagePayload)
-  return (payload && (typeText[payload.description] || lastMsgText(payload))) || lastMessage.messageForShow
+  return lastMessage.isRevoked ? recallText(conversation) : previewOfMessage(lastMessage)
+}
+
+/** A message in one line. */
+export function previewOfMessage({
+  type,
+  payload,
+  messageForShow,
+}: NonNullable<Conversation['lastMessage']>) {
+  const notice = type === TYPES.CUSTOM && (payload as CustomMessagePayload)
+  return (notice && (typeText[notice.description] || lastMsgText(notice))) || messageForShow
 }
 
 /** Who was mentioned in the unread messages of a group, in the order in which it happened. */

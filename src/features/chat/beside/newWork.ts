@@ -1,0 +1,96 @@
+import type { AttachmentItem } from '@/api/records/common'
+import { formatDate } from '@/app/dates'
+import { codeToId, partsOfCode, type Organization } from '@/app/organization'
+import { TYPES, type ChatMessage } from '@/chat/client/types'
+import { useOrganizationStore } from '@/stores/organization'
+import { useRootStore } from '@/stores/root'
+import { hideLoading, showLoading } from '@/app/notices'
+import { changeAutoToTtext } from '../messages/voice'
+import type { OpenChat } from '../openChat'
+
+/** 1 flash note, 2 question, 3 work order. */
+export type WorkType = 1 | 2 | 3
+
+/** What the form of a new work order begins with. */
+export interface NewWork {
+  type: WorkType
+  title: string
+  /** HTML. */
+  description?: string
+  attachment?: AttachmentItem[]
+  /** By their user ids. */
+  principal: string[]
+  carbon?: string[]
+  /** The only possible principal belongs to another company: the organisation does not know the name. */
+  outsider?: string
+  /** The principals can't be changed. */
+  fixed?: boolean
+  saved?: () => unknown
+}
+
+type People = Pick<OpenChat, 'isGroup' | 'members' | 'to' | 'conversation'>
+
+/**
+ * Who does what comes of a chat: the other person, or all other members of a group. Whoever the organisation
+ * does not know is left to the user, but for people of other companies, who can only be meant themselves.
+ */
+export function principalsOf(
+  { isGroup, members, to, conversation }: People,
+  tree: Organization,
+  me: { userCode: string; companyCode: string },
+): Pick<NewWork, 'principal' | 'outsider' | 'fixed'> {
+  const idsOf = (codes: string[]) => codes.map(code => codeToId(tree, code)).filter(Boolean)
+  if (isGroup)
+    return { principal: idsOf(members.map(({ userID }) => userID).filter(code => code !== me.userCode)) }
+  const { companyCode, userId } = partsOfCode(to)
+  if (companyCode && companyCode !== me.companyCode)
+    return { principal: [userId], outsider: conversation?.userProfile?.nick || to, fixed: true }
+  const principal = idsOf([to])
+  return { principal, fixed: principal.length > 0 }
+}
+
+/** Opens the form for what was said or written in the chat. */
+export function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
+  const people = principalsOf(chat, useOrganizationStore().organizationList, useRootStore().user!)
+  chat.newWork = { ...work, ...people }
+}
+
+const asHtml = (text: string) => {
+  const paragraph = document.createElement('p')
+  paragraph.textContent = text
+  return text && paragraph.outerHTML
+}
+
+const afterLast = (mark: string, text: string) => text.slice(text.lastIndexOf(mark) + 1)
+
+/** A voice message as an attachment. */
+export const handelAudioFile = (
+  { remoteAudioUrl: url, uuid, size }: ChatMessage<'TIMSoundElem'>['payload'],
+  now: number,
+): AttachmentItem => ({
+  name: afterLast('/', url),
+  uid: uuid,
+  url,
+  fileUrl: url,
+  type: afterLast('.', url),
+  pkid: '',
+  createTime: formatDate(now),
+  size,
+})
+
+/** Longer titles of voice messages are cut. */
+const voiceTitle = 5
+
+/** Makes a work order, a flash note or a question of a message. What was said is written down first. */
+export async function createAgencys(message: ChatMessage, chat: OpenChat, type: WorkType) {
+  if (message.type !== TYPES.SOUND)
+    return startWork(chat, { type, title: message.type === TYPES.TEXT ? message.payload.text : '' })
+  void showLoading()
+  const text = await changeAutoToTtext(message).finally(hideLoading)
+  startWork(chat, {
+    type,
+    title: text.slice(0, voiceTitle),
+    description: asHtml(text),
+    attachment: [handelAudioFile(message.payload, Date.now())],
+  })
+}

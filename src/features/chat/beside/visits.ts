@@ -1,0 +1,119 @@
+import { createWorkflow, getExamDetails } from '@/api/approvals'
+import { visitConfirm } from '@/api/crm'
+import type { WorkflowDetails } from '@/api/records/approvals'
+import { timeForamt, timeToDate } from '@/app/dates'
+import { $t } from '@/app/notices'
+import { changeData } from '@/chat/changeData'
+import type { ChatMessage } from '@/chat/client/types'
+import { ask, askText } from '@/components/dialogs/ask'
+import { localGet, localSave } from '@/platform/storage'
+
+/** An invitation to come along to a customer. */
+export interface Visit {
+  createBy?: string
+  customerName?: string
+  personnelName?: string
+  startTime?: string
+  endTime?: string
+  latitude?: number | string
+  longitude?: number | string
+  address?: string
+  /** The `userId` of who is invited. */
+  peerPeopleId?: string
+  visitingRecordId?: string
+  /** The inviter's own outing or business trip. */
+  workflowId?: string
+  /** 1 comes along, 2 does not; nothing before the answer. */
+  confirmStatus?: number | null
+  confirmResult?: string | null
+}
+
+type Message = Pick<ChatMessage, 'ID'>
+
+/** Tells the server, then everyone who sees the card. */
+async function answer(
+  { visitingRecordId, peerPeopleId }: Visit,
+  message: Message,
+  given: { confirmStatus: 1 | 2; confirmResult: string; workflowId: string },
+) {
+  if (!(await visitConfirm({ visitingRecordId, peerPeopleId, ...given }))) return false
+  const { confirmStatus, confirmResult } = given
+  // The answer stands without the card.
+  await changeData(message, { confirmStatus, confirmResult }).catch(error => console.error('visit', error))
+  $t('操作成功')
+  return true
+}
+
+export const visitRefuse = (visit: Visit, message: Message) =>
+  askText('拜访婉拒', visit.confirmResult ?? '', {
+    placeholder: '请输入原因',
+    maxlength: 500,
+    run(reason) {
+      if (!reason.trim()) return $t('请输入原因')
+      return answer(visit, message, { confirmStatus: 2, confirmResult: reason.trim(), workflowId: '' })
+    },
+  })
+
+/** The approval with which a peer asks for the same way as the inviter. */
+export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
+  const { mod, upLimitTime, AdOutingRecord: outing, AdBusinessTripRecord: trip } = inviter
+  const { workflowSubtype } = mod.workflowTemplate
+  const approval = {
+    status: 0,
+    workflowFieldContentBos: [],
+    workflowTemplateId: mod.workflowTemplateId,
+    workflowType: 4,
+    workflowSubtype,
+    upLimitTime,
+    extendTitle: Number(workflowSubtype) === 1 ? '外出申请' : '出差申请',
+    workflowId: '',
+    sponsor: '',
+    startTime: '',
+    extendAmountLabel: '',
+    extendAmount: '',
+  }
+  if (Number(workflowSubtype) === 1) {
+    const { duration, attachment, stime, etime, reason, remark } = outing!
+    const times = { stime: timeForamt(stime), etime: timeForamt(etime) }
+    return {
+      ...approval,
+      outingRecordEditBo: { outingPerson, duration, attachment, ...times, leaveType: 1, reason, remark },
+    }
+  }
+  const { attachment, departureLocation, destinationLocation, transportationMethod } = trip!
+  const { otherTransportationMethod, reason, remark } = trip!
+  return {
+    ...approval,
+    businessTripRecordEditBo: {
+      ...{ attachment, departureLocation, destinationLocation, transportationMethod },
+      ...{ otherTransportationMethod, reason, remark },
+      stime: timeToDate(trip!.stime)?.toISOString(),
+      etime: timeToDate(trip!.etime)?.toISOString(),
+    },
+  }
+}
+
+const startedKey = 'visitApprovals'
+/** Approvals that were started for a visit whose answer did not get through, by the visit's id. */
+const started = () => localGet<Record<string, string | undefined>>(startedKey) ?? {}
+
+/** The user's own approval for the visit. A second try goes on with the one of the first. */
+async function approvalOf({ visitingRecordId = '', workflowId = '', peerPeopleId }: Visit) {
+  const known = started()[visitingRecordId]
+  if (known) return known
+  const inviter = await getExamDetails({ workflowId })
+  const answer = inviter && (await createWorkflow(peerApproval(inviter.data, peerPeopleId)))
+  if (answer) localSave(startedKey, { ...started(), [visitingRecordId]: answer.data })
+  return answer?.data
+}
+
+export const confirmPeers = (visit: Visit, message: Message) =>
+  ask('确认同行吗？', {
+    async run() {
+      const workflowId = await approvalOf(visit)
+      const given = { confirmStatus: 1, confirmResult: visit.confirmResult ?? '' } as const
+      if (!workflowId || !(await answer(visit, message, { ...given, workflowId }))) return false
+      localSave(startedKey, { ...started(), [visit.visitingRecordId!]: undefined })
+      return true
+    },
+  })
