@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { html, raw } from 'hono/html'
-import type { FormContentEntry, WorkReport } from '../../src/api/records/reports'
-import { answerText, entriesOf } from '../../src/features/reports/formContent'
+import type { WorkReport } from '../../src/api/records/reports'
+import { tablesOf, type AnswerTable } from '../../src/features/reports/formContent'
 import { shells } from '../settings'
 
 const read = (path: string) => readFileSync(new URL(path, import.meta.url), 'utf8')
@@ -17,20 +17,23 @@ export const pagePolicy = [
   `frame-ancestors 'self' ${shells.join(' ')}`,
 ].join('; ')
 
-const table = ({ resultDetailList }: FormContentEntry) =>
+const table = ({ header, rows }: AnswerTable) =>
   html`<table>
     <tr>
-      ${resultDetailList.map(({ questionTitle }) => html`<th>${questionTitle}</th>`)}
+      ${header.map(question => html`<th>${question}</th>`)}
     </tr>
-    <tr>
-      ${resultDetailList.map(({ result }) => html`<td>${answerText(result)}</td>`)}
-    </tr>
+    ${rows.map(
+      answers =>
+        html`<tr>
+          ${answers.map(answer => html`<td>${answer}</td>`)}
+        </tr>`,
+    )}
   </table>`
 
 const content = (report: WorkReport) =>
   html`<h1>${report.title}</h1>
     <p class="about">${report.typeName} · ${report.createTime}<br />${report.nickName} ${report.postName}</p>
-    <div class="rich-text">${entriesOf(report.formContent).map(table)} ${raw(report.content)}</div>
+    <div class="rich-text">${tablesOf(report.formContent).map(table)} ${raw(report.content)}</div>
     ${
       report.voucher.length
         ? html`<ul class="files">

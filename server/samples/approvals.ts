@@ -1,4 +1,6 @@
 import type { Approval } from '../approvals/store'
+import type { Report } from '../reports/reports'
+import { typeName } from '../reports/requests'
 import type { Samples } from '../modules/samples'
 
 export const samples: Samples = ({ receiver, sender }, recordOf) => {
@@ -11,6 +13,9 @@ export const samples: Samples = ({ receiver, sender }, recordOf) => {
     sponsorName: approval?.sponsorName ?? sender.nickName,
     createTime: '2025-03-07 09:05',
   }
+  const reports = ['1', '2'].map(kind =>
+    recordOf<Report>('report', ({ ctype, isDraft }) => !isDraft && ctype === kind),
+  )
   const result = { ...workflow, actionType: 'sponsorMsg', optName: sender.nickName }
   return {
     approval: [
@@ -33,14 +38,12 @@ export const samples: Samples = ({ receiver, sender }, recordOf) => {
       },
     ],
     commentReply: [{ replyText: '好的，已经补上附件', remark: '工作流' }],
-    workReport: [
-      {
-        id: 'missing',
-        title: `${receiver.nickName}，请看本周周报`,
-        typeName: '周报',
-        reporterName: sender.nickName,
-      },
-    ],
+    workReport: reports.map(report => ({
+      id: report?.id ?? 'missing',
+      title: report?.title ?? `${receiver.nickName}，请看本周周报`,
+      typeName: typeName(report?.type ?? '') || '周报',
+      reporterName: sender.nickName,
+    })),
     result_report_remind: [
       ...[1, 2, 3, 4].map(type => ({ msgType: 1, type, createTime: '2025-03-07 18:00:00' })),
       { msgType: 2, type: 2, createTime: '2025-03-07 18:00:00' },

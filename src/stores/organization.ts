@@ -29,14 +29,17 @@ const organizationStore = defineStore('organization', {
     setOrganizationListList(list: OrganizationNode[]) {
       this.organizationList = markRaw(list)
     },
+    /** Yields the company as it is now; nothing after a failure. */
     async fetchOrganizationList() {
       const answer = await getOrganizing()
       if (!answer) return
       const list = answer.data ?? []
       // An equal list would have every page draw a large company anew.
-      if (JSON.stringify(list) === JSON.stringify(this.organizationList)) return
-      this.setOrganizationListList(list)
-      localSave('organizationList', list)
+      if (JSON.stringify(list) !== JSON.stringify(this.organizationList)) {
+        this.setOrganizationListList(list)
+        localSave('organizationList', list)
+      }
+      return this.organizationList
     },
   },
 })

@@ -23,7 +23,10 @@ export function writeText(
 }
 
 /** The same, with the editor for reports: tables, quotes, code, media, templates. */
-export function writeHtml(html: string | null | undefined) {
+export function writeHtml(
+  html: string | null | undefined,
+  { open = openForAnswer }: Pick<Options, 'open'> = {},
+) {
   useRootStore().setEditor(html ?? '')
-  return openForAnswer<string>('/common_packages/newEditor/index')
+  return open('/common_packages/newEditor/index')
 }

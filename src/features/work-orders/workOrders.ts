@@ -139,7 +139,3 @@ export const flashToWordOrder = (
   workOrderId: item.workOrderId,
   type: 3,
 })
-
-/** The words of a description, in one line. */
-export const plainText = (html?: string | null) =>
-  new DOMParser().parseFromString(html ?? '', 'text/html').body.textContent

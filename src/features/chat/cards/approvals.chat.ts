@@ -1,7 +1,10 @@
 import { getExamDetails } from '@/api/approvals'
+import { getReportDetailsApi, getReportPage } from '@/api/report'
 import { formatTimer } from '@/app/dates'
-import { $t } from '@/app/notices'
+import { $t, hideLoading, showLoading } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
+import { looselyEqual } from '@/app/values'
+import { openWebPage } from '@/components/web-view/openWebPage'
 import { useRootStore } from '@/stores/root'
 import type { ChatExtension } from '../extensions'
 import { accent, noticeCard, type Line } from './notice'
@@ -100,6 +103,15 @@ interface Report {
   reporterName?: string
 }
 
+/** Reports that were written elsewhere have a page of their own on the web. */
+async function openReport(id: string) {
+  const report = (await getReportDetailsApi(id))?.data
+  if (!report) return
+  if (looselyEqual(report.ctype, 1)) return openPage('/common_packages/Report/index', { id })
+  const address = (await getReportPage(id))?.data
+  if (address) await openWebPage(address, '成果汇报')
+}
+
 const reportCard = noticeCard<Report>(({ id, title, typeName, reporterName }) => ({
   headline: title,
   lines: [
@@ -107,7 +119,10 @@ const reportCard = noticeCard<Report>(({ id, title, typeName, reporterName }) =>
     ['汇报人：', reporterName],
   ],
   footer: '成果汇报',
-  tap: () => openPage('/common_packages/Report/index', { id }),
+  tap() {
+    void showLoading()
+    return openReport(id).finally(hideLoading)
+  },
 }))
 
 const periods: Record<number, string> = { 1: '日报', 2: '周报', 3: '月报', 4: '季报' }

@@ -1,0 +1,65 @@
+import type { OrganizationNode } from '@/api/records/people'
+import type { FormContentEntry, Receiver, ReportDefaults, WorkReport } from '@/api/records/reports'
+import type { AttachmentItem } from '@/api/records/common'
+import { pathToId, peopleOf, type Organization } from '@/app/organization'
+import { fileJson } from '@/app/values'
+import { required, valid } from '@/components/fields/rules'
+
+/** What the page of a report is filled in with. People are named by their `userId`. */
+export const ReportForm = (title = '') => ({
+  title,
+  type: '',
+  recipient: [] as string[],
+  carbon: [] as string[],
+  /** HTML. */
+  content: '',
+  voucher: [] as AttachmentItem[],
+  formContent: [] as FormContentEntry[],
+})
+export type ReportForm = ReturnType<typeof ReportForm>
+
+export const formRules = {
+  type: [required('请选择类型')],
+  title: [
+    required('请输入标题'),
+    valid(title => title.trim().length >= 4 && title.trim().length <= 25, '长度在4-25个字符之间'),
+  ],
+  recipient: [required('请选择接收人')],
+  carbon: [required('请选择抄送人')],
+  content: [required('请填写内容')],
+}
+
+const idsOf = (receivers?: Receiver[] | null) => (receivers ?? []).map(receiver => receiver[2])
+
+export const draftToForm = (draft: WorkReport): ReportForm => ({
+  title: draft.title,
+  type: draft.type,
+  recipient: idsOf(draft.recipient),
+  carbon: idsOf(draft.carbon),
+  content: draft.content,
+  voucher: draft.voucher,
+  formContent: fileJson<FormContentEntry[]>(draft.formContent, 'parse') ?? [],
+})
+
+export const defaultsToForm = ({ recipient, carbon, title, type }: ReportDefaults): Partial<ReportForm> => ({
+  recipient: idsOf(fileJson<Receiver[]>(recipient, 'parse')),
+  carbon: idsOf(fileJson<Receiver[]>(carbon, 'parse')),
+  type: type ?? '',
+  ...(title && { title }),
+})
+
+function peopleWith(tree: Organization, ids: readonly string[]): OrganizationNode[] {
+  const chosen = new Set(ids)
+  return peopleOf(tree).filter(({ id }) => chosen.has(id))
+}
+
+/** The chosen people as the server keeps them, in the order of the company. */
+export const findTargets = (tree: Organization, ids: readonly string[]): Receiver[] =>
+  peopleWith(tree, ids).map(({ id, parentId }) => {
+    const department = parentId || (pathToId(tree, id).at(-2)?.id ?? '')
+    return [department, department, id]
+  })
+
+/** Their chat accounts. */
+export const findTargetCodes = (tree: Organization, ids: readonly string[]) =>
+  peopleWith(tree, ids).map(({ code }) => code)
