@@ -33,6 +33,7 @@ it('says that the user is not in a group, before and after they were taken out',
   await phone.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=${TYPES.GROUP}${groupID}`)
   const field = messageField(phone)
   await field.waitFor()
+  await top(phone).locator('.bubble').first().waitFor()
 
   chat.groups.remove(linxm, groupID, [chenyn])
   await top(phone).getByText('你已不在该群聊中').waitFor()
