@@ -30,6 +30,7 @@ const openRoutes = [
   'GET /oss/banner/:name{[0-9]+\\.svg}',
   // Opened with a code for one use.
   'GET /webView/file',
+  'GET /webView/workReport',
 ]
 
 /** What companies share with each other on purpose. */
@@ -95,7 +96,15 @@ const textsOf = (value: unknown): string[] =>
 const rows = () => db.prepare('select * from records order by id').all() as Row[]
 
 /** What everyone in a company may see of each other. */
-const colleaguesShare = ['company', 'department', 'account', 'person', 'text-template', 'approval-template']
+const colleaguesShare = [
+  'company',
+  'department',
+  'account',
+  'person',
+  'text-template',
+  'approval-template',
+  'question-form',
+]
 
 /** Something of each kind that the sample companies have none of, by someone who keeps it to themselves. */
 async function fillGaps() {
@@ -126,6 +135,8 @@ it.each([
     .flatMap(({ data }) => textsOf(JSON.parse(data)))
     .filter(text => /\p{Script=Han}{3}/u.test(text) && !known.includes(text))
   const samples = new Map(closed().map(row => [row.kind, row]))
+  const closedIds = new Set(closed().map(({ id }) => id))
+  const closedNow = () => JSON.stringify(rows().filter(({ id }) => closedIds.has(id)))
   expect(secrets.length).toBeGreaterThan(5)
 
   const faults: string[] = []
@@ -133,13 +144,13 @@ it.each([
     for (const { id, kind, data } of samples.values()) {
       // Some routes end the session or the account.
       people.accounts.change(caller.id, { gone: undefined })
-      const before = JSON.stringify(closed())
+      const before = closedNow()
       // What the caller writes must not look like what was found.
       const form = JSON.parse(data.replace(/\p{Script=Han}/gu, '某'))
       const answer = await call(route, sessions.start(caller.id), id, { ...idsAs(id), ...form })
       const secret = secrets.find(text => answer.includes(text))
       if (secret) faults.push(`${route} shows a ${kind}: ${secret}`)
-      if (JSON.stringify(closed()) !== before) faults.push(`${route} changes a ${kind}`)
+      if (closedNow() !== before) faults.push(`${route} changes a ${kind}`)
       if (answer.includes('服务器异常')) faults.push(`${route} breaks on a ${kind}`)
     }
   expect(faults).toEqual([])
