@@ -138,7 +138,7 @@ const samples: Sample[] = [
 /** Reports of the sample people. */
 export function seedReports(services: Services, company: string) {
   const { people, now } = services
-  if (people.companies.get(company)?.companyCode !== 'CG') return
+  if (!people.isSample(company)) return
   let clock = now()
   const then = { ...services, now: () => clock }
   const reports = new Reports(then)
