@@ -189,22 +189,20 @@ it('stays quick with many conversations and long ones', () => {
   for (let index = 0; index < 10_000; index++)
     threads.append({ ...text(`long-${index}`), from: lin, to: chen, conversationType: TYPES.C2C })
   services.db.exec('commit')
-  /** The shortest of some tries: the machine may have other work. */
-  const timed = (work: () => void) =>
-    Math.min(
-      ...Array.from({ length: 5 }, () => {
-        const start = performance.now()
-        work()
-        return performance.now() - start
-      }),
-    )
+  /** Milliseconds of the processor's time: what else the machine does counts little. */
+  function effort(work: () => void) {
+    const before = process.cpuUsage()
+    work()
+    const { user, system } = process.cpuUsage(before)
+    return (user + system) / 1000
+  }
+  /** The least of some tries. */
+  const timed = (work: () => void) => Math.min(...Array.from({ length: 5 }, () => effort(work)))
   const page = () => history('chenyn', TYPES.C2C + lin)
   expect(page()).toHaveLength(50)
   expect(timed(page)).toBeLessThan(50)
   expect(timed(() => ask('chenyn', 'catchUp', { since: 0, listSince: 0 }))).toBeLessThan(500)
   expect(timed(() => send('linxm', 'chenyn'))).toBeLessThan(50)
-  const start = performance.now()
-  ask('chenyn', 'markRead', { conversationID: TYPES.C2C + lin })
-  expect(performance.now() - start).toBeLessThan(50)
+  expect(effort(() => ask('chenyn', 'markRead', { conversationID: TYPES.C2C + lin }))).toBeLessThan(50)
   expect(history('linxm', TYPES.C2C + chen)[0].isPeerRead).toBe(true)
 })
