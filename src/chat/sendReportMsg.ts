@@ -2,7 +2,7 @@ import type { WorkReport } from '@/api/records/reports'
 import { TYPES } from './client/types'
 import { timSendCustom } from './sending'
 
-/** The person who wrote a report tells one of its receivers. */
+/** The person who wrote a report tells one of its receivers. Settles when that is done, or has failed. */
 export const sendReportMsg = (
   receiver: string,
   {
@@ -15,9 +15,11 @@ export const sendReportMsg = (
     ctype,
     workAttitude,
   }: Partial<WorkReport> & { workAttitude?: unknown },
-) =>
-  timSendCustom(receiver, TYPES.C2C, {
+) => {
+  const payload = {
     data: JSON.stringify({ id, title, typeName, type, reporterName, content, ctype, workAttitude }),
     description: 'workReport',
     extension: '',
-  })
+  }
+  return new Promise(done => timSendCustom(receiver, TYPES.C2C, payload, done, done))
+}
