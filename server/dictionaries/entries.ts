@@ -1,12 +1,13 @@
 import type { DictionaryEntry } from '../../src/api/records/dictionaries'
 
-/** Labels with their values, which count from 1 where none are given. Records keep them: new ones go to the end. */
+/**
+ * Labels with their values, which count from 1 where none are given. Records keep them, and the codes, which go by
+ * the place of the list: new labels and new lists go to the end.
+ */
 const lists: Record<string, string | Record<string, string>> = {
   /** Kinds of to-dos. */
   job_tag: '日常工作 项目任务 客户跟进 会议安排 行政事务 其他',
   question_type: '产品问题 技术问题 服务问题 流程问题 其他',
-  /** Key items. Those that are made in a chat have the long one. */
-  keynote_type: { 1: '工作', 2: '客户', 3: '会议', 4: '个人', '690563541417340928': '聊天' },
   /** Reports. */
   work_type: '日报 周报 月报 季报',
   /** Templates of approvals. 1 is leave, 4 whatever changes attendance. */
@@ -27,6 +28,8 @@ const lists: Record<string, string | Record<string, string>> = {
   version_str: '标准版 专业版 旗舰版',
   industry:
     '软件和信息技术服务 制造业 批发和零售业 建筑业 房地产业 金融业 教育 卫生和社会工作 住宿和餐饮业 交通运输和仓储 租赁和商务服务 文化体育和娱乐 农林牧渔业 其他',
+  /** Key items. Those that are made in a chat have the long one. */
+  keynote_type: { 1: '工作', 2: '客户', 3: '会议', 4: '个人', '690563541417340928': '聊天' },
 }
 
 /** The lists of values that the app offers, by type. */
