@@ -68,7 +68,8 @@ it('shows a report to its writer and receivers, with who has read and discussed 
     commentNumber: 2,
     browseNumber: 2,
   })
-  expect((await user('hanxue').open(id)).code).toBe(1001)
+  // Another company, and a guest of this one.
+  for (const name of ['hanxue', 'shenyue']) expect((await user(name).open(id)).code).toBe(1001)
 })
 
 it('keeps drafts to their writer, and what was submitted as it is', async () => {

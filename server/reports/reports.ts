@@ -44,7 +44,7 @@ export class Reports {
     services.access.add('report', {
       find: id => this.records.get(id),
       read: (report, user) =>
-        report.isDraft ? report.createId === user.userId : report.companyId === user.companyId,
+        report.isDraft ? report.createId === user.userId : this.isColleague(user.userId, report.companyId),
       change: ({ isDraft, createId }, { userId }) => isDraft && createId === userId,
     })
   }
