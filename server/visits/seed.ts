@@ -1,8 +1,6 @@
-import { TYPES } from '../../src/chat/client/types'
 import { formatDate } from '../../src/app/dates'
 import { Approvals } from '../approvals/approvals'
 import { newApproval } from '../approvals/requests'
-import { newId } from '../records'
 import type { Services } from '../services'
 import { visitRecords, type Visit } from './visits'
 
@@ -33,7 +31,7 @@ const samples: Sample[] = [
     address: '上海市徐汇区漕溪北路 88 号',
     latitude: '31.192510',
     longitude: '121.438530',
-    peers: ['linxm', 'zhaozx'],
+    peers: ['linxm'],
   },
   {
     from: 'zhengkx',
@@ -47,7 +45,7 @@ const samples: Sample[] = [
     address: '杭州市西湖区文三路 478 号',
     latitude: '30.277440',
     longitude: '120.124070',
-    peers: ['linxm', 'chenyn'],
+    peers: ['linxm', 'wujj'],
   },
 ]
 
@@ -101,30 +99,19 @@ export function seedVisits(services: Services, company: string) {
       },
       { company, owner: sponsor.userId, at: now() },
     )
-    for (const peer of invited) {
+    for (const { userId, userCode } of invited) {
       const data = JSON.stringify({
         ...place,
         startTime,
         endTime,
         createBy: sponsor.nickName,
         createId: sponsor.userId,
-        peerPeopleId: peer.userId,
+        peerPeopleId: userId,
         visitingRecordId: visit.id,
         workflowId,
         confirmStatus: null,
       })
-      chat.threads.append(
-        {
-          ID: newId(),
-          from: sponsor.userCode,
-          to: peer.userCode,
-          conversationType: TYPES.C2C,
-          type: TYPES.CUSTOM,
-          payload: { description: 'customVisit', data, extension: '' },
-        },
-        // Behind the talk of the last days.
-        { at: now() - 7 * 24 * 3600_000 },
-      )
+      chat.notify({ to: userCode, from: sponsor.userCode, description: 'customVisit', data })
     }
   }
 }
