@@ -11,6 +11,7 @@ import { Chat } from './chat/chat'
 import { readSecret } from './chat/signature'
 import { People } from './people'
 import { PushService } from './push'
+import { Search } from './search'
 import { seedPeople } from './seed/people'
 import { Sessions } from './sessions'
 import { settings as defaults, type Settings } from './settings'
@@ -25,6 +26,8 @@ export interface Services extends Base {
   people: People
   /** Each domain says once who may read and change its records: `access.add`. */
   access: Access
+  /** Each domain says how its records are found by the words of a question: `search.add`. */
+  search: Search
   sessions: Sessions
   /** Proofs for one use. */
   codes: Codes
@@ -65,6 +68,22 @@ export function openServices({
   const agenda = new Agenda(db, now)
   const codes = new Codes({ db, now })
   const access = new Access()
+  const search = new Search()
   const tries = new Tries(now)
-  return { db, settings, now, agenda, people, access, sessions, codes, tries, chat, push, files, steps }
+  return {
+    db,
+    settings,
+    now,
+    agenda,
+    people,
+    access,
+    search,
+    sessions,
+    codes,
+    tries,
+    chat,
+    push,
+    files,
+    steps,
+  }
 }

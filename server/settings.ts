@@ -26,6 +26,10 @@ export const settings = {
   customerService: env.CUSTOMER_SERVICE ?? 'MV',
   /** Takes a recording as the form's `file` and answers its words as `{ "text": … }`. */
   speechService: env.SPEECH_SERVICE,
+  /** Where a model answers, in the common form of chat completions; its key and its name. */
+  modelService: env.MODEL_SERVICE,
+  modelKey: env.MODEL_KEY,
+  modelName: env.MODEL_NAME,
   /** Every captcha and SMS code then has this value, for tests. */
   fixedCode: env.FIXED_CODE,
   /** The company's key at the Amap web service, which names streets and places. */

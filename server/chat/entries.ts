@@ -53,6 +53,18 @@ function entryOf({ type, payload }: Pick<MessageRow, 'type' | 'payload'>): Entry
   return { kind: webAddress.test(text) ? kinds.link : kinds.text, words: text }
 }
 
+/** What someone said in a message: a text, an answer or the name of a file. Nothing for a notice. */
+export function saidIn({ type, payload }: Pick<MessageRow, 'type' | 'payload'>) {
+  const content: unknown = JSON.parse(payload)
+  if (type === TYPES.TEXT) return (content as TextPayload).text
+  if (type === TYPES.FILE) return `[文件] ${(content as FilePayload).fileName}`
+  if (type !== TYPES.CUSTOM) return ''
+  const { description, data } = content as CustomMessagePayload
+  const { replyContent, fileName } = parsed(data)
+  if (description === 'reply' && typeof replyContent === 'string') return replyContent
+  return description === 'yunPan' && typeof fileName === 'string' ? `[文件] ${fileName}` : ''
+}
+
 /** Takes a message into the history. Some kinds have no place there, nor has what was recalled. */
 export function keepEntry(db: ChatDatabase, row: MessageRow) {
   const { thread, seq, revoked } = row

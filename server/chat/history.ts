@@ -69,6 +69,36 @@ export class History {
     return { list: rows.map(row => this.keptMessage(row)), total, isLastPage: pageNum * pageSize >= total }
   }
 
+  /** The newest messages with any of the words in all conversations of the user. */
+  search(user: string, words: string[], count: number) {
+    return this.db.all<MessageRow & { conversation: string }>(
+      `select m.*, v.conversation from chat_view v
+        join chat_entry e on e.thread = v.thread and e.seq > v.from_seq
+        join chat_message m on m.thread = e.thread and m.seq = e.seq
+        where v.user = ? and v.member = 1 and ${notDeletedBy('v.user')}
+          and exists (select 1 from json_each(?) where instr(e.words, value) > 0)
+        order by m.time desc limit ?`,
+      user,
+      JSON.stringify(words),
+      count,
+    )
+  }
+
+  /** What a user can read of a conversation now, from one moment (in milliseconds) until before another. */
+  between(user: string, conversationID: string, from: number, to: number) {
+    const thread = threadOf(user, conversationID)
+    const view = this.threads.readableView(user, thread)
+    return this.db.all<MessageRow>(
+      `select * from chat_message m where m.thread = ? and m.seq > ? and m.revoked = 0
+        and m.time >= ? and m.time < ? and ${notDeletedBy('?')} order by m.seq`,
+      thread,
+      view?.from_seq ?? 0,
+      from / 1000,
+      to / 1000,
+      user,
+    )
+  }
+
   /** How many pages reach back to this message. */
   pagesTo(user: string, ID: string, pageSize: number) {
     const { thread, seq } = this.threads.visibleMessage(user, ID)

@@ -32,6 +32,9 @@ const lists: Record<string, string | Record<string, string>> = {
   keynote_type: { 1: '工作', 2: '客户', 3: '会议', 4: '个人', '690563541417340928': '聊天' },
 }
 
+/** The edition that the companies of this server use, one of `version_str`. */
+export const edition = '专业版'
+
 /** The lists of values that the app offers, by type. */
 export const dictionaries = new Map(
   Object.entries(lists).map(([type, list], index): [string, DictionaryEntry[]] => {

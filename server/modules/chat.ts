@@ -1,7 +1,9 @@
 import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
+import { formatDate } from '../../src/app/dates'
 import { body, ok, query, readJson, Refused } from '../answers'
+import { saidIn } from '../chat/entries'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
 import { newId } from '../records'
@@ -30,12 +32,22 @@ const historyQuery = page.extend({
 })
 
 /** What the app tells the company server of the chat, and the history that it reads back. */
-export function routes({ chat, people, access }: Services) {
+export function routes({ chat, people, access, search }: Services) {
   access.add('message', {
     find: id => chat.threads.byId(id),
     read: (message, { userCode }) => !message.revoked && chat.threads.isVisible(userCode, message),
     change: ({ sender }, { userCode }) => sender === userCode,
   })
+  search.add('聊天', (words, { userCode }) =>
+    chat.history.search(userCode, words, 200).flatMap(message => {
+      const said = saidIn(message)
+      if (!said) return []
+      const { nick } = chat.profiles.of(message.sender)
+      const place = chat.threads.group(message.thread)?.name ?? '单聊'
+      const at = message.time * 1000
+      return { title: said.slice(0, 40), at, content: `${nick}，${place}，${formatDate(at)}\n\n${said}` }
+    }),
+  )
 
   return (
     new Hono<CompanyEnv>()

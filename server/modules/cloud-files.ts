@@ -97,7 +97,7 @@ const transfersQuery = listQuery({ transferType: z.string().optional() })
 
 /** The files that people keep on the server. Every attachment is one of its sender's own files. */
 export function routes(services: Services) {
-  const { access, codes, settings } = services
+  const { access, codes, search, settings } = services
   const drive = driveOf(services)
   const transfers = new Transfers(services)
   access.add('cloud-file', {
@@ -105,6 +105,7 @@ export function routes(services: Services) {
     read: drive.canSee,
     change: drive.canChange,
   })
+  search.add('文件', (words, user) => drive.find(words, user))
 
   const addressOf = (c: Context<CompanyEnv>, path: string) =>
     path && new URL(path, serverAddress(settings, c.req)).href

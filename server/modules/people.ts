@@ -18,7 +18,22 @@ const userQuery = z.object({
 })
 
 /** Finding people: colleagues by name, anyone by the number or the chat account that the caller knows. */
-export function routes({ people, settings }: Services) {
+export function routes({ people, search, settings }: Services) {
+  search.add('同事', (words, { companyId: company }) => {
+    const named = (name: string) => words.map(word => ({ [name]: { contains: word } }))
+    const deptId = people.departments.list({ company, any: named('name') }).map(({ id }) => id)
+    const found = people.accounts.list({
+      company,
+      where: { gone: false, visitor: false },
+      any: [...named('nickName'), ...named('postName'), { deptId }],
+    })
+    return found.slice(0, 100).map(({ id, createdAt }) => {
+      const { nickName, dept, postName, phonenumber } = people.user(id)!
+      const content = `${dept?.deptName} ${postName}\n电话：${phonenumber}`
+      return { title: nickName, at: createdAt, content }
+    })
+  })
+
   const departments = (companyId: string, parentId?: string): DepartmentNode[] =>
     people.departments
       .list({ company: companyId, where: { parentId: parentId ?? null }, oldestFirst: true })

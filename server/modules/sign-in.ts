@@ -4,6 +4,7 @@ import { z } from 'zod'
 import type { WeChatSignIn } from '../../src/api/records/session'
 import { isStrongPassword } from '../../src/features/sign-in/rules'
 import { body, ok, Refused } from '../answers'
+import { edition } from '../dictionaries/entries'
 import type { Account } from '../people'
 import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -151,7 +152,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
         user,
         imConfig: chat.account(user.userCode, c.get('token')),
         urlPrefix: serverAddress(settings, c.req),
-        company: { industry: '', versionStr: '' },
+        company: { industry: '', versionStr: edition },
         companyCodeStr: people.companyCodesOf(user.userId).join(','),
       })
     })

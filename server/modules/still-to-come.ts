@@ -12,4 +12,3 @@ export const routes = () =>
     .get('/customer/v1/countTip', c => ok(c, []))
     .post('/repository/v2/queryList', c => ok(c, { list: [], total: 0, unreadCount: 0 }))
     .get('/smarkSpace/list', c => ok(c, { list: [], total: 0 }))
-    .get('/cozeAgents/myBotsList', c => ok(c, []))

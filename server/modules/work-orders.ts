@@ -23,6 +23,7 @@ const me = (c: Context<CompanyEnv>) => c.get('user').userId
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
   const orders = new WorkOrders(services)
+  services.search.add('工单', (words, { userId }) => orders.search(userId, words))
 
   /** Stores all changes of a request or none, then does what is due already, such as today's occurrence. */
   function change(c: Context, work: () => unknown) {

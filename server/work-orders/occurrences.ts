@@ -192,6 +192,13 @@ export class Occurrences {
   page = (me: string, search: Search & PageQuery) =>
     this.records.page(search, this.filter(me, search, search.status))
 
+  /** With any of the words in the title. */
+  find = (me: string, words: string[]) =>
+    this.records.page(
+      { pageSize: 1000 },
+      { people: { person: me }, any: words.map(word => ({ title: { contains: word } })) },
+    ).list
+
   counts(me: string, search: Search) {
     const counts = { total: 0 } as WorkOrderStatusCounts
     for (const { value } of tabs) {

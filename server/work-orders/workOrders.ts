@@ -2,11 +2,13 @@ import type { ScheduleRecord, TransferRecord, WorkOrderDetail } from '../../src/
 import {
   orderActions,
   partActions,
+  tabs,
   type OrderAction,
   type PartAction,
 } from '../../src/features/work-orders/rules'
 import { Refused } from '../answers'
 import type { PageQuery, Stored } from '../records'
+import { textOfHtml, type Find } from '../search'
 import {
   concernedBy,
   distinct,
@@ -58,6 +60,22 @@ export class WorkOrders {
         if (part.principal !== me) delete part.voucher
       }
     return { list: orders, total }
+  }
+
+  /** What the user has to do with, by the words of a question. */
+  search(me: string, words: string[]): Find[] {
+    return this.occurrences.find(me, words).map(({ title, createdAt, createId, parts, ...order }) => {
+      const { startTime, endTime, status, description } = order
+      const principals = peopleOf(parts).slice(0, 20).map(this.nameOf).join('、')
+      const lines = [
+        `状态：${tabs.find(({ value }) => value === status)?.label}`,
+        endTime && `时间：${startTime.slice(0, 16)} 至 ${endTime.slice(0, 16)}`,
+        `发起人：${this.nameOf(createId)}`,
+        principals && `负责人：${principals}`,
+        textOfHtml(description),
+      ]
+      return { title, at: createdAt, content: lines.filter(Boolean).join('\n') }
+    })
   }
 
   counts = (me: string, search: Search) => this.occurrences.counts(me, search)

@@ -1,0 +1,170 @@
+import type { Agent, AnswerEvent, RetrievedDocument } from '../../src/api/records/ai'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import { dictionaries, edition } from '../dictionaries/entries'
+import { Records, type PageQuery, type Stored } from '../records'
+import type { Services } from '../services'
+import { samples } from './seed'
+
+/** An assistant of a company. */
+export interface Helper {
+  botName: string
+  description: string
+  /** A stored path. */
+  coverUrl?: string
+  /** The `dictCode` of an edition. */
+  typeId: number
+  /** To begin with. */
+  questions: string[]
+  /** The kinds of records that it searches; all of them, if there are none. */
+  sources: string[]
+  /** For the model. */
+  instruction: string
+}
+
+/** What one user and one helper have said to each other. */
+interface Talk {
+  botId: string
+  /** When the last answer came; 0 before the first one. */
+  talkedAt: number
+}
+
+export interface Exchange {
+  talkId: string
+  question: string
+  /** The address of the file that came with the question. */
+  fileUrl?: string
+  answer: string
+  finds: RetrievedDocument[]
+}
+
+/** Exchanges that the history shows, and that a model gets to read. */
+const shownExchanges = 200
+const rememberedExchanges = 10
+
+const ownType = dictionaries.get('version_str')!.find(({ dictLabel }) => dictLabel === edition)!.dictCode
+
+/** The helpers of the companies, and each user's talks with them. */
+export class Helpers {
+  private readonly helpers
+  private readonly talks
+  private readonly exchanges
+
+  constructor(private readonly services: Pick<Services, 'db' | 'now' | 'access'>) {
+    const { db, access } = services
+    this.helpers = new Records<Helper>(db, 'ai-helper', { fields: ['typeId', 'botName'] })
+    this.talks = new Records<Talk>(db, 'ai-talk', { fields: ['botId', 'talkedAt'] })
+    this.exchanges = new Records<Exchange>(db, 'ai-exchange', { fields: ['talkId'] })
+    access.add('ai-helper', {
+      find: id => this.helpers.get(id),
+      read: ({ companyId }, user) => companyId === user.companyId,
+      change: () => false,
+    })
+  }
+
+  seed(company: string) {
+    for (const { picture, ...helper } of samples)
+      this.helpers.insert(
+        { ...helper, coverUrl: `/oss/icon/app/${picture}.png`, typeId: ownType },
+        { company },
+      )
+  }
+
+  get(id: string, { companyId }: SessionUser) {
+    const helper = this.helpers.get(id)
+    if (helper?.companyId !== companyId) throw new Refused('该助手不存在')
+    return helper
+  }
+
+  /** Each helper's newest talk with the user that has an answer, the last one first. */
+  private newestTalks({ userId }: SessionUser) {
+    const talks = this.talks.list({
+      owner: userId,
+      where: { talkedAt: { from: 1 } },
+      order: { talkedAt: 'desc' },
+    })
+    const newest = new Map<string, string>()
+    for (const { id, botId } of talks) if (!newest.has(botId)) newest.set(botId, id)
+    return newest
+  }
+
+  private show = (
+    { id, botName, description, coverUrl }: Stored<Helper>,
+    talks: Map<string, string>,
+  ): Agent => ({
+    botId: id,
+    botName,
+    description,
+    coverUrl,
+    agentsTypeId: id,
+    conversationId: talks.get(id) ?? '',
+  })
+
+  /** Those that the user has talked to, the last one first, and then the others of the company's edition. */
+  mine(user: SessionUser) {
+    const talks = this.newestTalks(user)
+    const known = [...talks.keys()].flatMap(id => this.helpers.get(id) ?? [])
+    const others = this.helpers
+      .list({ company: user.companyId, where: { typeId: ownType }, oldestFirst: true })
+      .filter(({ id }) => !talks.has(id))
+    return [...known, ...others].map(helper => this.show(helper, talks))
+  }
+
+  page({ typeId, botName, ...page }: PageQuery & { typeId?: number; botName?: string }, user: SessionUser) {
+    const talks = this.newestTalks(user)
+    const { list, total } = this.helpers.page(page, {
+      company: user.companyId,
+      where: { typeId, botName: { contains: botName } },
+      oldestFirst: true,
+    })
+    return { list: list.map(helper => this.show(helper, talks)), total }
+  }
+
+  // ---- Talks: each is its user's alone
+
+  private ownTalk(id: string, botId: string, { userId }: SessionUser) {
+    const talk = this.talks.get(id)
+    if (talk?.createId !== userId || talk.botId !== botId) throw new Refused('该会话不存在')
+    return talk
+  }
+
+  /** The talk with this id; without one, a new talk. */
+  openTalk(id: string, botId: string, user: SessionUser) {
+    if (id) return this.ownTalk(id, botId, user).id
+    const owner = { company: user.companyId, owner: user.userId, at: this.services.now() }
+    return this.talks.insert({ botId, talkedAt: 0 }, owner).id
+  }
+
+  /** What was said last, the oldest first. */
+  private last = (talkId: string, pageSize: number) =>
+    this.exchanges.page({ pageSize }, { where: { talkId } }).list.reverse()
+
+  remembered = (talkId: string) => this.last(talkId, rememberedExchanges)
+
+  keep(exchange: Exchange, id: string, { companyId, userId }: SessionUser) {
+    const at = this.services.now()
+    this.services.db.transaction(() => {
+      this.exchanges.insert(exchange, { company: companyId, owner: userId, at }, id)
+      this.talks.change(exchange.talkId, { talkedAt: at })
+    })()
+  }
+
+  /** One entry for each question and each answer, the newest first. */
+  history(talkId: string, botId: string, user: SessionUser): AnswerEvent[] {
+    this.ownTalk(talkId, botId, user)
+    return this.last(talkId, shownExchanges)
+      .reverse()
+      .flatMap(({ id, createdAt, question, fileUrl, answer, finds }) => {
+        const common = { chat_id: id, conversation_id: talkId, created_at: Math.floor(createdAt / 1000) }
+        return [
+          { ...common, type: 'answer', content_type: 'text', content: answer, itemRetriever: finds },
+          {
+            ...common,
+            type: 'question',
+            content_type: fileUrl ? 'object_string' : 'text',
+            content: fileUrl ? JSON.stringify([{ text: question }, { file_url: fileUrl }]) : question,
+          },
+        ]
+      })
+  }
+}

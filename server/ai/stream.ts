@@ -1,0 +1,80 @@
+import type { Context } from 'hono'
+import type { AnswerEvent } from '../../src/api/records/ai'
+import { newId } from '../records'
+
+interface Writing {
+  /** The `userId` of who asked. */
+  asker: string
+  stop: AbortController
+}
+
+/** Answers that are being written, by their id. */
+export class Answers {
+  private readonly writing = new Map<string, Writing>()
+
+  /** Only for who asked. What is written so far is then the whole answer. */
+  stop(id: string, asker: string) {
+    const writing = this.writing.get(id)
+    if (writing?.asker === asker) writing.stop.abort()
+  }
+
+  /**
+   * Sends an answer as it is written, and then what `finished` makes of the whole. It is written to its end
+   * also when nobody listens any more. After a failure the stream ends without the whole answer.
+   */
+  stream(
+    c: Context,
+    asker: string,
+    common: Pick<AnswerEvent, 'conversation_id'>,
+    write: (stopped: AbortSignal) => AsyncIterable<string>,
+    finished: (answer: string, id: string) => Partial<AnswerEvent>[],
+  ) {
+    const id = newId()
+    const stop = new AbortController()
+    const encoder = new TextEncoder()
+    let isHeard = true
+    this.writing.set(id, { asker, stop })
+
+    const body = new ReadableStream<Uint8Array>({
+      start: controller => {
+        const send = (event: Partial<AnswerEvent>) => {
+          const data = { type: 'answer', content_type: 'text', chat_id: id, ...common, ...event }
+          if (isHeard) controller.enqueue(encoder.encode(`data: ${JSON.stringify(data)}\n\n`))
+        }
+        const run = async () => {
+          const text = await writeAll(write(stop.signal), stop.signal, content => send({ content }))
+          if (text) finished(text, id).forEach(send)
+        }
+        void run()
+          .catch(error => console.error('An answer failed', error))
+          .finally(() => {
+            this.writing.delete(id)
+            if (isHeard) controller.close()
+          })
+      },
+      cancel: () => {
+        isHeard = false
+      },
+    })
+    return c.body(body, 200, {
+      'Content-Type': 'text/event-stream',
+      'Cache-Control': 'no-cache',
+      // Proxies would hold the pieces back.
+      'X-Accel-Buffering': 'no',
+    })
+  }
+}
+
+async function writeAll(pieces: AsyncIterable<string>, stopped: AbortSignal, send: (piece: string) => void) {
+  let text = ''
+  try {
+    for await (const piece of pieces) {
+      if (stopped.aborted) break
+      text += piece
+      send(piece)
+    }
+  } catch (error) {
+    if (!stopped.aborted) throw error
+  }
+  return text
+}

@@ -1,0 +1,54 @@
+import type { AiSummary } from '../../src/api/records/ai'
+import type { Page } from '../../src/api/records/common'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import { saidIn } from '../chat/entries'
+import { Records } from '../records'
+import type { Services } from '../services'
+import type { Line } from './summary'
+
+interface Summary {
+  /** As its asker's phone calls it. */
+  conversation: string
+  wish: string
+  text: string
+}
+
+/** The summaries that people had made of their chats, each its asker's alone. */
+export class Summaries {
+  private readonly records
+
+  constructor(private readonly services: Pick<Services, 'db' | 'now' | 'chat'>) {
+    this.records = new Records<Summary>(services.db, 'ai-summary', { fields: ['conversation'] })
+  }
+
+  /** What was said there, as far as the user can read it now: nothing of a chat that is not theirs. */
+  linesOf(conversation: string, [from, to]: [from: number, to: number], { userCode }: SessionUser): Line[] {
+    const { history, profiles } = this.services.chat
+    try {
+      return history.between(userCode, conversation, from, to).flatMap(message => {
+        const text = saidIn(message)
+        return text ? [{ name: profiles.of(message.sender).nick, at: message.time * 1000, text }] : []
+      })
+    } catch (error) {
+      if (error instanceof Refused) return []
+      throw error
+    }
+  }
+
+  keep(summary: Summary, { companyId, userId }: SessionUser) {
+    this.records.insert(summary, { company: companyId, owner: userId, at: this.services.now() })
+  }
+
+  /** The last ten, the oldest of them first. */
+  latest(conversation: string, { userId }: SessionUser): Page<AiSummary> {
+    const { list, total } = this.records.page({ pageSize: 10 }, { owner: userId, where: { conversation } })
+    const part = (type: string, content: string) => ({ type, content_type: 'text', content })
+    return {
+      list: list.reverse().map(({ wish, text }) => ({
+        chatText: JSON.stringify({ data: [part('answer', text), part('question', wish)] }),
+      })),
+      total,
+    }
+  }
+}

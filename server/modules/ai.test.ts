@@ -1,0 +1,189 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, expect, it } from 'vitest'
+import type { Agent, AnswerEvent } from '../../src/api/records/ai'
+import { settings } from '../settings'
+import { openCompany } from '../testing'
+
+const { as, company, services } = await openCompany()
+
+/** All events of an answer. */
+async function stream(path: string, userName: string, data: object, server = company) {
+  const response = await server.request(`/api/cozeAgents/${path}`, {
+    method: 'POST',
+    headers: { Authorization: as(userName).token },
+    body: JSON.stringify(data),
+  })
+  const text = await response.text()
+  const events = [...text.matchAll(/^data: (.*)$/gm)].map(([, data]) => JSON.parse(data) as AnswerEvent)
+  return { status: response.status, text, events, answer: events.at(-1) }
+}
+
+const helperOf = async (userName: string, name = '工作助手') =>
+  ((await as(userName).get('/cozeAgents/myBotsList')).data as Agent[]).find(
+    ({ botName }) => botName === name,
+  )!
+
+const ask = async (userName: string, content: string, more: object = {}) =>
+  stream('chat', userName, { botId: (await helperOf(userName)).botId, content, ...more })
+
+const historyOf = async (userName: string, botId: string, talkId: string) => {
+  const { data } = await as(userName).get(`/cozeAgents/messageList/${botId}/${talkId}`)
+  return data ? (JSON.parse(data.messageList).data as AnswerEvent[]) : []
+}
+
+it('answers from what the asker may read, and from nothing else', async () => {
+  const { answer } = await ask('linxm', '会话列表的卡顿怎么样了？')
+  expect(answer?.content).toContain('**会话列表卡顿排查**（工单，')
+  expect(answer?.itemRetriever?.[0]).toMatchObject({
+    document_name: '会话列表卡顿排查',
+    content: expect.stringContaining('先找到原因'),
+  })
+  // Neither the work order nor the talk about it is theirs.
+  expect((await ask('gaoyh', '会话列表的卡顿怎么样了？')).answer?.content).not.toContain('卡顿')
+  expect((await ask('songjn', '陈一诺的电话')).answer?.content).toBe('没有找到相关内容')
+  expect((await ask('gaoyh', '陈一诺的电话')).answer?.itemRetriever?.[0].content).toContain('13800000003')
+})
+
+it('has helpers whose suggested questions find something', async () => {
+  const { list } = (await as('linxm').get('/cozeAgents/typeList?typeId=&pageSize=20')).data
+  expect(list).toHaveLength(12)
+  const empty: string[] = []
+  for (const { botId } of list as Agent[]) {
+    const { data } = await as('linxm').get(`/cozeAgents/detail/${botId}`)
+    for (const content of JSON.parse(data).data.onboarding_info.suggested_questions)
+      if (!(await ask('linxm', content, { botId })).answer?.itemRetriever?.length) empty.push(content)
+  }
+  expect(empty).toEqual([])
+})
+
+it('keeps a talk for its asker alone, and goes on with it', async () => {
+  const { botId } = await helperOf('chenyn')
+  const first = (await ask('chenyn', '预算')).answer!
+  const conversationId = first.conversation_id
+  await ask('chenyn', '压测', { conversationId })
+  const entries = await historyOf('chenyn', botId, conversationId)
+  expect(entries.map(({ type }) => type)).toEqual(['answer', 'question', 'answer', 'question'])
+  expect(entries[1].content).toBe('压测')
+  const [mine] = (await as('chenyn').get('/cozeAgents/myBotsList')).data
+  expect(mine).toMatchObject({ botId, conversationId })
+
+  expect(await historyOf('linxm', botId, conversationId)).toEqual([])
+  expect((await ask('linxm', '预算', { conversationId })).text).toContain('该会话不存在')
+})
+
+it('reads a document that comes with the question, of its own store only', async () => {
+  const { fileName: path } = await upload('季度目标.txt', '华东区的签约目标是三百万')
+  const fileUrl = `http://localhost${path}/${encodeURIComponent('季度目标.txt')}`
+  const { answer } = await ask('linxm', '签约目标是多少', { fileUrl })
+  expect(answer?.itemRetriever).toContainEqual({
+    document_name: '季度目标.txt',
+    content: '华东区的签约目标是三百万',
+  })
+  const [, question] = await historyOf('linxm', (await helperOf('linxm')).botId, answer!.conversation_id)
+  expect(JSON.parse(question.content)).toEqual([{ text: '签约目标是多少' }, { file_url: fileUrl }])
+
+  const { fileName: broken } = await upload('坏.docx', 'no document')
+  expect((await ask('linxm', '签约', { fileUrl: `http://localhost${broken}` })).answer?.content).toContain(
+    '无法读取',
+  )
+  for (const fileUrl of ['https://example.com/secret.txt', 'http://localhost/files/../company.db'])
+    expect((await ask('linxm', '签约', { fileUrl })).events).toEqual([])
+})
+
+async function upload(name: string, content: string) {
+  const { data } = await as('linxm').upload('/storage/v1/uploadAvatar', new File([content], name), {
+    flag: '1001',
+  })
+  return { fileName: typeof data === 'string' ? data : (data.fileName as string) }
+}
+
+it('sums up a chat for those who are in it', async () => {
+  const userCode = (name: string) => services.people.called(name).userCode
+  const form = { type: 4, userCode: userCode('chenyn'), text: '总结' }
+  const { events } = await stream('buildResult', 'linxm', form)
+  expect(events.filter(({ created_at }) => created_at)).toHaveLength(2)
+  expect(events.at(-1)?.content).toMatch(/共 \d+ 条消息，2 人参与[^]*列表卡顿/)
+
+  const history = (name: string, other: string) =>
+    as(name).get(`/cozeAgents/buildResultHistory?pageSize=10&pageNum=1&userCode=${userCode(other)}&groupId=`)
+  expect((await history('linxm', 'chenyn')).data.list).toHaveLength(1)
+  expect((await history('chenyn', 'linxm')).data.list).toEqual([])
+
+  const group = services.chat.groups.list(userCode('linxm')).find(({ name }) => name === '客户端小组')!
+  const ofGroup = { type: 4, groupId: group.groupID, text: '总结' }
+  expect((await stream('buildResult', 'wujj', ofGroup)).status).toBe(200)
+  expect((await stream('buildResult', 'gaoyh', ofGroup)).status).toBe(505)
+  expect((await stream('buildResult', 'linxm', { ...form, endTime: '2020-01-01' })).status).toBe(505)
+})
+
+// ---- With a model
+
+let asked: { messages: { role: string; content: unknown }[] } | undefined
+/** Answers until it is let go; "fail" breaks off in the middle. */
+const model = createServer((request, response) => {
+  let text = ''
+  request.on('data', part => (text += part))
+  request.on('end', () => {
+    asked = JSON.parse(text)
+    const say = (content: string) =>
+      response.write(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n\n`)
+    say('第一句。')
+    const question = JSON.stringify(asked!.messages.at(-1))
+    if (question.includes('失败')) return void setTimeout(() => response.destroy(), 50)
+    if (question.includes('很长')) return
+    say('第二句。')
+    response.end('data: [DONE]\n\n')
+  })
+})
+model.listen(0, '127.0.0.1')
+await once(model, 'listening')
+afterAll(() => {
+  model.closeAllConnections()
+  model.close()
+})
+const modelService = `http://127.0.0.1:${(model.address() as AddressInfo).port}/v1/chat/completions`
+
+it('passes the question, the talk and the finds to the model, and what it says to the asker', async () => {
+  const { as, company } = await openCompany({ settings: { ...settings, modelService } })
+  const [{ botId }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
+  const { token } = as('linxm')
+  const post = (data: object) =>
+    company.request('/api/cozeAgents/chat', {
+      method: 'POST',
+      headers: { Authorization: token },
+      body: JSON.stringify({ botId, ...data }),
+    })
+  const eventsOf = async (response: Response) =>
+    [...(await response.text()).matchAll(/^data: (.*)$/gm)].map(([, data]) => JSON.parse(data) as AnswerEvent)
+
+  const events = await eventsOf(await post({ content: '卡顿' }))
+  expect(events.map(({ content }) => content)).toEqual(['第一句。', '第二句。', '第一句。第二句。'])
+  const conversationId = events[0].conversation_id
+  expect(asked?.messages[0].content).toContain('会话列表卡顿排查')
+
+  // A failure is no answer, and not kept.
+  expect(await eventsOf(await post({ content: '失败', conversationId }))).toMatchObject([
+    { content: '第一句。' },
+  ])
+
+  const long = await post({ content: '很长', conversationId })
+  const reader = long.body!.getReader()
+  const piece = new TextDecoder().decode((await reader.read()).value)
+  expect(asked?.messages.slice(1)).toMatchObject([
+    { role: 'user', content: '卡顿' },
+    { role: 'assistant', content: '第一句。第二句。' },
+    { role: 'user', content: '很长' },
+  ])
+  const { chat_id: chatId } = JSON.parse(piece.slice('data: '.length)) as AnswerEvent
+  await as('chenyn').post('/cozeAgents/cancel', { conversationId, chatId })
+  await as('linxm').post('/cozeAgents/cancel', { conversationId, chatId })
+  const rest = new TextDecoder().decode((await reader.read()).value)
+  expect(JSON.parse(rest.slice('data: '.length))).toMatchObject({
+    content: '第一句。',
+    created_at: expect.any(Number),
+  })
+  const { data } = await as('linxm').get(`/cozeAgents/messageList/${botId}/${conversationId}`)
+  expect(JSON.parse(data.messageList).data).toHaveLength(4)
+})

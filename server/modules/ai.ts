@@ -1,0 +1,129 @@
+import { basename } from 'node:path'
+import { Hono } from 'hono'
+import { z } from 'zod'
+import type { AnswerEvent } from '../../src/api/records/ai'
+import { TYPES } from '../../src/chat/client/types'
+import { answer } from '../ai/answer'
+import { readAttachment } from '../ai/documents'
+import { Helpers } from '../ai/helpers'
+import { periodOf } from '../ai/period'
+import { Answers } from '../ai/stream'
+import { Summaries } from '../ai/summaries'
+import { summarize } from '../ai/summary'
+import { body, listQuery, ok, query } from '../answers'
+import type { CompanyEnv, Services } from '../services'
+
+const text = z
+  .string()
+  .nullish()
+  .transform(value => value ?? '')
+
+const question = z.object({
+  botId: z.coerce.string(),
+  content: z.string().trim().min(1, '请输入内容').max(20_000),
+  conversationId: text,
+  /** Of this server's own store: whoever can write its name down has the file. */
+  fileUrl: z
+    .string()
+    .max(2000)
+    .regex(/\/files\/[0-9a-f]{32}\w*\.\w+(\/[^/]*)?$/)
+    .optional(),
+})
+const stopping = z.object({ conversationId: text, chatId: z.string() })
+const typeQuery = listQuery({ typeId: z.coerce.number().optional(), botName: z.string().optional() })
+const chat = z.object({ userCode: text, groupId: text })
+const summaryForm = chat.extend({
+  type: z.coerce.number().pipe(z.literal([1, 2, 3, 4])),
+  startTime: text,
+  endTime: text,
+  text: text.pipe(z.string().trim().max(2000)),
+})
+
+const conversationOf = ({ userCode, groupId }: z.output<typeof chat>) =>
+  groupId ? TYPES.GROUP + groupId : TYPES.C2C + userCode
+
+/** Helpers that answer from what their asker may read, and summaries of chats. */
+export function routes(services: Services) {
+  const { search, settings, now } = services
+  const helpers = new Helpers(services)
+  const summaries = new Summaries(services)
+  const answers = new Answers()
+  const whole = (content: string): Partial<AnswerEvent> => ({ content, created_at: Math.floor(now() / 1000) })
+
+  return new Hono<CompanyEnv>()
+    .get('/cozeAgents/myBotsList', c => ok(c, helpers.mine(c.get('user'))))
+    .get('/cozeAgents/typeList', c => ok(c, helpers.page(query(c, typeQuery), c.get('user'))))
+    .get('/cozeAgents/detail/:id', c => {
+      const { questions } = helpers.get(c.req.param('id'), c.get('user'))
+      return ok(c, JSON.stringify({ data: { onboarding_info: { suggested_questions: questions } } }))
+    })
+    .get('/cozeAgents/messageList/:botId/:talkId', c => {
+      const { botId, talkId } = c.req.param()
+      return ok(c, { messageList: JSON.stringify({ data: helpers.history(talkId, botId, c.get('user')) }) })
+    })
+    .post('/cozeAgents/chat', async c => {
+      const user = c.get('user')
+      const { botId, content, conversationId, fileUrl } = await body(c, question)
+      const { instruction, sources } = helpers.get(botId, user)
+      const talkId = helpers.openTalk(conversationId, botId, user)
+      const file = /\/files\/([^/]+)/.exec(fileUrl ?? '')?.[1]
+      const attachment = file ? await readAttachment(file, fileName(fileUrl!), services) : undefined
+      const document = attachment?.text && [
+        { kind: '附件', title: attachment.name, at: now(), content: attachment.text },
+      ]
+      const finds = search.find(content, user, sources, document || [])
+      const itemRetriever = finds.map(({ title, content }) => ({
+        document_name: title,
+        content: content.slice(0, 5000),
+      }))
+      const talk = helpers.remembered(talkId)
+      return answers.stream(
+        c,
+        user.userId,
+        { conversation_id: talkId },
+        stopped => answer({ text: content, attachment, talk, finds, instruction }, settings, stopped),
+        (text, id) => {
+          helpers.keep({ talkId, question: content, fileUrl, answer: text, finds: itemRetriever }, id, user)
+          return [{ ...whole(text), itemRetriever }]
+        },
+      )
+    })
+    .post('/cozeAgents/cancel', async c => {
+      answers.stop((await body(c, stopping)).chatId, c.get('user').userId)
+      return ok(c)
+    })
+    .post('/cozeAgents/buildResult', async c => {
+      const user = c.get('user')
+      const form = await body(c, summaryForm)
+      const conversation = conversationOf(form)
+      const lines = summaries.linesOf(conversation, periodOf(form, now()), user)
+      if (!lines.length) return c.json({ code: 505, msg: '没有可以总结的聊天记录' }, 505)
+      return answers.stream(
+        c,
+        user.userId,
+        { conversation_id: conversation },
+        stopped => summarize(lines, form.text, settings, stopped),
+        text => {
+          summaries.keep({ conversation, wish: form.text, text }, user)
+          // The app takes the first for the end of the thinking, and shows the second.
+          return [whole(text), whole(text)]
+        },
+      )
+    })
+    .get('/cozeAgents/buildResultHistory', c =>
+      ok(c, summaries.latest(conversationOf(query(c, chat)), c.get('user'))),
+    )
+}
+
+/** What people call the file: the last part of its address. */
+function fileName(address: string) {
+  try {
+    return decodeURIComponent(basename(address))
+  } catch {
+    return basename(address)
+  }
+}
+
+export const companySteps = {
+  'AI helpers': (services: Services, companyId: string) => new Helpers(services).seed(companyId),
+}

@@ -1,0 +1,87 @@
+import type { SessionUser } from '../src/api/records/session'
+
+/** Something of the company's records that has to do with a question. */
+export interface Find {
+  title: string
+  /** Milliseconds since the epoch. */
+  at: number
+  /** What there is to read in it, as plain text. */
+  content: string
+}
+
+/** A find with the kind of record that it is: "工单", "文件" … */
+export type KnownFind = Find & { kind: string }
+
+/** What a domain finds by any of the words. It gives only what the user may read. */
+type Source = (words: string[], user: SessionUser) => Find[]
+
+const mostFinds = 10
+
+const signs: Record<string, string> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', '#39': "'", amp: '&' }
+
+/** The words of a written text, for searches and answers: it is not made safe to be shown as HTML. */
+export const textOfHtml = (html: string) =>
+  html
+    .replace(/<\/(p|div|li|h\d|tr)>|<br\s*\/?>/gi, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&(nbsp|lt|gt|quot|#39|amp);/g, (_, name: string) => signs[name])
+    .trim()
+
+/** What questions are made of, whatever they are about. */
+const plainWords = new Set(
+  `什么 什么时候 怎么 怎样 如何 为什么 哪些 哪一 哪个 哪里 多少 是否 有没有 可以 需要 应该 关于 有关 相关 一下 一些 这个 那个 这些
+  请问 帮我 帮忙 查找 查询 看看 告诉 总结 我们 你们 他们 自己 现在 目前 最近 谁的 就是 还有 以及 或者 时候 the and for with what how`.split(
+    /\s+/,
+  ),
+)
+const plainSigns = new Set(
+  '的了是在有我你他她它们这那和与及或到从对把被给让请问吗呢吧啊谁哪几个要会能说都也就还不没找查看做用',
+)
+
+const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })
+
+/**
+ * The words that say what a text is about, in small letters. What the dictionary does not know, such as names,
+ * comes in single signs: each two neighbours count as a word.
+ */
+export function wordsOf(text: string) {
+  const words = new Set<string>()
+  let last = ''
+  for (const { segment, isWordLike } of segmenter.segment(text.toLowerCase())) {
+    if (/^\p{Script=Han}$/u.test(segment) && !plainSigns.has(segment)) {
+      if (last) words.add(last + segment)
+      last = segment
+      continue
+    }
+    last = ''
+    if (isWordLike && segment.length > 1 && !plainWords.has(segment)) words.add(segment)
+  }
+  return [...words]
+}
+
+/** Searches the records of all domains by a question. */
+export class Search {
+  private readonly sources = new Map<string, Source>()
+
+  add(kind: string, source: Source) {
+    this.sources.set(kind, source)
+  }
+
+  /** Those with most of the words first, then the newest. Without `kinds` it searches everywhere. */
+  find(question: string, user: SessionUser, kinds: string[] = [], more: KnownFind[] = []): KnownFind[] {
+    const words = wordsOf(question).slice(0, 30)
+    if (!words.length) return []
+    const found = [...this.sources]
+      .filter(([kind]) => !kinds.length || kinds.includes(kind))
+      .flatMap(([kind, source]) => source(words, user).map(find => ({ ...find, kind })))
+    return [...found, ...more]
+      .map(find => {
+        const text = `${find.title} ${find.content}`.toLowerCase()
+        return { find, count: words.filter(word => text.includes(word)).length }
+      })
+      .filter(({ count }) => count)
+      .sort((one, other) => other.count - one.count || other.find.at - one.find.at)
+      .slice(0, mostFinds)
+      .map(({ find }) => find)
+  }
+}
