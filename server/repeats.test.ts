@@ -29,6 +29,19 @@ it('does a repeated request once, and answers it as the first time', async () =>
   expect((await add('c')).code).toBe(1000)
 })
 
+it('stores a file once that is sent again', async () => {
+  const { as, company } = await openCompany()
+  const { token, get } = as('linxm')
+  async function send() {
+    const body = new FormData()
+    body.append('file', new File(['a'], '方案.txt'))
+    const headers = { Authorization: token, [markHeader]: 'a' }
+    return (await company.request('/api/system/list', { method: 'POST', headers, body })).text()
+  }
+  expect(await send()).toBe(await send())
+  expect((await get('/system/list/list?listType=1&status=1')).total).toBe(1)
+})
+
 it('keeps no token of a session', async () => {
   const { as, company, services } = await openCompany()
   const { companyId } = services.people.called('linxm.hc')

@@ -32,8 +32,14 @@ export function answerOnce({ db, now, sessions }: Base & { sessions: Sessions })
     if (!mark) return next()
     const user = sessions.userOf(c.req.header('Authorization') ?? '') ?? ''
     const request = [user, c.req.method, c.req.path, mark.slice(0, 64)].join(' ')
-    const first = underWay.get(request) ?? kept(request)
-    if (first !== undefined) return c.body(await first, 200, { 'Content-Type': 'application/json' })
+    // A phone sends a file again when its line is gone: the first try won't end then, but may have ended before.
+    const isUpload = !!c.req.header('Content-Type')?.startsWith('multipart/form-data')
+    const first = (isUpload ? undefined : underWay.get(request)) ?? kept(request)
+    if (first !== undefined) {
+      // Phones read no answer while they send.
+      if (isUpload) await c.req.raw.body?.pipeTo(new WritableStream())
+      return c.body(await first, 200, { 'Content-Type': 'application/json' })
+    }
 
     const work = next().then(() => c.res.clone().text())
     underWay.set(request, work)

@@ -2,6 +2,7 @@ import type { AttachmentItem } from '@/api/records/common'
 import { sessionToken } from '@/api/currentSession'
 import { requestEvents, type ServerResponse } from '@/api/request'
 import { upload } from '@/platform/files'
+import { randomId } from '@/platform/randomId'
 import { isFilesSize } from './fileNames'
 import { sysToast, type NoticeIcon } from './notices'
 import { serverConfig } from '@/platform/settings'
@@ -36,7 +37,9 @@ export async function storeFile<Data = string>(
   if (!isFilesSize(file.size)) throw new UploadFailure('文件超过2048M', 'size')
   const token = sessionToken.value
   const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
-  const options = { fields, headers: { Authorization: token }, onProgress, signal }
+  // The server stores it once, though its answer was lost and the user tries again.
+  const headers = { Authorization: token, 'Idempotency-Key': randomId() }
+  const options = { fields, headers, onProgress, signal }
 
   async function send(): Promise<string> {
     try {

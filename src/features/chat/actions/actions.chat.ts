@@ -1,3 +1,4 @@
+import { TYPES } from '@/chat/client/types'
 import { hasWeChat } from '@/platform/wechat'
 import { selectionActions, type ChatExtension } from '../extensions'
 import { yunPanFile } from '../yunPan'
@@ -42,7 +43,11 @@ export const chat: ChatExtension = {
       key: 'toMsg',
       name: '置顶',
       order: 8,
-      shows: (_, { isGroup, isWritable }) => isGroup && isWritable,
+      // Notices about pins can't be pinned themselves.
+      shows: (message, { isGroup, isWritable }) =>
+        isGroup &&
+        isWritable &&
+        !(message.type === TYPES.CUSTOM && message.payload.description === pinNotice),
       run: pinMessage,
     },
   ],
