@@ -1,7 +1,9 @@
+import { mendElement } from '../../src/chat/client/damage'
 import {
   TYPES,
   type CustomMessagePayload,
   type FilePayload,
+  type MessageElement,
   type TextPayload,
 } from '../../src/chat/client/types'
 import type { ChatDatabase, MessageRow } from './database'
@@ -9,10 +11,10 @@ import type { ChatDatabase, MessageRow } from './database'
 /** The tabs of the history page; 8 is what only the tab of all messages shows. */
 export const kinds = { text: 1, media: 2, file: 3, link: 4, workOrder: 5, approval: 6, other: 8 }
 
-const kindOfNotice: Record<string, number | undefined> = {
-  workOrder: kinds.workOrder,
-  approval: kinds.approval,
-}
+const kindOfNotice = new Map([
+  ['workOrder', kinds.workOrder],
+  ['approval', kinds.approval],
+])
 
 const media = /\.(jpe?g|png|gif|webp|bmp|svg|heic|mp4|mov|m4v|webm|avi)$/i
 const webAddress = /https?:\/\/|\bwww\./i
@@ -40,12 +42,13 @@ function entryOfNotice({ description, data }: CustomMessagePayload): Entry | und
   // Says that a message was pinned: the pins have a tab of their own.
   if (notice.type === 'msgStick') return
   const words = titles.flatMap(name => (typeof notice[name] === 'string' ? notice[name] : [])).join(' ')
-  if (description !== 'yunPan') return { kind: kindOfNotice[description] ?? kinds.other, words }
+  if (description !== 'yunPan') return { kind: kindOfNotice.get(description) ?? kinds.other, words }
   return { kind: media.test(String(notice.filePath)) ? kinds.media : kinds.file, words }
 }
 
 function entryOf({ type, payload }: Pick<MessageRow, 'type' | 'payload'>): Entry | undefined {
-  const content: unknown = JSON.parse(payload)
+  // Earlier versions took changes that left nothing of a message.
+  const { payload: content } = mendElement({ type, payload: JSON.parse(payload) } as MessageElement)
   if (type === TYPES.CUSTOM) return entryOfNotice(content as CustomMessagePayload)
   if (type === TYPES.FILE) return { kind: kinds.other, words: (content as FilePayload).fileName }
   if (type !== TYPES.TEXT) return { kind: kinds.other, words: '' }

@@ -1,6 +1,7 @@
 import type { KeptMessage } from '../../src/api/records/chat'
 import { formatDate } from '../../src/app/dates'
-import { TYPES } from '../../src/chat/client/types'
+import { mendElement } from '../../src/chat/client/damage'
+import { TYPES, type MessageElement } from '../../src/chat/client/types'
 import { recordedContent } from '../../src/chat/serverCopy'
 import type { ChatDatabase, MessageRow } from './database'
 import { keepEntry, kinds } from './entries'
@@ -119,7 +120,9 @@ export class History {
   }
 
   private keptMessage(row: MessageRow): KeptMessage {
-    const { nick, avatar, type, payload } = this.threads.wire(row)
+    const message = this.threads.wire(row)
+    const { nick, avatar } = message
+    const { type, payload } = mendElement(message as MessageElement)
     return {
       id: row.id,
       nickName: nick,

@@ -52,6 +52,8 @@ it('finds messages by their kind and by what people read in them, as they are no
   const notice = (description: string, data: object) =>
     say({ type: 'TIMCustomElem', payload: { description, extension: '', data: JSON.stringify(data) } })
 
+  // Earlier versions took changes that left nothing of a message.
+  const damaged = say({ type: 'TIMTextElem', payload: {} })
   const discount = text('打 90% 的折扣')
   const link = text('看 https://example.com/Price')
   const photo = notice('yunPan', { fileName: '门店.JPG', filePath: '/files/1.JPG' })
@@ -64,10 +66,17 @@ it('finds messages by their kind and by what people read in them, as they are no
     const { data } = await as(who).get(`/im/record/v1/list?${new URLSearchParams({ toAccount, ...query })}`)
     return data.list.map(({ id }: { id: string }) => id)
   }
-  const all = [approval, order, file, photo, link, discount]
+  const all = [approval, order, file, photo, link, discount, damaged]
   expect(await find({})).toEqual(all)
   const kinds = ['1', '2', '3', '4', '5', '6'].map(msgType => find({ msgType }))
-  expect(await Promise.all(kinds)).toEqual([[link, discount], [photo], [file], [link], [order], [approval]])
+  expect(await Promise.all(kinds)).toEqual([
+    [link, discount, damaged],
+    [photo],
+    [file],
+    [link],
+    [order],
+    [approval],
+  ])
   for (const [msgBody, found] of [
     ['%', [discount]],
     ['price', [link]],

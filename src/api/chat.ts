@@ -32,7 +32,7 @@ export const getChatMsgTop = (page: { pageSize: number; pageNum: number; imId: s
 export const topMsgDel = (id: Id) => del(path('/im/topMsg', id))
 export const topMsgConfirm = (id: Id) => post(path('/imTopMsgRead/confirmReadTopMsg', id))
 
-/** A quiet one says nothing to the user when it fails. */
-export const imMsgCallback = (copy: unknown, quiet?: boolean) =>
-  request({ url: '/imCallback/v1/syncIMInfo', data: copy, method: 'POST', quiet })
+/** The user hears nothing of a failure: their message was sent, and its copy will be. */
+export const imMsgCallback = (copy: unknown) =>
+  request({ url: '/imCallback/v1/syncIMInfo', data: copy, method: 'POST', quiet: true })
 export const appToast = (notice: object) => post('/jPush/sendToAliasList', notice)

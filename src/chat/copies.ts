@@ -1,4 +1,5 @@
 import { imMsgCallback } from '@/api/chat'
+import { withRefusal } from '@/api/refusals'
 import { randomId } from '@/platform/randomId'
 import { localGet, localSave } from '@/platform/storage'
 
@@ -21,8 +22,14 @@ const waiting = () => localGet<WaitingCopy[]>(key) ?? []
 export async function sendCopy(copy: unknown) {
   const entry = { id: randomId(), copy, since: Date.now() }
   localSave(key, [...waiting(), entry])
-  if (await imMsgCallback(copy)) forget(entry)
+  if (await isSettled(entry)) forget(entry)
   else plan(firstPause)
+}
+
+/** Whether the server has the copy, or will never take it: the message is gone. */
+async function isSettled({ copy }: WaitingCopy) {
+  const { answer, refused } = await withRefusal(() => imMsgCallback(copy))
+  return !!answer || refused
 }
 
 const forget = ({ id }: WaitingCopy) =>
@@ -42,7 +49,7 @@ export async function sendWaitingCopies(pause = firstPause) {
   clearTimeout(timer)
   for (const entry of waiting()) {
     const isTooOld = Date.now() - entry.since > week
-    if (!isTooOld && !(await imMsgCallback(entry.copy, true))) return plan(Math.min(2 * pause, longestPause))
+    if (!isTooOld && !(await isSettled(entry))) return plan(Math.min(2 * pause, longestPause))
     forget(entry)
   }
 }

@@ -13,6 +13,7 @@ const zhao = { type: TYPES.C2C, userProfile: { userID: 'CG-4', nick: '赵子轩'
 it.each([
   ['a business notice', notice('approval'), {}, '工作流消息待你查看'],
   ['a notice without a text of its own', notice('workOrder'), {}, '[自定义消息]'],
+  ['a kind that nobody knows', notice('constructor'), {}, '[自定义消息]'],
   ['a shared file', notice('yunPan', '{"fileType":"PDF"}'), {}, '[PDF文档]'],
   ['a shared file of another type', notice('yunPan', '{"fileType":"pptx"}'), {}, '[文件]'],
   ['an answer', notice('reply', '{"replyContent":"好的"}'), {}, '好的'],

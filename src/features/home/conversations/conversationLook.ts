@@ -45,7 +45,7 @@ export function previewOfMessage({
   messageForShow,
 }: NonNullable<Conversation['lastMessage']>) {
   const notice = type === TYPES.CUSTOM && (payload as CustomMessagePayload)
-  return (notice && (typeText[notice.description] || lastMsgText(notice))) || messageForShow
+  return (notice && (typeText(notice.description) || lastMsgText(notice))) || messageForShow
 }
 
 /** Who was mentioned in the unread messages of a group, in the order in which it happened. */

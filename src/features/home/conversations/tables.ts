@@ -20,7 +20,7 @@ export const gripList = [
 export type Tile = (typeof gripList)[number]
 
 /** What the list says of a business notice, by its kind. */
-export const typeText: Partial<Record<string, string>> = {
+const typeTexts: Record<string, string> = {
   group_create: '创建群聊',
   expressShare: '快递分享待你查看',
   articleShare: '智库分享待你查看',
@@ -46,6 +46,9 @@ export const typeText: Partial<Record<string, string>> = {
   agencyJob_remind: '工单系统自动提醒',
   knowledgeBaseReview: '智库审核待处理提醒',
 }
+
+/** Kinds come from other phones: a name that every object knows must find nothing. */
+export const typeText = (kind: string) => (Object.hasOwn(typeTexts, kind) ? typeTexts[kind] : undefined)
 
 const fileLabels: [types: string, label: string][] = [
   ['doc docx', '[Wold文档]'],
