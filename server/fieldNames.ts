@@ -26,6 +26,7 @@ export const fieldNames: Record<string, string> = {
   fileShowName: '文件名称',
   fileSize: '文件',
   followContent: '跟进内容',
+  groupNotice: '群公告',
   industry: '公司类型',
   introduction: '简介',
   label: '标签',

@@ -73,7 +73,7 @@ export class Chat {
 
   /** Someone's account ends: their groups and friends go on without them. */
   leave(userCode: string) {
-    for (const { groupID } of this.groups.list(userCode)) this.groups.quit(userCode, groupID)
+    for (const { groupID } of this.groups.list(userCode)) this.groups.goOnWithout(userCode, groupID)
     this.friends.leave(userCode)
   }
 

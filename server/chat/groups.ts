@@ -73,6 +73,7 @@ export class Groups {
     const known = this.threads.group(thread)
     if (known && (known.owner !== user || known.dissolved)) throw notAllowed('群聊已存在')
     if (known) return this.get(user, groupID)
+    checkName(name)
     const others = this.existing(memberIDs).filter(id => id !== user)
     this.db.atomic(() => {
       this.db.insert('chat_group', {
@@ -140,8 +141,13 @@ export class Groups {
     for (const id of removed) this.notice(id, news.removed, user, group)
   }
 
-  /** The owner's group goes to whoever joined first after them. */
   quit(user: string, groupID: string) {
+    if (this.threads.group(groupThread(groupID))?.owner === user) throw notAllowed('请先转让群主~')
+    this.goOnWithout(user, groupID)
+  }
+
+  /** Someone is gone for good. An owner's group goes to whoever joined first after them. */
+  goOnWithout(user: string, groupID: string) {
     const thread = groupThread(groupID)
     const group = this.threads.group(thread)
     if (!group || !this.threads.view(user, thread)?.member) return
@@ -183,6 +189,7 @@ export class Groups {
       ([key, value]) => key !== 'name' && value !== undefined,
     )
     if (isOwnersMatter) this.owned(user, groupID)
+    if (fields.name !== undefined) checkName(fields.name)
     const group = this.threads.group(thread)!
     const next = { ...group, ...JSON.parse(JSON.stringify(fields)) } as GroupRow
     // Saved without a change: there is nothing to tell.
@@ -235,7 +242,8 @@ export class Groups {
     return this.get(user, groupID)
   }
 
-  private owned(user: string, groupID: string) {
+  /** The group, for its owner only. */
+  owned(user: string, groupID: string) {
     const group = this.threads.group(groupThread(groupID))
     if (!group || group.dissolved) throw notFound('群聊不存在')
     if (group.owner !== user) throw notAllowed('只有群主可以操作')
@@ -278,3 +286,7 @@ export class Groups {
 
 const roleOf = (user: string, group: GroupRow): GroupRole =>
   group.owner === user ? TYPES.OWNER : TYPES.MEMBER
+
+function checkName(name = '') {
+  if (!name.trim()) throw notAllowed('请输入群名称')
+}

@@ -97,9 +97,11 @@ it('gives a removed member nothing more, and a new one what is said from then on
   expect(seen.map((message: { ID: string }) => message.ID).slice(1)).toEqual([after.ID])
 })
 
-it('hands a group on when its owner leaves', () => {
+it('hands a group on only when its owner is gone for good', () => {
   createGroup()
-  ask('linxm', 'quitGroup', { groupID })
+  expect(() => ask('linxm', 'quitGroup', { groupID })).toThrow('请先转让群主~')
+  expect(() => ask('linxm', 'updateGroup', { groupID, name: ' ' })).toThrow('请输入群名称')
+  services.chat.leave(code('linxm'))
   expect(ask('zhaozx', 'group', { groupID }).group).toMatchObject({ ownerID: code('chenyn'), memberCount: 2 })
 })
 

@@ -11,8 +11,8 @@ export const delGroupUser = (group: { groupId: string; userCodes: string[] }) =>
 export const dissolveGroup = (groupId: string) => post(path('/imSync/dissolveGroup', groupId))
 export const delGroup = (groupId: string) => del(path('/im/group', groupId))
 
-export const addNotice = (notice: { groupId: string; groupNotice: string; userCode: string[] }) =>
-  post('/im/notice', notice)
+/** The group shows the notice at once. An empty text takes the one that stands away. */
+export const addNotice = (notice: { groupId: string; groupNotice: string }) => post('/im/notice', notice)
 export const delNotice = (id: Id) => del(path('/im/notice', id))
 export const getNoticeList = (query: object) => get<Page<GroupNotice>>('/im/notice/list', query)
 

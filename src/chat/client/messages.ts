@@ -101,6 +101,12 @@ function names(members: { userID: string; nick: string }[]) {
   return members.length > 5 ? `${shown}等${members.length}人` : shown
 }
 
+function changeOf({ name, notification }: GroupTipPayload['changedFields'] = {}) {
+  if (notification) return `发布了群公告：${notification}`
+  if (notification === '') return '撤下了群公告'
+  return name ? `修改群聊名称为：${name}` : '修改了群资料'
+}
+
 /** The line that a group shows when its members or its fields change. */
 export function groupTipText(tip: GroupTipPayload) {
   const operator = tip.operatorNick || tip.operatorID
@@ -117,7 +123,7 @@ export function groupTipText(tip: GroupTipPayload) {
     case 5:
       return `${members}不再是管理员`
     case 6:
-      return tip.changedFields?.ownerID ? `${members}成为新群主` : `${operator}修改了群资料`
+      return tip.changedFields?.ownerID ? `${members}成为新群主` : `${operator}${changeOf(tip.changedFields)}`
     case 7:
       return `${members}的群内资料已修改`
   }

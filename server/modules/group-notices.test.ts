@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest'
+import { openCompany } from '../testing'
+
+it('shows the newest notice of a group, which its owner alone publishes and deletes', async () => {
+  const { services, as } = await openCompany()
+  const { chat, people } = services
+  const [lin, chen, tang] = ['linxm', 'chenyn', 'tangym'].map(as)
+  const [owner, member] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
+  const groupId = 'notice-group'
+  chat.groups.create(owner, { groupID: groupId, name: '周会', type: 'Work', memberIDs: [member] })
+  const publish = (groupNotice: string, who = lin) => who.post('/im/notice', { groupId, groupNotice })
+  const list = async (who = chen) => (await who.get(`/im/notice/list?groupId=${groupId}&pageSize=10`)).data.list
+  const texts = async () => (await list()).map((notice: { groupNotice: string }) => notice.groupNotice)
+  const shown = () => chat.groups.get(member, groupId).notification
+
+  expect((await publish('假的', chen)).msg).toBe('只有群主可以操作')
+  expect((await publish('假的', tang)).msg).toBe('你不在该群聊中')
+  for (const text of ['一', '二', '三']) expect((await publish(text)).code).toBe(1000)
+  expect(await texts()).toEqual(['三', '二', '一'])
+  expect((await tang.get(`/im/notice/list?groupId=${groupId}`)).msg).toBe('你不在该群聊中')
+
+  const [third, second] = await list()
+  expect(third).toMatchObject({ userName: '林小满' })
+  expect((await chen.del(`/im/notice/${third.id}`)).msg).toBe('只有群主可以操作')
+  expect((await lin.del(`/im/notice/${third.id}`)).code).toBe(1000)
+  expect((await lin.del(`/im/notice/${third.id}`)).msg).toBe('公告不存在')
+  expect(shown()).toBe('二')
+
+  await publish(' ')
+  expect([shown(), await texts()]).toEqual(['', ['二', '一']])
+  await lin.del(`/im/notice/${second.id}`)
+  expect([shown(), await texts()]).toEqual(['', ['一']])
+})

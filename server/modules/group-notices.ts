@@ -1,0 +1,52 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import type { GroupNotice } from '../../src/api/records/chat'
+import { body, listQuery, ok, query, Refused } from '../answers'
+import { groupThread } from '../chat/threads'
+import { atomic } from '../database'
+import { Records } from '../records'
+import type { CompanyEnv, Services } from '../services'
+
+type Notice = Omit<GroupNotice, 'id'> & { groupId: string }
+
+const form = z.object({ groupId: z.string(), groupNotice: z.string().trim().max(240) })
+const noticesQuery = listQuery({ groupId: z.string() })
+
+/** What the owner of a group has announced to its members. The group shows the newest one. */
+export function routes({ db, chat }: Services) {
+  const notices = new Records<Notice>(db, 'group-notice', { fields: ['groupId'] })
+
+  return new Hono<CompanyEnv>()
+    .get('/im/notice/list', c => {
+      const { groupId, ...page } = query(c, noticesQuery)
+      chat.threads.memberView(c.get('user').userCode, groupThread(groupId))
+      return ok(c, notices.page(page, { where: { groupId } }))
+    })
+    .post('/im/notice', async c => {
+      const { groupId, groupNotice } = await body(c, form)
+      const { userCode, userId, companyId, nickName } = c.get('user')
+      atomic(db, () => {
+        if (groupNotice)
+          notices.insert({ groupId, groupNotice, userName: nickName }, { company: companyId, owner: userId })
+        chat.groups.update(userCode, groupId, { notification: groupNotice })
+      })
+      return ok(c)
+    })
+    .delete('/im/notice/:id', c => {
+      const { userCode } = c.get('user')
+      const notice = notices.get(c.req.param('id'))
+      if (!notice) throw new Refused('公告不存在')
+      const { groupId, groupNotice } = notice
+      const { notification } = chat.groups.owned(userCode, groupId)
+      atomic(db, () => {
+        const isNewest = notices.find({ where: { groupId } })?.id === notice.id
+        notices.remove(notice.id)
+        // The one that stands may have been taken away before.
+        if (isNewest && notification === groupNotice) {
+          const former = notices.find({ where: { groupId } })?.groupNotice ?? ''
+          chat.groups.update(userCode, groupId, { notification: former })
+        }
+      })
+      return ok(c)
+    })
+}
