@@ -9,7 +9,8 @@ it('shows the newest notice of a group, which its owner alone publishes and dele
   const groupId = 'notice-group'
   chat.groups.create(owner, { groupID: groupId, name: '周会', type: 'Work', memberIDs: [member] })
   const publish = (groupNotice: string, who = lin) => who.post('/im/notice', { groupId, groupNotice })
-  const list = async (who = chen) => (await who.get(`/im/notice/list?groupId=${groupId}&pageSize=10`)).data.list
+  const list = async (who = chen) =>
+    (await who.get(`/im/notice/list?groupId=${groupId}&pageSize=10`)).data.list
   const texts = async () => (await list()).map((notice: { groupNotice: string }) => notice.groupNotice)
   const shown = () => chat.groups.get(member, groupId).notification
 

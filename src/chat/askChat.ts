@@ -1,12 +1,16 @@
+import { refusalListener } from '@/api/refusals'
 import { timErrorForamt } from '@/app/notices'
-import type { Answer, ChatClient } from './client/types'
+import { CODE, type Answer, type ChatClient, type ChatFailure } from './client/types'
 import { askClient } from './current'
 
 /** Asks the chat service something. Yields the answer, or nothing after a refusal that the user was told of. */
 export async function askChat<Data>(question: (client: ChatClient) => Promise<Answer<Data>>) {
+  const refused = refusalListener()
   try {
     return await askClient(question)
   } catch (error) {
+    const { code } = error as ChatFailure
+    if (code === CODE.NOT_ALLOWED || code === CODE.NOT_FOUND) refused?.()
     timErrorForamt(error)
   }
 }

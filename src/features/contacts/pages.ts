@@ -6,7 +6,16 @@ const friendPage = (path: string, title: string, component: PageRecord['componen
   component,
 })
 
+const choicePage = (path: string, component: PageRecord['component']): PageRecord => ({
+  path: `/subPackages/upcoming/${path}`,
+  title: '组织架构',
+  component,
+})
+
 export const pages: PageRecord[] = [
+  choicePage('choose-person', () => import('./choose/ChoosePersonPage.vue')),
+  choicePage('choose-person-list', () => import('./choose/ChooseFromListPage.vue')),
+  choicePage('organization-users', () => import('./choose/ChooseFromDepartmentsPage.vue')),
   {
     path: '/common_packages/Organization-user/index',
     title: '选择用户',

@@ -1,0 +1,94 @@
+import { computed, shallowRef } from 'vue'
+import { addGroupUser } from '@/api/chat'
+import { hideLoading, showLoading } from '@/app/notices'
+import { useOneRun } from '@/app/oneRun'
+import { goBack, openPage, replacePage, stack, topPage } from '@/app/pageStack'
+import { askChat } from '@/chat/askChat'
+import { useRemarks } from '@/chat/remarks'
+import { loadGroup, loadMembers } from '@/features/groups/group'
+import { useRootStore, type PickedUser } from '@/stores/root'
+
+/** With what the pages on which people are chosen are opened. */
+export interface ChoicePurpose {
+  /** The chosen become members of this group. Without one they get a new to-do. */
+  groupId?: string
+  /** "true" when people are only looked for, to make friends with them. */
+  friend?: string
+  /** 1 when nobody can be taken out of the choice. */
+  type?: string | number
+}
+
+const groupInfo = '/subPackages/TUI-Chat/chat-info'
+const groupPages = [groupInfo, '/tui_group_packages/group/all-user-list']
+
+/** Back to where the group's members show, past the pages on which they were chosen. */
+function returnToGroup(groupId: string) {
+  const opener = stack.findLast(({ record }) => groupPages.includes(record.path))
+  return opener ? goBack(topPage()!.position - opener.position) : replacePage(groupInfo, { groupId })
+}
+
+const text = (value: unknown) => (value ? String(value) : '')
+
+/** Someone of a company's list, of its departments, or given by another page: their fields differ in name. */
+const personOf = (user: PickedUser) => ({
+  id: text(user.userCode ?? user.code),
+  name: text(user.nickName ?? user.name),
+  avatar: text(user.avatar),
+})
+
+/** The people chosen so far. Several pages share them. */
+export function useChoice({ groupId, friend, type }: ChoicePurpose) {
+  const root = useRootStore()
+  const remarks = useRemarks()
+  const purpose = friend === 'true' ? 'friend' : groupId ? 'group' : 'todo'
+
+  const chosen = computed(() => root.upcomingUsers.flat())
+  const people = computed(() =>
+    chosen.value.map(personOf).map(person => ({
+      ...person,
+      remark: remarks.value.get(person.id),
+      stays: Number(type) === 1,
+    })),
+  )
+  const codes = computed(() => new Set(people.value.map(({ id }) => id)))
+  const choose = (users: PickedUser[]) => root.addUpcomingUsers({ users, flag: true })
+  const remove = (code: string) => choose(chosen.value.filter(user => personOf(user).id !== code))
+
+  /** Who belongs to the group already. */
+  const members = shallowRef<ReadonlySet<string>>(new Set())
+  async function findMembers(groupID: string) {
+    const group = await loadGroup(groupID)
+    const list = group && (await loadMembers(group))
+    if (list) members.value = new Set(list.map(({ userID }) => userID))
+  }
+  if (purpose === 'group') void findMembers(groupId!)
+
+  function tap(user: PickedUser) {
+    const { id, name, avatar } = personOf(user)
+    if (purpose === 'friend')
+      return openPage('/friend_packages/friend-list/add-friend', { avatar, name, userCode: id })
+    if (members.value.has(id)) return
+    if (codes.value.has(id)) remove(id)
+    else choose([...chosen.value, user])
+  }
+
+  async function addToGroup(groupID: string) {
+    const userCodes = [...codes.value].filter(code => !members.value.has(code))
+    if (userCodes.length) {
+      void showLoading('正在处理')
+      const answer = await askChat(client => client.addGroupMember({ groupID, userIDList: userCodes }))
+      void hideLoading()
+      if (!answer) return
+      void addGroupUser({ groupId: groupID, userCodes })
+      choose([])
+    }
+    await returnToGroup(groupID)
+  }
+  const { running, run: confirm } = useOneRun(() =>
+    purpose === 'group' ? addToGroup(groupId!) : replacePage('/subPackages/upcoming/create-upcoming'),
+  )
+
+  return { purpose, people, codes, members, remarks, tap, remove, choose, confirm, running } as const
+}
+
+export const titles = { friend: '添加好友', group: '选择联系人', todo: '选择负责人' }

@@ -1,0 +1,69 @@
+import { addGroupUser, getGroupId } from '@/api/chat'
+import { $t } from '@/app/notices'
+import { goBack, topPage } from '@/app/pageStack'
+import { wait } from '@/app/timing'
+import { askChat } from '@/chat/askChat'
+import { ask } from '@/components/dialogs/ask'
+import type { ChatExtension } from '@/features/chat/extensions'
+import type { OpenChat } from '@/features/chat/openChat'
+import { useRootStore } from '@/stores/root'
+import DissolveIcon from '~icons/tabler/users-minus'
+import CreateIcon from '~icons/tabler/users-plus'
+import QuitIcon from '~icons/tabler/logout'
+import { dissolve, quit } from './leaveGroup'
+
+const shows = ({ isWritable, selecting }: OpenChat) => isWritable && !selecting
+const isMine = ({ conversation }: OpenChat) =>
+  conversation?.groupProfile?.ownerID === useRootStore().user?.userCode
+
+async function createWith({ to, conversation }: OpenChat) {
+  const page = topPage()
+  const groupID = (await getGroupId())?.data
+  if (!groupID) return
+  const nick = conversation?.userProfile?.nick ?? ''
+  const name = `${nick},${useRootStore().user?.nickName}...群聊`
+  // The id was there before: a second request makes no second group.
+  const create = () => askChat(client => client.createGroup({ groupID, name, memberList: [{ userID: to }] }))
+  if (!(await ask(`是否与${nick}快速建群聊`, { title: '快速创建群聊', run: create }))) return
+  void addGroupUser({ groupId: groupID, userCodes: [to] })
+  await wait(500)
+  if (page === topPage()) await goBack()
+}
+
+export const chat: ChatExtension = {
+  header: [
+    {
+      name: '解散群聊',
+      icon: DissolveIcon,
+      place: 'title',
+      order: 1,
+      for: 'group',
+      shows,
+      run: chat =>
+        isMine(chat)
+          ? ask('快速解散群聊', { title: '群聊操作', danger: true, run: () => dissolve(chat.to) })
+          : $t('您不是群主不能解散该群~'),
+    },
+    {
+      name: '退出群聊',
+      icon: QuitIcon,
+      place: 'title',
+      order: 2,
+      for: 'group',
+      shows,
+      run: chat =>
+        isMine(chat)
+          ? $t('请先转让群主~')
+          : ask('快速退出群聊', { title: '群聊操作', run: () => quit(chat.to) }),
+    },
+    {
+      name: '快速创建群聊',
+      icon: CreateIcon,
+      place: 'title',
+      order: 1,
+      for: 'person',
+      shows,
+      run: createWith,
+    },
+  ],
+}
