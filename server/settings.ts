@@ -30,6 +30,11 @@ export const settings = {
   modelService: env.MODEL_SERVICE,
   modelKey: env.MODEL_KEY,
   modelName: env.MODEL_NAME,
+  /** Servers that help phones of different networks to find each other, and those that carry their calls. */
+  stun: env.STUN?.split(' ') ?? [],
+  turn: env.TURN?.split(' ') ?? [],
+  /** Known to the TURN servers too: they take the passwords that it signs. */
+  turnSecret: env.TURN_SECRET ?? '',
   /** Every captcha and SMS code then has this value, for tests. */
   fixedCode: env.FIXED_CODE,
   /** The company's key at the Amap web service, which names streets and places. */

@@ -34,6 +34,8 @@ export class Phones {
   }
 
   isConnected = (user: string) => this.connected.has(user)
+  isDeviceConnected = (user: string, device: string) =>
+    [...(this.connected.get(user) ?? [])].some(phone => phone.device === device)
 
   /** To every phone of the user, but for the one that knows it already. */
   tell(user: string, event: WireEvent | string, except?: Phone) {

@@ -29,10 +29,11 @@ export async function openNotice(extras: string, wait = 0) {
   if (useChatStore().shownID !== conversationID) await openChat(conversationID)
 }
 
-/** Someone who reads the conversation, or sees it come up in the list, needs no notice of it. */
+/** Someone who reads the conversation, sees it come up in the list, or hears it ring, needs no notice of it. */
 function isSeen({ extras }: PushNotice) {
   const { listShown, shownID } = useChatStore()
-  return isForeground() && (listShown || shownID === noticeConversation(extras))
+  const isCall = extras.includes('"isCall":true')
+  return isForeground() && (isCall || listShown || shownID === noticeConversation(extras))
 }
 
 async function announce(notice: PushNotice) {

@@ -1,5 +1,5 @@
 import { appToast } from '@/api/chat'
-import { pushAlias } from '@/api/records/push'
+import { callNotice, pushAlias } from '@/api/records/push'
 import { isImg, isMp4 } from '@/app/fileNames'
 import { useRootStore } from '@/stores/root'
 import { TYPES, type ChatClient, type ChatMessage } from './client/types'
@@ -20,7 +20,7 @@ const pushNoticeTexts: Record<string, string> = {
   reply: '发来了回复消息',
   expressShare: '发来了快递分享消息',
   articleShare: '发来了智库分享消息',
-  call: '发来了视频通话消息',
+  call: callNotice,
   workReport: '发来了工作汇报消息',
   onlineEditFile: '发来了协同文件消息',
   bill: '发来了账单消息',

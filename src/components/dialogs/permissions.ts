@@ -16,7 +16,7 @@ export const tipsConfig = {
   CAMERA: {
     key: 'CAMERA',
     title: '相机权限',
-    tips: '用于拍摄照片，例如打卡拍照、在正文中插入图片',
+    tips: '用于视频通话和拍摄照片，例如打卡拍照、在正文中插入图片',
     permission: camera,
   },
   CAMERA_STORAGE: {
@@ -40,7 +40,7 @@ export const tipsConfig = {
   RECORD_AUDIO: {
     key: 'RECORD_AUDIO',
     title: '麦克风权限',
-    tips: '用于录制语音消息、会议录音和语音输入',
+    tips: '用于通话、录制语音消息、会议录音和语音输入',
     permission: ['microphone'],
   },
   LOCATION: {

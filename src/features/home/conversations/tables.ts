@@ -22,6 +22,7 @@ export type Tile = (typeof gripList)[number]
 /** What the list says of a business notice, by its kind. */
 const typeTexts: Record<string, string> = {
   group_create: '创建群聊',
+  call: '[通话]',
   expressShare: '快递分享待你查看',
   articleShare: '智库分享待你查看',
   plan: '项目管理待你查看',

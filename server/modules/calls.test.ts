@@ -1,0 +1,126 @@
+import { beforeEach, expect, it } from 'vitest'
+import type { JoinedCall } from '../../src/api/records/calls'
+import { newId } from '../records'
+import { noticesTo, openCompany } from '../testing'
+
+let ahead = 0
+const { as, services } = await openCompany({ now: () => Date.now() + ahead })
+const { chat, people } = services
+const codeOf = (userName: string) => people.called(userName).userCode
+
+/** A phone of someone: it names itself in all that it says. */
+function phone(userName: string, device = userName) {
+  const me = as(userName)
+  return {
+    call: (userNames: string[], groupID?: string) =>
+      me.post('/calls', { id: newId(), device, groupID, userIDs: userNames.map(codeOf), isVideo: false }),
+    answer: (id: string) => me.post(`/calls/${id}/answer`, { device }),
+    refuse: (id: string) => me.post(`/calls/${id}/refuse`),
+    leave: (id: string) => me.post(`/calls/${id}/leave`, { device }),
+    follow: (id: string) => me.get(`/calls/${id}?device=${device}&camera=false`),
+    link: (id: string, to: string) =>
+      me.post(`/calls/${id}/link`, { device, to: codeOf(to), description: { type: 'offer', sdp: '' } }),
+  }
+}
+
+function later(seconds: number) {
+  ahead += seconds * 1000
+  chat.calls.check()
+}
+
+const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(name => phone(name))
+const idOf = ({ data }: { data: JoinedCall }) => data.call.id
+
+let groupID = ''
+beforeEach(() => {
+  later(100)
+  groupID = newId()
+  chat.groups.create(codeOf('linxm'), {
+    groupID,
+    name: '项目',
+    type: 'Work',
+    memberIDs: ['chenyn', 'wujj'].map(codeOf),
+  })
+})
+
+const lastRecord = (receiver: string) => {
+  const { data, ...record } =
+    receiver === groupID ? recordsOf(groupID).at(-1)! : noticesTo(services, receiver).at(-1)!
+  return { ...record, ...JSON.parse(data) }
+}
+const recordsOf = (to: string) =>
+  (
+    services.db
+      .prepare(`select payload from chat_message where receiver = ? and type = 'TIMCustomElem' order by seq`)
+      .all(to) as { payload: string }[]
+  ).map(({ payload }) => JSON.parse(JSON.parse(payload).data))
+
+it.each([
+  [
+    'talked',
+    { actionType: 1, call_end: 42 },
+    async (id: string) => {
+      await chen.answer(id)
+      for (let second = 0; second < 42; second += 14) {
+        later(14)
+        await Promise.all([lin.follow(id), chen.follow(id)])
+      }
+      await chen.leave(id)
+    },
+  ],
+  ['taken back', { actionType: 2 }, (id: string) => lin.leave(id)],
+  ['the phone of the caller died', { actionType: 2 }, () => later(15)],
+  ['refused', { actionType: 4 }, (id: string) => chen.refuse(id)],
+  [
+    'no answer',
+    { actionType: 5 },
+    async (id: string) => {
+      for (let second = 0; second < 60; second += 10) {
+        await lin.follow(id)
+        later(10)
+      }
+    },
+  ],
+] as const)('leaves one record in the chat: %s', async (_, expected, run) => {
+  const before = noticesTo(services, 'chenyn').length
+  const id = idOf(await lin.call(['chenyn']))
+  await run(id)
+  expect(noticesTo(services, 'chenyn')).toHaveLength(before + 1)
+  expect(lastRecord('chenyn')).toEqual({ description: 'call', businessID: 1, ...expected })
+  expect((await chen.answer(id)).code).toBe(1001)
+})
+
+it('rings all devices of the members called until one answers, and releases who is left alone', async () => {
+  const id = idOf(await lin.call(['chenyn', 'wujj'], groupID))
+  const busy = await phone('zhaozx').call(['chenyn'])
+  expect(busy.data.call).toMatchObject({ isOver: true, people: [{}, { state: 'busy' }] })
+  expect(lastRecord('chenyn')).toMatchObject({ actionType: 5 })
+
+  const tablet = phone('chenyn', 'tablet')
+  expect((await tablet.answer(id)).code).toBe(1000)
+  expect((await chen.answer(id)).msg).toBe('已在其他设备接听')
+  expect((await chen.link(id, 'linxm')).code).toBe(1001)
+  expect((await tablet.link(id, 'wujj')).code).toBe(1001)
+  expect((await tablet.link(id, 'linxm')).code).toBe(1000)
+  await wu.refuse(id)
+  later(14)
+  await tablet.follow(id)
+  later(2)
+  expect((await tablet.follow(id)).data).toBeNull()
+  expect(recordsOf(groupID)).toEqual([
+    { businessID: 1, actionType: 1, groupID, inviteeList: ['chenyn', 'wujj'].map(codeOf), data: '{}' },
+  ])
+})
+
+it('calls only who may be called', async () => {
+  const stranger = phone('zhaozx')
+  expect((await stranger.call(['chenyn'], groupID)).msg).toBe('你不在该群聊中')
+  expect((await lin.call(['zhaozx'], groupID)).code).not.toBe(1000)
+  expect((await lin.call(['zhaozx', 'chenyn'])).code).toBe(1001)
+  const id = idOf(await lin.call(['chenyn']))
+  for (const asked of [stranger.answer(id), stranger.link(id, 'linxm')]) expect((await asked).code).toBe(1001)
+  expect((await stranger.follow(id)).data).toBeNull()
+  chat.friends.block(codeOf('wujj'), [codeOf('zhaozx')])
+  expect((await stranger.call(['wujj'])).code).not.toBe(1000)
+  expect((await phone('linxm', 'other').call(['wujj'])).code).toBe(1000)
+})

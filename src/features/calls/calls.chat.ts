@@ -1,0 +1,28 @@
+import VideoIcon from '~icons/tabler/video'
+import PhoneIcon from '~icons/tabler/phone'
+import { openPage } from '@/app/pageStack'
+import type { ChatExtension, InputTool } from '@/features/chat/extensions'
+import { useRootStore } from '@/stores/root'
+import { callPeople, canCall } from './callKit'
+
+/** In a group the user first chooses whom to call. */
+const calling = (isVideo: boolean): Pick<InputTool, 'shows' | 'run'> => ({
+  shows: ({ to }) => canCall && to !== useRootStore().user?.userCode,
+  run({ chat: { isGroup, to, conversation, members } }) {
+    if (!isGroup) return callPeople({ userIDs: [to], isVideo })
+    const memberCount = conversation?.groupProfile?.memberCount ?? members.length
+    return openPage('/subPackages/TUI-Chat/call-user-list/index', {
+      groupID: to,
+      type: isVideo ? '2' : '1',
+      memberCount,
+    })
+  },
+})
+
+export const chat: ChatExtension = {
+  cards: { call: { label: '[通话]' } },
+  tools: [
+    { name: '语音通话', icon: PhoneIcon, order: 65, ...calling(false) },
+    { name: '视频通话', icon: VideoIcon, order: 85, ...calling(true) },
+  ],
+}

@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+const button = (phone: Page, name: string | RegExp) => phone.getByRole('button', { name, exact: true })
+
+/** People whose picture moves on this phone, besides its own. */
+const pictures = (phone: Page) =>
+  phone.evaluate(
+    () =>
+      [...document.querySelectorAll('video')].filter(
+        video => !video.muted && video.videoWidth && video.currentTime,
+      ).length,
+  )
+
+it('calls members of a group: one answers on one of two devices, one refuses, and the caller vanishes', async () => {
+  const { chat, people } = app.services
+  const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(name => people.called(name).userCode)
+  const groupID = 'group-of-calls'
+  chat.groups.create(lin, { groupID, name: '发布小组', type: 'Work', memberIDs: [chen, wu] })
+  const group = `/subPackages/TUI-Chat/chat?conversationID=GROUP${groupID}`
+
+  const caller = await app.phoneOf('linxm')
+  const phones = { phone: await app.phoneOf('chenyn'), tablet: await app.phoneOf('chenyn') }
+  const other = await app.phoneOf('wujj')
+  await caller.goto(app.url + group)
+  await button(caller, '更多').click()
+  await button(caller, '视频通话').click()
+  await title(caller, '选择成员')
+  for (const name of ['陈一诺', '吴俊杰']) await top(caller).getByRole('button', { name }).click()
+  await button(caller, '确定(2)').click()
+
+  for (const phone of [phones.phone, phones.tablet, other]) await button(phone, '接听').waitFor()
+  await button(phones.tablet, '接听').click()
+  await button(phones.phone, '接听').waitFor({ state: 'detached' })
+  await button(other, '拒绝').click()
+  for (const phone of [caller, phones.tablet]) await expect.poll(() => pictures(phone)).toBe(1)
+
+  // Made small, it leaves the pages to the user.
+  await phones.tablet.getByRole('button', { name: '缩小通话' }).click()
+  await caller.context().close()
+  await button(phones.tablet, '回到通话').waitFor({ state: 'detached' })
+  await phones.tablet.goto(app.url + group)
+  await top(phones.tablet).getByText('结束群聊').waitFor()
+  expect(
+    await top(phones.tablet)
+      .getByText(/结束群聊|无应答|拒绝通话/)
+      .count(),
+  ).toBe(1)
+  expect(app.errors).toEqual([])
+})
