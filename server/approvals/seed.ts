@@ -91,7 +91,7 @@ export function seedTemplates(services: Services, company: string) {
   for (const template of templates) records.insert(template, { company })
 }
 
-interface Sample {
+export interface ApprovalSample {
   from: string
   template: string
   title: string
@@ -105,9 +105,13 @@ interface Sample {
   /** For a leave, an outing or overtime: the first and last moment, in days from today. */
   span?: [days: number, time: string, lastDays: number, lastTime: string]
   reason?: string
+  /** 1 time off, 2 pay. */
+  exchangeMethod?: 1 | 2
+  /** For a makeup card. */
+  card?: { attendanceDate: string; makeupCardTime: string; checkinType: 1 | 2 }
 }
 
-const samples: Sample[] = [
+const samples: ApprovalSample[] = [
   {
     from: 'sunrx',
     template: '加班申请',
@@ -183,8 +187,11 @@ const samples: Sample[] = [
 
 /** Approvals of the sample people in every state. */
 export function seedApprovals(services: Services, company: string) {
+  if (services.people.isSample(company)) addSamples(services, company, samples)
+}
+
+export function addSamples(services: Services, company: string, samples: ApprovalSample[]) {
   const { people, now } = services
-  if (!people.isSample(company)) return
   let clock = now()
   const approvals = new Approvals({ ...services, now: () => clock })
   const attendance = new Attendance(services)
@@ -233,6 +240,7 @@ export function seedApprovals(services: Services, company: string) {
           workflowTemplateFieldId: field.workflowTemplateFieldId,
           ...fields[field.fieldName],
         })),
+        makeupCardRecordEditBo: sample.card && { ...sample.card, makeupCardReason: sample.reason },
         ...(sample.span && {
           leaveInfoEditBo: { ...span, duration: 450, leaveInfoDetailEditBos: leaveDays() },
           outingRecordEditBo: span,
@@ -244,7 +252,7 @@ export function seedApprovals(services: Services, company: string) {
           },
           overtimeRecordEditBo: {
             ...span,
-            exchangeMethod: 1,
+            exchangeMethod: sample.exchangeMethod ?? 1,
             detailEditBos: [{ stime, etime, duration: 180, overtimeDate: dayOf(days) }],
           },
         }),

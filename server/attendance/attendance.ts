@@ -1,26 +1,52 @@
 import type { MakeupCardRecord } from '../../src/api/records/approvals'
 import type {
+  AttendanceStatistics,
+  CheckinRecordDetailsHis,
   CheckinRecordDetailsVo,
   CheckinRecordVo,
+  ClockInDetail,
   ClockInRule,
   DayType,
   HolidayBalance,
   PersonalAttendanceRecordVo,
+  PunchSetting,
   ShiftVo,
 } from '../../src/api/records/attendance'
 import { formatDate, timeToDate } from '../../src/app/dates'
+import { clockStatus } from '../../src/features/attendance/rules/clocking'
+import { dayAfter, momentOf } from '../../src/features/attendance/rules/moments'
+import { clockPoints } from '../../src/features/attendance/rules/points'
+import { rangeAt } from '../../src/features/attendance/rules/range'
+import { getDaysInMonth } from '../../src/features/attendance/rules/status'
+import { Refused } from '../answers'
 import { approvalRecords, builtInsOf, type Approval, type Days } from '../approvals/store'
 import type { Base } from '../base'
-import { newId, Records, type Stored } from '../records'
 import type { People } from '../people'
-import { annualLeave, dayShift, makeupRule } from './rules'
+import { newId, Records, type Stored } from '../records'
+import { annualLeave, makeupRule, shifts, type ShiftId } from './rules'
+import { monthSums } from './sums'
 
 /** What someone has clocked for the shift of one day. */
 interface ClockedDay {
   day: string
   shiftId: string
-  details: CheckinRecordDetailsVo[]
+  details: Omit<CheckinRecordDetailsVo, 'checkinRecordId'>[]
 }
+
+/** In which shift someone works, and since when. */
+interface WorkPlan {
+  shiftId: ShiftId
+  hireDate: string
+}
+
+/** Where the people of a company clock in. */
+type ClockInPlace = Pick<PunchSetting, 'location' | 'latitude' | 'longitude' | 'distance'>
+
+/** A clock of the app. Time and state are the server's own. */
+export type Punch = Pick<
+  ClockInDetail,
+  'checkinType' | 'commuteTimes' | 'latitude' | 'longitude' | 'location' | 'imageUrl'
+>
 
 /** The dates of a period, of a year at the most. */
 function datesOf({ from, to }: Days) {
@@ -37,45 +63,106 @@ function datesOf({ from, to }: Days) {
 const touches = (date: string, { stime, etime }: { stime: string; etime: string }) =>
   stime.slice(0, 10) <= date && date <= etime.slice(0, 10)
 
+/** A state of a clock point, as it goes into its history. */
+export type ClockedState = Omit<CheckinRecordDetailsHis, 'checkinRecordDetailsHisId'>
+
+type Clocked = Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>
+
+const pointOf = (shift: ShiftVo | undefined, date: string, { checkinType, commuteTimes }: Clocked) =>
+  clockPoints(shift, date).find(
+    point => point.checkinType === checkinType && point.serialNumber === commuteTimes,
+  )
+
+/** A time of day at the date that brings it nearest to its point: the end of a night shift is on the next. */
+function nearestTo(due: string | undefined, date: string, time: string) {
+  const [first, next] = [0, 1].map(days => `${dayAfter(date, days)} ${time}`)
+  const away = (text: string) => Math.abs(momentOf(text) - momentOf(due))
+  return away(next) < away(first) ? next : first
+}
+
+/** The shift of a day. On rest days its times stand too, or nobody could clock. */
+const shiftOn = (
+  shiftId: ShiftId,
+  date: string,
+): { shiftType: DayType; shiftId: ShiftId; shiftVo: ShiftVo } => ({
+  shiftType: timeToDate(date)!.getDay() % 6 ? 1 : 2,
+  shiftId,
+  shiftVo: shifts[shiftId],
+})
+
 /** Shifts, clocks and absences. Absences and overtime stand in the approvals: there is no copy of them. */
 export class Attendance {
+  readonly plans
+  readonly places
   private readonly clocked
   private readonly approvals
 
   constructor(private readonly services: Base & { people: People }) {
-    this.clocked = new Records<ClockedDay>(services.db, 'clocked-day', { fields: ['day'] })
+    const { db } = services
+    this.clocked = new Records<ClockedDay>(db, 'clocked-day', { fields: ['day'] })
+    this.plans = new Records<WorkPlan>(db, 'work-plan')
+    this.places = new Records<ClockInPlace>(db, 'clock-in-place')
     this.approvals = approvalRecords(services)
   }
 
-  /** Who works when. */
-  shiftOn(_userId: string, date: string): { shiftType: DayType; shiftId: string; shiftVo: ShiftVo } {
-    const weekday = timeToDate(date)!.getDay()
-    return { shiftType: weekday % 6 ? 1 : 2, shiftId: dayShift.shiftId, shiftVo: dayShift }
+  /** Without a plan someone works by day, since they have their account. */
+  planOf = (userId: string): WorkPlan =>
+    this.plans.find({ owner: userId }) ?? {
+      shiftId: 'day',
+      hireDate: formatDate(this.services.people.accounts.get(userId)?.createdAt, 'YYYY-MM-DD'),
+    }
+
+  /** The colleagues who work in a shift. */
+  peopleIn(shiftId: ShiftId) {
+    const planned = new Map(this.plans.list().map(plan => [plan.createId, plan.shiftId]))
+    return this.services.people.accounts
+      .list({ where: { gone: false, visitor: false } })
+      .map(({ id }) => id)
+      .filter(id => (planned.get(id) ?? 'day') === shiftId)
   }
 
-  ruleOn = (userId: string, date: string): ClockInRule => ({
-    ...this.shiftOn(userId, date),
-    punchSettings: [],
-    reissueCardRule: makeupRule,
-  })
+  ruleOn(userId: string, date: string): ClockInRule {
+    const { companyId } = this.services.people.accounts.get(userId)!
+    const { shiftId } = this.planOf(userId)
+    return {
+      ...shiftOn(shiftId, date),
+      punchSettings: this.places
+        .list({ company: companyId, oldestFirst: true })
+        .map(({ id, location, latitude, longitude, distance }) => ({
+          punchSettingId: id,
+          shiftId,
+          location,
+          latitude,
+          longitude,
+          distance,
+        })),
+      reissueCardRule: makeupRule,
+    }
+  }
 
-  clocksOn(userId: string, date: string): CheckinRecordVo | undefined {
-    const record = this.clockedOn(userId, date)
-    return (
-      record && {
-        checkinRecordId: record.id,
-        shiftId: record.shiftId,
-        shiftVo: this.shiftOn(userId, date).shiftVo,
-        checkinRecordDetailsVos: record.details,
-      }
+  clocksOn = (userId: string, date: string) => this.clocksIn(userId, { from: date, to: date }).get(date)
+
+  /** What the user has clocked, by the day of the shift. */
+  private clocksIn(owner: string, { from, to }: Days) {
+    const records = this.clocked.list({ owner, where: { day: { from, to } } })
+    return new Map(
+      records.map(({ id, day, shiftId, details }): [string, CheckinRecordVo] => [
+        day,
+        {
+          checkinRecordId: id,
+          shiftId,
+          shiftVo: shifts[shiftId as ShiftId],
+          checkinRecordDetailsVos: details.map(detail => ({ ...detail, checkinRecordId: id })),
+        },
+      ]),
     )
   }
-
-  private clockedOn = (owner: string, day: string) => this.clocked.find({ owner, where: { day } })
 
   /** The days of a period with what the user has asked for. With `waiting` also what nobody has decided yet. */
   days(userId: string, period: Days, { waiting }: { waiting: boolean }): PersonalAttendanceRecordVo[] {
     const approvals = builtInsOf(this.approvals, userId, { ...period, waiting })
+    const clocks = this.clocksIn(userId, period)
+    const { shiftId, hireDate } = this.planOf(userId)
     return datesOf(period).map(date => {
       /** The approvals' spans on this day. */
       const spans = (spansOf: (approval: Approval) => { stime: string; etime: string }[] | undefined) =>
@@ -86,16 +173,24 @@ export class Attendance {
         record && touches(date, record) ? [record] : []
       return {
         date,
-        ...this.shiftOn(userId, date),
-        checkinRecordVo: this.clocksOn(userId, date),
+        ...shiftOn(shiftId, date),
+        hireDate,
+        checkinRecordVo: clocks.get(date),
         leaveInfoDetailVos: spans(({ AdLeaveInfo: leave }) =>
           // Without fixed hours a leave has no days of its own.
           leave?.details?.length ? leave.details.filter(day => day.leaveDate === date) : whole(leave),
         ),
         outingRecordList: spans(({ AdOutingRecord }) => whole(AdOutingRecord)),
         businessTripRecordList: spans(({ AdBusinessTripRecord }) => whole(AdBusinessTripRecord)),
-        overtimeRecordDetailVos: spans(({ AdOvertimeRecord }) =>
-          AdOvertimeRecord?.details.filter(day => day.overtimeDate === date),
+        overtimeRecordDetailVos: approvals.flatMap(({ id: workflowId, AdOvertimeRecord: overtime }) =>
+          (overtime?.details ?? [])
+            .filter(day => day.overtimeDate === date)
+            .map(({ stime, etime }) => ({
+              stime,
+              etime,
+              workflowId,
+              exchangeMethod: overtime!.exchangeMethod,
+            })),
         ),
       }
     })
@@ -138,44 +233,96 @@ export class Attendance {
     }
   }
 
+  /** The days of a month ("YYYY-MM") and their sums. */
+  month(userId: string, month: string): AttendanceStatistics {
+    const days = this.days(
+      userId,
+      { from: `${month}-01`, to: getDaysInMonth(month).at(-1)!.dayStr },
+      { waiting: false },
+    )
+    return {
+      personalAttendanceRecordVos: days,
+      ...monthSums(days, this.services.now()),
+      cardReplenishmentRequestCount: this.makeupsIn(userId, month).length,
+    }
+  }
+
+  /** The user clocks a point of today's shift, or of yesterday's that ends today. */
+  clock(userId: string, date: string, { checkinType, commuteTimes, ...punch }: Punch) {
+    const now = this.services.now()
+    if (![0, -1].some(days => dayAfter(now, days) === date)) throw new Refused('打卡日期已过，请刷新后重试')
+    const { shiftType: dayType, shiftVo, punchSettings } = this.ruleOn(userId, date)
+    const point = pointOf(shiftVo, date, { checkinType, commuteTimes })
+    if (!point) throw new Refused('班次已有变化，请刷新后重试')
+    const state: ClockedState = {
+      ...punch,
+      ...clockStatus(point, { dayType, shiftType: shiftVo?.shiftType }, now),
+      checkinType,
+      commuteTimes,
+      checkinTime: formatDate(now),
+      locationStatus: rangeAt(punchSettings, punch).mLen ? 2 : 1,
+      cardPunchingMethod: 1,
+      punchingTimeRequirements: point.clockInTime,
+    }
+    this.keep(userId, date, [state])
+    return state
+  }
+
+  /** The day to which one of the user's own records belongs. */
+  dayOf(userId: string, checkinRecordId: string) {
+    const record = this.clocked.get(checkinRecordId)
+    if (record?.createId !== userId) throw new Refused('打卡记录不存在，请刷新后重试')
+    return record.day
+  }
+
   /** A makeup card that has passed stands for the clock that was missed. */
-  makeUp(approval: Stored<Approval>, card: MakeupCardRecord) {
-    const { createId, companyId, id: workflowId } = approval
-    const { attendanceDate: day, checkinType, commuteTimes } = card
-    const { shiftId } = this.shiftOn(createId, day)
-    const record =
-      this.clockedOn(createId, day) ??
-      this.clocked.insert(
-        { day, shiftId, details: [] },
-        { company: companyId, owner: createId, at: this.services.now() },
-      )
+  makeUp({ createId, id: workflowId }: Stored<Approval>, card: MakeupCardRecord) {
+    const { attendanceDate: date, makeupCardTime } = card
+    const clocked = { checkinType: card.checkinType as 1 | 2, commuteTimes: Number(card.commuteTimes) }
+    const due = pointOf(shifts[this.planOf(createId).shiftId], date, clocked)?.clockInTime
     const state = {
-      checkinTime: formatDate(card.makeupCardTime),
+      ...clocked,
+      checkinTime: nearestTo(due, date, formatDate(makeupCardTime, 'HH:mm:ss')),
       checkinStatus: 1,
       locationStatus: 1,
       cardPunchingMethod: 2,
       location: '',
       latitude: 0,
       longitude: 0,
+      punchingTimeRequirements: due,
     } as const
-    const isSame = (detail: CheckinRecordDetailsVo) =>
-      detail.checkinType === checkinType && detail.commuteTimes === commuteTimes
-    const earlier = record.details.find(isSame)
-    const detail: CheckinRecordDetailsVo = {
-      ...state,
-      checkinRecordId: record.id,
-      checkinRecordDetailsId: earlier?.checkinRecordDetailsId ?? newId(),
-      checkinType,
-      commuteTimes,
-      workflowId,
-      workStatus: 2,
-      checkinRecordDetailsHis: [
-        ...(earlier?.checkinRecordDetailsHis ?? []),
-        { ...state, checkinRecordDetailsHisId: newId(), checkinType, commuteTimes },
-      ],
+    this.keep(createId, date, [state], { workflowId, workStatus: 2 })
+  }
+
+  /** A clock point has one entry with its history, and a day of someone's shift one record. */
+  keep(
+    owner: string,
+    day: string,
+    states: readonly ClockedState[],
+    approval: Pick<CheckinRecordDetailsVo, 'workflowId' | 'workStatus'> = {},
+  ) {
+    const record = this.clocked.find({ owner, where: { day } })
+    const details = [...(record?.details ?? [])]
+    for (const state of states) {
+      const { checkinType, commuteTimes } = state
+      const position = details.findIndex(
+        detail => detail.checkinType === checkinType && detail.commuteTimes === commuteTimes,
+      )
+      const earlier = details.splice(position, position < 0 ? 0 : 1).at(0)
+      details.push({
+        ...state,
+        ...approval,
+        checkinRecordDetailsId: earlier?.checkinRecordDetailsId ?? newId(),
+        checkinRecordDetailsHis: [
+          ...(earlier?.checkinRecordDetailsHis ?? []),
+          { ...state, checkinRecordDetailsHisId: newId() },
+        ],
+      })
     }
-    const details = [...record.details.filter(each => !isSame(each)), detail]
     details.sort((one, other) => one.commuteTimes - other.commuteTimes || one.checkinType - other.checkinType)
-    this.clocked.change(record.id, { details })
+    if (record) return void this.clocked.change(record.id, { details })
+    const { companyId: company } = this.services.people.accounts.get(owner)!
+    const { shiftId } = this.planOf(owner)
+    this.clocked.insert({ day, shiftId, details }, { company, owner, at: this.services.now() })
   }
 }

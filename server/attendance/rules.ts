@@ -1,16 +1,47 @@
 import type { CardRule, LeaveRule, ReissueCardRule, ShiftVo } from '../../src/api/records/attendance'
 
-export const dayShift: ShiftVo & { shiftId: string } = {
-  shiftId: 'day',
-  shiftType: 1,
-  shiftName: '标准班次',
-  noonBreakStime: '12:00',
-  noonBreakEtime: '13:30',
-  commuteTimes: 1,
-  shiftTimeVos: [
-    { shiftTimeId: 'day-1', shiftId: 'day', serialNumber: 1, officeTime: '09:00', closingTime: '18:00' },
-  ],
+export type Shift = ShiftVo & { shiftId: string }
+
+/** Between 12:00 and 13:30 nobody works. */
+function shiftOf(
+  shiftId: string,
+  shiftName: string,
+  shiftType: ShiftVo['shiftType'],
+  pairs: [officeTime: string, closingTime: string][],
+  allowances: Partial<ShiftVo['shiftTimeVos'][number]> = {},
+): Shift {
+  return {
+    shiftId,
+    shiftType,
+    shiftName,
+    noonBreakStime: '12:00',
+    noonBreakEtime: '13:30',
+    commuteTimes: pairs.length,
+    shiftTimeVos: pairs.map(([officeTime, closingTime], index) => ({
+      shiftTimeId: `${shiftId}-${index + 1}`,
+      shiftId,
+      serialNumber: index + 1,
+      officeTime,
+      closingTime,
+      ...allowances,
+    })),
+  }
 }
+
+export const shifts = {
+  day: shiftOf('day', '标准班次', 1, [['09:00', '18:00']]),
+  split: shiftOf('split', '两段班次', 1, [
+    ['08:30', '12:00'],
+    ['13:30', '17:30'],
+  ]),
+  night: shiftOf('night', '夜班', 1, [['22:00', '06:00']], { earliestClockingTime: 120, clockLastTime: 240 }),
+  flexible: shiftOf('flexible', '弹性班次', 2, [['09:30', '18:30']], {
+    lateArrivalTime: 30,
+    earlyLeaveTime: 30,
+  }),
+  free: shiftOf('free', '自由班次', 3, [['08:00', '16:00']]),
+}
+export type ShiftId = keyof typeof shifts
 
 /** Annual leave and time off for overtime can run out; leave for a reason that others can confirm needs a proof. */
 export const leaveRules: LeaveRule[] = [1, 2, 3, 4, 5, 6, 7, 8].map(leaveType => ({

@@ -1,15 +1,36 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import { formatDate } from '../../src/app/dates'
-import { listQuery, ok, query, Refused } from '../answers'
+import { body, listQuery, ok, query, Refused } from '../answers'
 import { Attendance } from '../attendance/attendance'
+import { Reminders } from '../attendance/reminders'
 import { leaveRules, makeupRule } from '../attendance/rules'
+import { seedAttendance } from '../attendance/seed'
+import { atomic } from '../database'
 import type { CompanyEnv, Services } from '../services'
 
 const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text) && formatDate(text, 'YYYY-MM-DD') === text
 const day = z.string().refine(isDay)
 const period = listQuery({ STime: day, etiem: day })
-const month = listQuery({ month: z.string().regex(/^\d{4}-(0\d|1[0-2])$/) })
+const monthText = z.string().regex(/^\d{4}-(0[1-9]|1[0-2])$/)
+const month = listQuery({ month: monthText })
+const statistics = z.union([
+  month,
+  listQuery({ date: day }).transform(({ date }) => ({ from: date, to: date, waiting: false })),
+  period.transform(({ STime: from, etiem: to }) => ({ from, to, waiting: true })),
+])
+
+const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
+const punch = z.object({
+  checkinType: oneOrTwo,
+  commuteTimes: z.coerce.number().int().min(1).max(3),
+  latitude: z.coerce.number().min(-90).max(90),
+  longitude: z.coerce.number().min(-180).max(180),
+  location: z.string().max(300).default(''),
+  imageUrl: z.string().max(300).default(''),
+})
+const firstClock = z.object({ attendanceDate: day, detailsEditBo: punch })
+const laterClock = punch.extend({ checkinRecordId: z.string().max(64) })
 
 /** Everyone sees their own attendance only, whoever the request names. */
 const me = (c: Context<CompanyEnv>) => c.get('user').userId
@@ -23,6 +44,10 @@ export function routes(services: Services) {
     return attendance.days(me(c), { from, to }, { waiting: true })
   }
 
+  const reminders = new Reminders(services, attendance)
+  const clock = (c: Context<CompanyEnv>, date: string, made: z.output<typeof punch>) =>
+    atomic(services.db, () => reminders.clocked(c.get('user'), date, attendance.clock(me(c), date, made)))
+
   return new Hono<CompanyEnv>()
     .get('/attendanceNew/checkinRecord/getPersonalAttendanceRecord', c => {
       const days = askedDays(c).map(day =>
@@ -31,9 +56,21 @@ export function routes(services: Services) {
       )
       return ok(c, days)
     })
-    .get('/attendanceNew/checkinRecord/personalAttendanceStatistics', c =>
-      ok(c, { personalAttendanceRecordVos: askedDays(c) }),
-    )
+    .get('/attendanceNew/checkinRecord/personalAttendanceStatistics', c => {
+      const asked = query(c, statistics)
+      if ('month' in asked) return ok(c, attendance.month(me(c), asked.month))
+      return ok(c, { personalAttendanceRecordVos: attendance.days(me(c), asked, asked) })
+    })
+    .post('/attendanceNew/checkinRecord/addCheckinRecord', async c => {
+      const { attendanceDate, detailsEditBo } = await body(c, firstClock)
+      clock(c, attendanceDate, detailsEditBo)
+      return ok(c)
+    })
+    .post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', async c => {
+      const { checkinRecordId, ...made } = await body(c, laterClock)
+      clock(c, attendance.dayOf(me(c), checkinRecordId), made)
+      return ok(c)
+    })
     .get('/attendanceNew/checkinRecord/getComprehensiveRule/:date', c => {
       const date = c.req.param('date')
       if (!isDay(date)) throw new Refused('日期填写有误，请修改后重试')
@@ -63,3 +100,5 @@ export function routes(services: Services) {
       )
     })
 }
+
+export const companySteps = { 'attendance samples': seedAttendance }

@@ -3,7 +3,9 @@ import type {
   CardRule,
   CheckinRecordVo,
   ClockInRule,
+  FirstClockIn,
   HolidayBalance,
+  LaterClockIn,
   LeaveRule,
   PersonalAttendanceRecordVo,
 } from './records/attendance'
@@ -15,8 +17,9 @@ export const getClockInRule = (date: string) =>
   get<ClockInRule>(path('/attendanceNew/checkinRecord/getComprehensiveRule', date))
 export const getClockInLog = (query: { attendanceDate: string; userId: Id }) =>
   get<CheckinRecordVo[]>('/attendanceNew/checkinRecord/queryList', query)
-export const addClockIn = (punch: object) => post('/attendanceNew/checkinRecord/addCheckinRecord', punch)
-export const editClockIn = (punch: object) =>
+export const addClockIn = (punch: FirstClockIn) =>
+  post('/attendanceNew/checkinRecord/addCheckinRecord', punch)
+export const editClockIn = (punch: LaterClockIn) =>
   post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', punch)
 
 export const getPersonalAttendanceRecord = (query: {

@@ -146,6 +146,11 @@ interface Span {
   workflowId?: string
 }
 
+interface OvertimeSpan extends Span {
+  /** 1 time off, 2 pay. */
+  exchangeMethod?: 1 | 2
+}
+
 /** One day of a user's attendance. */
 export interface PersonalAttendanceRecordVo {
   date: string
@@ -156,7 +161,7 @@ export interface PersonalAttendanceRecordVo {
   leaveInfoDetailVos: Span[]
   outingRecordList: Span[]
   businessTripRecordList: Span[]
-  overtimeRecordDetailVos: Span[]
+  overtimeRecordDetailVos: OvertimeSpan[]
   hireDate?: string
   resignationDate?: string
 }
@@ -177,6 +182,32 @@ export interface AttendanceStatistics {
   earlyLeaveCount?: number
   fieldWorkCount?: number
 }
+
+/** Where someone clocks: the place that was nearest, the position and its address. */
+export interface ClockInPosition {
+  shiftId: string
+  latitude: number
+  longitude: number
+  location: string
+}
+
+/** A clock as the app sends it. */
+export type ClockInDetail = ClockInPosition &
+  Pick<CheckinState, 'checkinTime' | 'checkinStatus' | 'locationStatus' | 'cardPunchingMethod' | 'imageUrl'> &
+  Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>
+
+/** The first clock of a day. */
+export interface FirstClockIn {
+  attendanceDate: string
+  shiftId: string
+  userId: string
+  shiftType: ShiftVo['shiftType']
+  detailsEditBo: ClockInDetail
+}
+
+/** Any further one. */
+export type LaterClockIn = ClockInDetail &
+  Pick<CheckinRecordDetailsVo, 'checkinRecordId' | 'checkinRecordDetailsId'>
 
 /** What is left of each kind of leave, in minutes. */
 export interface HolidayBalance {

@@ -1,0 +1,134 @@
+import type { PunchSetting } from '../../src/api/records/attendance'
+import { formatDate } from '../../src/app/dates'
+import { clockStatus } from '../../src/features/attendance/rules/clocking'
+import { dayAfter, minute, momentOf } from '../../src/features/attendance/rules/moments'
+import { clockPoints } from '../../src/features/attendance/rules/points'
+import { addSamples, type ApprovalSample } from '../approvals/seed'
+import type { Services } from '../services'
+import { Attendance, type ClockedState } from './attendance'
+import { shifts, type ShiftId } from './rules'
+
+const places: Pick<PunchSetting, 'location' | 'latitude' | 'longitude' | 'distance'>[] = [
+  { location: '晨光科技总部', latitude: 31.2354, longitude: 121.5016, distance: 300 },
+  { location: '晨光科技研发中心', latitude: 31.2048, longitude: 121.5903, distance: 200 },
+]
+const customer = { location: '上海市-闵行区-客户现场', latitude: 31.1128, longitude: 121.3817 }
+
+/** Whoever is not named here works by day. */
+const shiftIds: Record<string, ShiftId> = {
+  wujj: 'split',
+  hejs: 'night',
+  liusy: 'flexible',
+  zhengkx: 'free',
+}
+
+/** What becomes of a day: minutes after each point, or none of them; `outside` begins at a customer's. */
+interface Course {
+  on?: number
+  off?: number
+  outside?: boolean
+}
+const courses: Course[] = [
+  { on: -8, off: 4 },
+  { on: -3, off: 35 },
+  { on: 12, off: 6 },
+  { on: -15, off: 2 },
+  { on: -5, off: -25 },
+  { on: -6, off: 11 },
+  { on: -4 },
+  { on: -2, off: 8, outside: true },
+  { on: -11, off: 20 },
+  { on: -7, off: 3 },
+  {},
+]
+
+/** Two months of the sample people, up to yesterday. */
+export function seedAttendance(services: Services, company: string) {
+  const { people, now } = services
+  if (!people.isSample(company)) return
+  const attendance = new Attendance(services)
+  for (const place of places) attendance.places.insert(place, { company })
+
+  const hireDate = dayAfter(now(), -61)
+  const workDays = Array.from({ length: 60 }, (_, index) => dayAfter(now(), -1 - index)).filter(
+    date => new Date(momentOf(date)).getDay() % 6,
+  )
+
+  /** Lin's days off, with overtime and with a forgotten clock. */
+  const [forgotten, late, off] = [workDays[3], workDays[8], workDays[11]]
+  const special: Record<string, Course> = {
+    [forgotten]: { on: -5 },
+    [late]: { on: 12, off: 185 },
+    [off]: {},
+  }
+
+  for (const [person, { userId, userName }] of people.inCompany(company).entries()) {
+    const shiftId = shiftIds[userName] ?? 'day'
+    attendance.plans.insert({ shiftId, hireDate }, { company, owner: userId })
+    const kind = { dayType: 1, shiftType: shifts[shiftId].shiftType } as const
+    for (const [index, date] of workDays.entries()) {
+      // Chen was not there yesterday.
+      const usual = courses[(index + person * 5) % courses.length]
+      const course = (userName === 'linxm' && special[date]) || (userName === 'chenyn' && !index ? {} : usual)
+      const states = clockPoints(shifts[shiftId], date).flatMap((point): ClockedState[] => {
+        const minutes = point.checkinType === 1 ? course.on : course.off
+        if (minutes === undefined) return []
+        // A free shift is clocked from its time on.
+        const shift = kind.shiftType === 3 ? Math.abs(minutes) : minutes
+        const time = momentOf(point.clockInTime) + shift * minute
+        if (time > now()) return []
+        const isOutside = course.outside && point.checkinType === 1
+        const { location, latitude, longitude } = isOutside ? customer : places[0]
+        return [
+          {
+            ...clockStatus(point, kind, time),
+            checkinType: point.checkinType,
+            commuteTimes: point.serialNumber,
+            checkinTime: formatDate(time),
+            locationStatus: isOutside ? 2 : 1,
+            cardPunchingMethod: 1,
+            location,
+            latitude,
+            longitude,
+            punchingTimeRequirements: point.clockInTime,
+          },
+        ]
+      })
+      if (states.length) attendance.keep(userId, date, states)
+    }
+  }
+
+  const ago = (date: string) =>
+    Math.round((momentOf(dayAfter(now(), 0)) - momentOf(date)) / (24 * 60 * minute))
+  const samples: ApprovalSample[] = [
+    {
+      from: 'linxm',
+      template: '事假申请',
+      title: '孩子家长会',
+      ago: ago(off) + 1,
+      span: [-ago(off), '09:00', -ago(off), '18:00'],
+      reason: '需要到场',
+      then: [100, 100],
+    },
+    {
+      from: 'linxm',
+      template: '加班申请',
+      title: '版本发布',
+      ago: ago(late),
+      span: [-ago(late), '18:30', -ago(late), '21:00'],
+      exchangeMethod: 2,
+      reason: '夜间发布',
+      then: [100, 100],
+    },
+    {
+      from: 'linxm',
+      template: '补卡申请',
+      title: '下班忘记打卡',
+      ago: ago(forgotten) - 1,
+      card: { attendanceDate: forgotten, makeupCardTime: `${forgotten} 18:10`, checkinType: 2 },
+      reason: '手机没电',
+      then: [100],
+    },
+  ]
+  addSamples(services, company, samples)
+}

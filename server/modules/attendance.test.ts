@@ -1,0 +1,154 @@
+import { expect, it } from 'vitest'
+import type { AttendanceStatistics, CheckinRecordVo } from '../../src/api/records/attendance'
+import { clockInItemTransform, dotOf } from '../../src/features/attendance/rules/status'
+import { noticesTo, openCompany } from '../testing'
+
+/** A company whose clock can be set. */
+async function openAt(time: string) {
+  let now = new Date(time).getTime()
+  const { as, services } = await openCompany({ now: () => now })
+
+  function user(userName: string) {
+    const phone = as(userName)
+    const records = '/attendanceNew/checkinRecord'
+    const log = async (date: string): Promise<CheckinRecordVo | undefined> =>
+      (await phone.get(`${records}/queryList?attendanceDate=${date}`)).data[0]
+    return {
+      ...phone,
+      log,
+      /** Clocks as the app does: the first of a day makes its record, the others join it. */
+      async clock(date: string, checkinType: 1 | 2, more = {}) {
+        const inside = { latitude: 31.2354, longitude: 121.5016, location: '晨光科技总部' }
+        const detail = { checkinType, commuteTimes: 1, ...inside, ...more }
+        const record = await log(date)
+        return record
+          ? phone.post(`${records}/addOrupdSinglePunchRecord`, {
+              ...detail,
+              checkinRecordId: record.checkinRecordId,
+            })
+          : phone.post(`${records}/addCheckinRecord`, { attendanceDate: date, detailsEditBo: detail })
+      },
+      month: async (month: string): Promise<AttendanceStatistics> =>
+        (await phone.get(`${records}/personalAttendanceStatistics?timeType=3&month=${month}`)).data,
+      reminders: () =>
+        noticesTo(services, userName)
+          .filter(({ description }) => description === 'attendanceReminder')
+          .map(({ adReminderType, checkinType }) => [adReminderType, checkinType]),
+    }
+  }
+  return { user, services, set: (time: string) => (now = new Date(time).getTime()) }
+}
+
+it('keeps one record for a day, with the history of each point', async () => {
+  const { user, set } = await openAt('2025-03-05T08:50')
+  const chen = user('chenyn')
+  await chen.clock('2025-03-05', 1, {
+    checkinStatus: 3,
+    checkinTime: '2025-03-05 01:00:00',
+    userId: 'somebody',
+  })
+  set('2025-03-05T17:40')
+  await chen.clock('2025-03-05', 2, { latitude: 30 })
+  set('2025-03-05T18:01')
+  await chen.clock('2025-03-05', 2)
+  // The answer to the first clock never came.
+  await chen.post('/attendanceNew/checkinRecord/addCheckinRecord', {
+    attendanceDate: '2025-03-05',
+    detailsEditBo: { checkinType: 1, commuteTimes: 1, latitude: 31.2354, longitude: 121.5016 },
+  })
+  const { checkinRecordDetailsVos: clocks } = (await chen.log('2025-03-05'))!
+  expect(clocks).toMatchObject([
+    {
+      checkinType: 1,
+      checkinStatus: 2,
+      lateArrivalTime: 541,
+      checkinRecordDetailsHis: [
+        { checkinStatus: 1, checkinTime: '2025-03-05 08:50:00' },
+        { checkinStatus: 2 },
+      ],
+    },
+    {
+      checkinType: 2,
+      checkinStatus: 1,
+      locationStatus: 1,
+      checkinRecordDetailsHis: [
+        { checkinStatus: 3, earlyLeaveTime: 20, locationStatus: 2 },
+        { locationStatus: 1 },
+      ],
+    },
+  ])
+})
+
+it('clocks a night shift on its own day, and nobody else’s', async () => {
+  const { user, set } = await openAt('2025-03-04T21:55')
+  const he = user('hejs')
+  await he.clock('2025-03-04', 1)
+  set('2025-03-05T06:01')
+  await he.clock('2025-03-04', 2)
+  const record = (await he.log('2025-03-04'))!
+  expect(record.checkinRecordDetailsVos.map(({ checkinStatus }) => checkinStatus)).toEqual([1, 1])
+  const { checkinRecordId } = record
+  const foreign = { checkinRecordId, checkinType: 1, commuteTimes: 1, latitude: 31, longitude: 121 }
+  const chen = user('chenyn')
+  expect(await chen.post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', foreign)).toMatchObject({
+    msg: '打卡记录不存在，请刷新后重试',
+  })
+  expect(await chen.clock('2025-03-03', 1)).toMatchObject({ msg: '打卡日期已过，请刷新后重试' })
+  expect(await chen.clock('2025-03-05', 1, { commuteTimes: 2 })).toMatchObject({
+    msg: '班次已有变化，请刷新后重试',
+  })
+})
+
+it('shows each day of a month, and counts what the days show', async () => {
+  const { user } = await openAt('2025-03-20T12:00')
+  const lin = await user('linxm').month('2025-03')
+  const days = lin.personalAttendanceRecordVos
+  const now = new Date('2025-03-20T12:00').getTime()
+  expect(days).toHaveLength(31)
+  expect(days.at(-1)).toMatchObject({
+    date: '2025-03-31',
+    shiftType: 1,
+    shiftId: 'day',
+    hireDate: '2025-01-18',
+  })
+  const dots = days.map(day => dotOf(clockInItemTransform(day, now), now)?.label)
+  expect(new Set(dots)).toEqual(new Set(['正常', '迟到', '早退', '请假', '异常', '缺卡', '缺勤', undefined]))
+  expect(lin).toMatchObject({
+    restDays: 6,
+    absenteeismCount: dots.filter(label => label === '缺勤').length,
+    cardReplenishmentRequestCount: 1,
+    overtimeApplyDuration: 150,
+    actualOvertimeDuration: 150,
+    actualOvertimePayDuration: 150,
+  })
+})
+
+it('reminds people of their clocks while they lack one', async () => {
+  const { user, services, set } = await openAt('2025-03-05T08:00')
+  const pass = (time: string) => {
+    set(time)
+    services.agenda.run()
+  }
+  const [chen, lin] = [user('chenyn'), user('linxm')]
+  pass('2025-03-05T08:50:05')
+  await chen.clock('2025-03-05', 1)
+  pass('2025-03-05T09:30:05')
+  expect(lin.reminders()).toEqual([
+    [7, 1],
+    [4, 1],
+  ])
+  pass('2025-03-05T18:00:05')
+  await chen.clock('2025-03-05', 2)
+  expect(chen.reminders()).toEqual([
+    [7, 1],
+    [7, 2],
+    [6, 2],
+  ])
+  pass('2025-03-06T00:00:05')
+  expect(lin.reminders().at(-1)).toEqual([3, undefined])
+  // The server was down, and then it is Saturday.
+  const count = lin.reminders().length
+  pass('2025-03-07T20:00')
+  pass('2025-03-08T08:50:05')
+  expect(lin.reminders()).toHaveLength(count)
+})

@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest'
+import { clockStatus, confirmText, timeProblem } from './clocking'
+import { clockOf, shiftOf } from './fixtures'
+import { clockPoints } from './points'
+import { distanceBetween, rangeAt } from './range'
+
+const at = (time: string) => new Date(`2025-03-0${time}`).getTime()
+const pointOf = (times: string, index: number, minutes = {}) =>
+  clockPoints(shiftOf(times, minutes), '2025-03-04')[index]
+
+it.each([
+  ['09:00-18:00', 0, { earliestClockingTime: 60 }, '4T07:59:50', '打卡时间早于规定时间'],
+  ['09:00-18:00', 0, { earliestClockingTime: 60 }, '4T08:00', ''],
+  ['09:00-18:00', 1, { clockLastTime: 120 }, '4T20:01', '打卡时间晚于规定时间'],
+  ['09:00-18:00', 1, { clockLastTime: 120 }, '4T20:00:59', ''],
+  ['22:00-06:00', 1, { clockLastTime: 120 }, '5T07:00', ''],
+  ['22:00-06:00', 1, { clockLastTime: 120 }, '5T08:01', '打卡时间晚于规定时间'],
+  ['09:00-18:00', 0, {}, '4T00:10', ''],
+  ['09:00-18:00', 0, { shiftType: 3 }, '4T08:59', '自由班制上班打卡不能早于09:00'],
+  ['09:00-18:00', 1, { shiftType: 3 }, '4T17:00', '自由班制下班打卡不能早于18:00'],
+] as const)('%s, point %d with %o at %s: "%s"', (times, index, minutes, now, problem) => {
+  const shiftType = 'shiftType' in minutes ? minutes.shiftType : 1
+  expect(timeProblem(pointOf(times, index, minutes), { dayType: 1, shiftType }, at(now))).toBe(problem)
+})
+
+const work = { dayType: 1, shiftType: 1 } as const
+it.each([
+  ['09:00-18:00', 0, '4T08:59:59', work, { checkinStatus: 1 }],
+  ['09:00-18:00', 0, '4T09:00', work, { checkinStatus: 2, lateArrivalTime: 1 }],
+  ['09:00-18:00', 0, '4T09:12:40', work, { checkinStatus: 2, lateArrivalTime: 12 }],
+  ['09:00-18:00', 1, '4T17:30', work, { checkinStatus: 3, earlyLeaveTime: 30 }],
+  ['09:00-18:00', 1, '4T18:00', work, { checkinStatus: 1 }],
+  ['22:00-06:00', 1, '5T06:00', work, { checkinStatus: 1 }],
+  ['22:00-06:00', 1, '4T23:00', work, { checkinStatus: 3, earlyLeaveTime: 420 }],
+  ['09:00-18:00', 0, '4T10:00', { dayType: 2, shiftType: 1 }, { checkinStatus: 1 }],
+  ['09:00-18:00', 0, '4T10:00', { dayType: 1, shiftType: 3 }, { checkinStatus: 1 }],
+] as const)('judges a clock for %s, point %d at %s', (times, index, now, kind, judged) => {
+  expect(clockStatus(pointOf(times, index), kind, at(now))).toEqual(judged)
+})
+
+const minutes = { lateArrivalTime: 10, earlyLeaveTime: 10 }
+it.each([
+  [0, '4T09:05', false, ''],
+  [0, '4T09:11', false, '迟到打卡'],
+  [0, '4T09:11', true, '迟到打卡，且不在打卡范围内是否确认打卡？'],
+  [1, '4T17:49', false, '早退打卡'],
+  [1, '4T17:50', true, '不在打卡范围内是否确认打卡？'],
+] as const)('tells what is unusual at point %d, %s', (index, now, isOutside, text) => {
+  expect(confirmText(pointOf('09:00-18:00', index, minutes), work, isOutside, at(now))).toBe(text)
+})
+
+it('asks before a clock is replaced', () => {
+  const point = { ...pointOf('09:00-18:00', 0), record: clockOf(1, '2025-03-04 08:50:00') }
+  expect(confirmText(point, work, true, at('4T10:00'))).toBe('您已经打卡，确认更新打卡吗？')
+})
+
+const place = {
+  punchSettingId: '1',
+  shiftId: 'day',
+  location: '总部',
+  latitude: 31,
+  longitude: 121,
+  distance: 300,
+}
+const metre = 1 / distanceBetween({ latitude: 31, longitude: 121 }, { latitude: 32, longitude: 121 })
+it.each([
+  ['inside', [place], 350, 0],
+  ['outside', [place], 450.4, 50],
+  ['nearer to the other', [{ ...place, latitude: 31 - 500 * metre }, place], 450.4, 50],
+  ['no coordinates', [{ ...place, latitude: 0 }], 9000, 0],
+  ['no place', [], 9000, 0],
+])('measures the way to the range: %s', (_, places, metres, mLen) => {
+  const range = rangeAt(places, { latitude: 31 + metres * metre, longitude: 121 })
+  expect(range.mLen).toBe(mLen)
+})
+
+it('knows the size of the earth', () => {
+  const way = distanceBetween({ latitude: 39.9, longitude: 116.4 }, { latitude: 31.23, longitude: 121.47 })
+  expect(way / 1000).toBeCloseTo(1066, -1)
+  expect(distanceBetween(place, place)).toBe(0)
+})

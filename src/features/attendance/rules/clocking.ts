@@ -1,0 +1,67 @@
+import type { CheckinState, DayType, ShiftVo } from '@/api/records/attendance'
+import { minute, momentOf } from './moments'
+import type { ClockPoint } from './points'
+
+type Point = Pick<
+  ClockPoint,
+  | 'checkinType'
+  | 'time'
+  | 'clockInTime'
+  | 'earliestClockingTime'
+  | 'clockLastTime'
+  | 'lateArrivalTime'
+  | 'earlyLeaveTime'
+>
+
+/** The kind of the day and that of its shift. */
+export interface ShiftKind {
+  dayType?: DayType
+  shiftType?: ShiftVo['shiftType']
+}
+
+/** On days off and in free shifts nobody is late or early. */
+const isTimed = ({ dayType, shiftType }: ShiftKind) => dayType === 1 && shiftType !== 3
+
+/** Why a point can't be clocked at this time. Seconds don't count. */
+export function timeProblem(point: Point, { shiftType }: ShiftKind, now: number) {
+  const { checkinType, time, earliestClockingTime = 0, clockLastTime = 0 } = point
+  const due = momentOf(point.clockInTime)
+  const clock = Math.floor(now / minute) * minute
+  const isOnDuty = checkinType === 1
+  if (shiftType === 3) return clock < due ? `自由班制${isOnDuty ? '上班' : '下班'}打卡不能早于${time}` : ''
+  if (isOnDuty && earliestClockingTime && clock < due - earliestClockingTime * minute)
+    return '打卡时间早于规定时间'
+  if (!isOnDuty && clockLastTime && clock > due + clockLastTime * minute) return '打卡时间晚于规定时间'
+  return ''
+}
+
+/** What is unusual about a clock; nothing when all is well. The allowances count here, and only here. */
+export function confirmText(
+  point: Point & Pick<ClockPoint, 'record'>,
+  kind: ShiftKind,
+  isOutside: boolean,
+  now: number,
+) {
+  if (point.record) return '您已经打卡，确认更新打卡吗？'
+  const { checkinType, lateArrivalTime = 0, earlyLeaveTime = 0 } = point
+  const due = momentOf(point.clockInTime)
+  const isOff =
+    isTimed(kind) &&
+    (checkinType === 1 ? now > due + lateArrivalTime * minute : now < due - earlyLeaveTime * minute)
+  return [isOff && (checkinType === 1 ? '迟到打卡' : '早退打卡'), isOutside && '不在打卡范围内是否确认打卡？']
+    .filter(Boolean)
+    .join('，且')
+}
+
+/** How a clock at this time is kept: late from the very moment on, with whole minutes, at least 1. */
+export function clockStatus(
+  { checkinType, clockInTime }: Pick<Point, 'checkinType' | 'clockInTime'>,
+  kind: ShiftKind,
+  now: number,
+): { checkinStatus: CheckinState['checkinStatus']; lateArrivalTime?: number; earlyLeaveTime?: number } {
+  const due = momentOf(clockInTime)
+  const minutes = Math.max(1, Math.floor(Math.abs(now - due) / minute))
+  if (isTimed(kind) && checkinType === 1 && now >= due) return { checkinStatus: 2, lateArrivalTime: minutes }
+  if (isTimed(kind) && checkinType === 2 && now < due) return { checkinStatus: 3, earlyLeaveTime: minutes }
+  return { checkinStatus: 1 }
+}
