@@ -104,6 +104,7 @@ const colleaguesShare = [
   'text-template',
   'approval-template',
   'question-form',
+  'clock-in-place',
 ]
 
 /** Something of each kind that the sample companies have none of, by someone who keeps it to themselves. */
