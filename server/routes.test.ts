@@ -141,17 +141,19 @@ it.each([
   expect(secrets.length).toBeGreaterThan(5)
 
   const faults: string[] = []
+  let before = closedNow()
   for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route)))
     for (const { id, kind, data } of samples.values()) {
       // Some routes end the session or the account.
       people.accounts.change(caller.id, { gone: undefined })
-      const before = closedNow()
       // What the caller writes must not look like what was found.
       const form = JSON.parse(data.replace(/\p{Script=Han}/gu, '某'))
       const answer = await call(route, sessions.start(caller.id), id, { ...idsAs(id), ...form })
       const secret = secrets.find(text => answer.includes(text))
       if (secret) faults.push(`${route} shows a ${kind}: ${secret}`)
-      if (closedNow() !== before) faults.push(`${route} changes a ${kind}`)
+      const after = closedNow()
+      if (after !== before) faults.push(`${route} changes a ${kind}`)
+      before = after
       if (answer.includes('服务器异常')) faults.push(`${route} breaks on a ${kind}`)
     }
   expect(faults).toEqual([])

@@ -14,8 +14,10 @@ const places: Pick<PunchSetting, 'location' | 'latitude' | 'longitude' | 'distan
 ]
 const customer = { location: '上海市-闵行区-客户现场', latitude: 31.1128, longitude: 121.3817 }
 
-/** Whoever is not named here works by day. */
+/** Those who have clocked for two months; the others begin today, by day. */
 const shiftIds: Record<string, ShiftId> = {
+  linxm: 'day',
+  chenyn: 'day',
   wujj: 'split',
   hejs: 'night',
   liusy: 'flexible',
@@ -62,13 +64,13 @@ export function seedAttendance(services: Services, company: string) {
     [off]: {},
   }
 
-  for (const [person, { userId, userName }] of people.inCompany(company).entries()) {
-    const shiftId = shiftIds[userName] ?? 'day'
+  for (const [person, [userName, shiftId]] of Object.entries(shiftIds).entries()) {
+    const { userId } = people.called(userName)
     attendance.plans.insert({ shiftId, hireDate }, { company, owner: userId })
     const kind = { dayType: 1, shiftType: shifts[shiftId].shiftType } as const
     for (const [index, date] of workDays.entries()) {
       // Chen was not there yesterday.
-      const usual = courses[(index + person * 5) % courses.length]
+      const usual = courses[(index + person * 5 + 5) % courses.length]
       const course = (userName === 'linxm' && special[date]) || (userName === 'chenyn' && !index ? {} : usual)
       const states = clockPoints(shifts[shiftId], date).flatMap((point): ClockedState[] => {
         const minutes = point.checkinType === 1 ? course.on : course.off

@@ -1,0 +1,90 @@
+import { addClockIn, editClockIn } from '@/api/attendance'
+import { getAddress } from '@/api/places'
+import type { CheckinRecordVo, ClockInDetail, PunchSetting } from '@/api/records/attendance'
+import { formatDate } from '@/app/dates'
+import { $t } from '@/app/notices'
+import { storeFile, tellUploadFailure, whileUploading } from '@/app/upload'
+import { whenAllowed } from '@/components/dialogs/whenAllowed'
+import type { Position } from '@/platform/location'
+import { chooseImages, compressImage } from '@/platform/media'
+import { clockStatus, type ShiftKind } from '../rules/clocking'
+import type { ClockPoint } from '../rules/points'
+
+export interface ClockIn {
+  userId: string
+  /** The date of the shift. */
+  date: string
+  kind: ShiftKind
+  point: ClockPoint
+  /** What is clocked of that day. */
+  record?: CheckinRecordVo
+  position: Position
+  range: { place?: PunchSetting; mLen: number }
+}
+
+/** One photo from the camera; nothing when the user takes none. */
+const takePhoto = () =>
+  new Promise<File | undefined>((resolve, reject) =>
+    whenAllowed('CAMERA', () =>
+      chooseImages({ source: 'camera', count: 1 })
+        .then(([photo]) => photo && compressImage(photo))
+        .then(resolve, reject),
+    ),
+  )
+
+const addressOf = async ({ latitude, longitude }: Position) => {
+  const address = (await getAddress({ latitude, longitude }))?.data
+  if (!address) return ''
+  const { province, city, district, street, streetNum, poiName } = address
+  return [province, city, district, street, streetNum, poiName].filter(Boolean).join('-')
+}
+
+/** Sends a clock, from outside of the range with a photo. Yields whether the question for it is settled. */
+export async function addClock(clock: ClockIn, done: () => void) {
+  const { userId, date, kind, point, record, position, range } = clock
+  let imageUrl = ''
+  if (range.mLen) {
+    const photo = await takePhoto().catch(error => void console.error(error))
+    if (!photo) {
+      $t('未拍摄照片，打卡未提交')
+      return true
+    }
+    try {
+      imageUrl = await whileUploading(run => storeFile(photo, { flag: '1019', ...run }), '资源上送中')
+    } catch (error) {
+      tellUploadFailure(error)
+      return false
+    }
+  }
+  const now = Date.now()
+  const detail: ClockInDetail = {
+    shiftId: range.place?.shiftId ?? point.shiftId,
+    latitude: position.latitude,
+    longitude: position.longitude,
+    location: await addressOf(position),
+    checkinType: point.checkinType,
+    commuteTimes: point.serialNumber,
+    checkinTime: formatDate(now),
+    checkinStatus: clockStatus(point, kind, now).checkinStatus,
+    locationStatus: range.mLen ? 2 : 1,
+    cardPunchingMethod: 1,
+    imageUrl,
+  }
+  const answer = record?.checkinRecordDetailsVos.length
+    ? await editClockIn({
+        ...detail,
+        checkinRecordId: record.checkinRecordId,
+        checkinRecordDetailsId: point.record?.checkinRecordDetailsId ?? '',
+      })
+    : await addClockIn({
+        attendanceDate: date,
+        shiftId: point.shiftId,
+        userId,
+        shiftType: kind.shiftType ?? 1,
+        detailsEditBo: detail,
+      })
+  if (!answer) return false
+  $t('打卡成功')
+  done()
+  return true
+}

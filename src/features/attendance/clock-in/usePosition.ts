@@ -1,0 +1,27 @@
+import { computed, ref, shallowRef } from 'vue'
+import { onHide } from '@/app/pageStack'
+import { getPosition, type Position } from '@/platform/location'
+
+/** Where the phone is, read every 3 s while the page shows. */
+export function usePosition() {
+  const position = shallowRef<Position>()
+  const failed = ref(false)
+  let timer = 0
+  let run = 0
+
+  async function read() {
+    clearTimeout(timer)
+    const mine = ++run
+    const found = await getPosition().catch(() => undefined)
+    if (mine !== run) return
+    failed.value = !found
+    if (found) position.value = found
+    timer = window.setTimeout(read, 3000)
+  }
+  onHide(() => {
+    run++
+    clearTimeout(timer)
+  })
+
+  return { position, failed, read, isClockIn: computed(() => !failed.value) }
+}

@@ -1,0 +1,54 @@
+import { cardReplacement, getCardRule } from '@/api/attendance'
+import { getExamTemplate } from '@/api/approvals'
+import type { CardRule, ClockInEntry } from '@/api/records/attendance'
+import { $t } from '@/app/notices'
+import { openPage } from '@/app/pageStack'
+import { looselyEqual } from '@/app/values'
+import { makeupProblem } from './rules/status'
+
+/** How often and how late someone may make up for a clock, and how many cards they have asked for in a month. */
+export interface MakeupRule {
+  rule: Partial<CardRule>
+  made: number
+}
+
+export async function loadMakeupRule(userId: string, month: string): Promise<MakeupRule> {
+  const [rule, cards] = await Promise.all([getCardRule(userId), cardReplacement({ month, userId })])
+  return { rule: rule?.data ?? {}, made: cards?.data?.length ?? 0 }
+}
+
+type Missed = Pick<ClockInEntry, 'time' | 'serialNumber' | 'checkinType'>
+
+/** Opens the form of a makeup card for a clock that was missed in the shift of this date. */
+export async function toPage(date: string, { time, serialNumber, checkinType }: Missed) {
+  const answer = await getExamTemplate()
+  if (!answer) return
+  const template = answer.data.find(
+    ({ workflowType, workflowSubtype }) => looselyEqual(workflowType, 4) && looselyEqual(workflowSubtype, 4),
+  )
+  if (!template) return void openPage('/examine_packages/examine/create/select-template')
+  const { workflowTitleId, workflowTemplateId, workflowTemplateName: title, templateType } = template
+  void openPage('/examine_packages/examine/create/index', {
+    workflowTitleId,
+    workflowTemplateId,
+    title,
+    workflowType: template.workflowType,
+    workflowSubtype: template.workflowSubtype,
+    templateType,
+    cardTime: `${date} ${time}`,
+    checkinType,
+    commuteTimes: serialNumber,
+  })
+}
+
+/** The same, when the company's rule still allows it. */
+export function askForCard(
+  { rule, made }: MakeupRule,
+  date: string,
+  point: Missed & { clockInTime: string },
+) {
+  const problem = makeupProblem(rule, made, point.clockInTime, Date.now())
+  return problem ? $t(problem) : toPage(date, point)
+}
+
+export const openApproval = (id?: string) => openPage('/examine_packages/examine/details', { id })

@@ -1,0 +1,28 @@
+import { computed, watch, type Ref } from 'vue'
+import { personalAttendanceStatistics } from '@/api/attendance'
+import { useLoaded } from '@/app/useLoaded'
+import { useRootStore } from '@/stores/root'
+import { loadMakeupRule } from './makeupCard'
+import { clockInItemTransform } from './rules/status'
+import { useNow } from './useNow'
+
+/** The user's attendance in a month ("YYYY-MM"). Another month begins empty: figures stand under their own name. */
+export function useMonth(month: Readonly<Ref<string>>) {
+  const userId = useRootStore().user?.userId ?? ''
+  const now = useNow(20_000)
+  const { value, reload, ...state } = useLoaded(async () => {
+    const [statistics, cardRule] = await Promise.all([
+      personalAttendanceStatistics({ timeType: 3, userId, month: month.value }),
+      loadMakeupRule(userId, month.value),
+    ])
+    return statistics && { sums: statistics.data, cardRule }
+  })
+  watch(month, () => {
+    value.value = undefined
+    void reload()
+  })
+  const days = computed(() =>
+    (value.value?.sums.personalAttendanceRecordVos ?? []).map(day => clockInItemTransform(day, now.value)),
+  )
+  return { value, days, now, reload, ...state }
+}
