@@ -201,8 +201,12 @@ export class Occurrences {
 
   counts(me: string, search: Search) {
     const counts = { total: 0 } as WorkOrderStatusCounts
+    const isByPart = typeof listRoles[search.showType] === 'string'
+    const all = isByPart ? undefined : this.records.countBy('status', this.filter(me, search))
     for (const { value } of tabs) {
-      counts[tabStatusKey[value]] = this.records.count(this.filter(me, search, value))
+      counts[tabStatusKey[value]] = all
+        ? (all.get(value) ?? 0)
+        : this.records.count(this.filter(me, search, value))
       counts.total += counts[tabStatusKey[value]]
     }
     return counts

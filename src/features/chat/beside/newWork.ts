@@ -44,7 +44,7 @@ export function principalsOf(
     return { principal: idsOf(members.map(({ userID }) => userID).filter(code => code !== me.userCode)) }
   const { companyCode, userId } = partsOfCode(to)
   if (companyCode && companyCode !== me.companyCode)
-    return { principal: [userId], outsider: conversation?.userProfile?.nick || to, fixed: true }
+    return { principal: [userId], outsider: conversation?.userProfile?.nick || to }
   const principal = idsOf([to])
   return { principal, fixed: principal.length > 0 }
 }

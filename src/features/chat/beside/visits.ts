@@ -1,5 +1,6 @@
 import { createWorkflow, getExamDetails } from '@/api/approvals'
 import { visitConfirm } from '@/api/crm'
+import { withRefusal } from '@/api/refusals'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import { timeForamt, timeToDate } from '@/app/dates'
 import { $t } from '@/app/notices'
@@ -111,9 +112,11 @@ export const confirmPeers = (visit: Visit, message: Message) =>
   ask('确认同行吗？', {
     async run() {
       const workflowId = await approvalOf(visit)
-      const given = { confirmStatus: 1, confirmResult: visit.confirmResult ?? '' } as const
-      if (!workflowId || !(await answer(visit, message, { ...given, workflowId }))) return false
-      localSave(startedKey, { ...started(), [visit.visitingRecordId!]: undefined })
-      return true
+      if (!workflowId) return false
+      const given = { confirmStatus: 1, confirmResult: visit.confirmResult ?? '', workflowId } as const
+      const { answer: isDone, refused } = await withRefusal(() => answer(visit, message, given))
+      // The server may have no such approval any more: then the next try starts one.
+      if (isDone || refused) localSave(startedKey, { ...started(), [visit.visitingRecordId!]: undefined })
+      return isDone
     },
   })

@@ -1,0 +1,57 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import type { WorkflowDetails } from '@/api/records/approvals'
+import type { Organization } from '@/app/organization'
+import { TYPES, type ChatMessage, type GroupMember } from '@/chat/client/types'
+import { importText } from './keyItems'
+import { principalsOf } from './newWork'
+import { peerApproval } from './visits'
+
+const person = (id: string) => ({ id, code: `CG-${id}`, name: id, type: 3 })
+const tree = [{ id: 'd', code: 'd', name: '研发', type: 2, sysDeptInfo: [person('1'), person('2')] }]
+
+it.each([
+  ['a colleague, who stays', 'CG-2', [], { principal: ['2'], fixed: true }],
+  ['a visitor of the company: the user chooses', 'CG-9', [], { principal: [], fixed: false }],
+  ['a stranger whose number holds the code', 'HC-8CG-7', [], { principal: ['7'], outsider: '宋佳宁' }],
+  [
+    'the others of a group that the organisation knows',
+    'group',
+    ['CG-1', 'CG-2', 'HC-7'],
+    { principal: ['2'] },
+  ],
+])('gives new work to %s', (_, to, members, principals) => {
+  const people = {
+    to,
+    isGroup: members.length > 0,
+    members: members.map(userID => ({ userID }) as GroupMember),
+    conversation: { userProfile: { nick: '宋佳宁' } } as never,
+  }
+  const me = { userCode: 'CG-1', companyCode: 'CG' }
+  expect(principalsOf(people, tree as unknown as Organization, me)).toEqual(principals)
+})
+
+it.each([
+  ['approval', { sponsorName: '陈一诺', workflowTemplateName: '年假申请' }, '陈一诺发起的年假申请'],
+  ['plan', { tabName: '计划', title: '2.2 版' }, '计划-2.2 版'],
+  ['reply', { replyContent: '好的' }, '好的'],
+  ['toString', {}, ''],
+])('keeps of a notice "%s" its text', (description, data, text) => {
+  const payload = { description, data: JSON.stringify(data), extension: '' }
+  expect(importText({ type: TYPES.CUSTOM, payload } as ChatMessage)).toBe(text)
+})
+
+it('asks for the same business trip as the inviter', () => {
+  const way = { stime: '2025-03-12 09:00:00', etime: '2025-03-13 18:00:00', reason: '签约', remark: '' }
+  const trip = { ...way, departureLocation: '上海', destinationLocation: '杭州', transportationMethod: 2 }
+  const mod = { workflowTemplateId: 't', workflowTemplate: { workflowSubtype: 2 } }
+  const details = { mod, upLimitTime: [60], AdBusinessTripRecord: trip } as unknown as WorkflowDetails
+  expect(peerApproval(details, '2')).toMatchObject({
+    ...{ workflowTemplateId: 't', workflowType: 4, workflowSubtype: 2, extendTitle: '出差申请' },
+    businessTripRecordEditBo: {
+      ...trip,
+      stime: new Date(2025, 2, 12, 9).toISOString(),
+      etime: new Date(2025, 2, 13, 18).toISOString(),
+    },
+  })
+})
