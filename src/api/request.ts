@@ -44,7 +44,7 @@ function formEncoded(data: unknown) {
   return new URLSearchParams(fields.map(([name, value]) => [name, String(value)])).toString()
 }
 
-function parse<T>(text: string) {
+export function parse<T>(text: string) {
   try {
     return JSON.parse(text) as T
   } catch {
@@ -99,6 +99,15 @@ export async function request<Data = unknown, Row = unknown>(
     if (!quiet) requestEvents.emit('failed', ['网络异常', noAnswer])
     return
   }
+  return judged(body, token, { refused, quiet })
+}
+
+/** The answer to a request of this session, if it is a success. Else the user is told, or the session ends. */
+export async function judged<Answer extends Pick<ServerResponse, 'code' | 'msg'>>(
+  body: Answer | null,
+  token: string,
+  { refused, quiet }: { refused?: () => void; quiet?: boolean } = {},
+): Promise<Answer | undefined> {
   if (sessionToken.value !== token) return never
   if (body && String(body.code) === '1000') return body
   if (body?.code === 1002 || body?.code === 1004) {

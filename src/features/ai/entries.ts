@@ -1,0 +1,67 @@
+import type { AnswerEvent, RetrievedDocument } from '@/api/records/ai'
+import { fileJson } from '@/app/values'
+
+/** The question being written, with the file that goes with it. */
+export const FileDataObj = () => ({
+  /** The file's extension. */
+  type: '',
+  url: '',
+  name: '',
+  aiFileId: '',
+  question: '',
+})
+export type Question = ReturnType<typeof FileDataObj>
+
+/** One shown message: the user's question, or an answer as markdown. */
+export type AiChatEntry =
+  | { self: true; content: Partial<Question> & { question: string } }
+  | { self: false; content: string; itemRetriever?: RetrievedDocument[] }
+
+/** The documents that can go with a question, beside pictures. */
+export const filterArr = 'docx,xlsx,pdf,doc,DOCX,DOC,XLSX,xls,XLS,PDF,txt'
+
+const pictures = ['jpg', 'png', 'jpeg', 'bmp', 'webp']
+export const isPicture = (type = '') => pictures.includes(type.toLowerCase())
+
+const lastPart = (address: string) => address.slice(address.lastIndexOf('/') + 1)
+function decoded(text: string) {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** A question that came with a file is kept as the list of both. */
+function questionOf({ content_type, content }: AnswerEvent): AiChatEntry {
+  if (content_type === 'text') return { self: true, content: { question: content } }
+  const parts = fileJson<{ text?: string; file_url?: string }[]>(content, 'parse') ?? []
+  const question = parts.find(({ text }) => text)?.text ?? ''
+  const url = parts.find(({ file_url }) => file_url)?.file_url
+  if (!url) return { self: true, content: { question } }
+  const name = decoded(lastPart(url))
+  return { self: true, content: { question, url, name, type: name.slice(name.lastIndexOf('.') + 1) } }
+}
+
+/** What was said before, the oldest first. Parts of one answer are put together. */
+export function entriesOf(text: string | undefined): AiChatEntry[] {
+  const events = (fileJson<{ data?: AnswerEvent[] }>(text ?? '', 'parse')?.data ?? []).toReversed()
+  const joined: AnswerEvent[] = []
+  for (const event of events) {
+    const last = joined.at(-1)
+    const isPart =
+      last &&
+      event.chat_id &&
+      last.chat_id === event.chat_id &&
+      last.type === event.type &&
+      last.content_type === 'text'
+    if (isPart) joined[joined.length - 1] = { ...last, content: `${last.content}, ${event.content}` }
+    else joined.push(event)
+  }
+  return joined.flatMap((event): AiChatEntry[] => {
+    if (event.type === 'question') return [questionOf(event)]
+    if (event.type !== 'answer' || event.content_type !== 'text') return []
+    const { content, itemRetriever } = event
+    return [{ self: false, content: content || '系统开了个小差，请您重新再问~', itemRetriever }]
+  })
+}

@@ -1,0 +1,27 @@
+import type { PageRecord } from '@/app/pageTable'
+
+export const pages: PageRecord[] = [
+  {
+    path: '/subPackages/TUI-Chat/ai-chat-converastion/index',
+    title: 'AI聊天室',
+    window: { softinputMode: 'adjustResize' },
+    component: () => import('./AiChatPage.vue'),
+  },
+  {
+    path: '/subPackages/TUI-Chat/newChat/components/aiSum/index',
+    title: 'Ai总结',
+    window: { softinputMode: 'adjustResize' },
+    component: () => import('./AiSummaryPage.vue'),
+  },
+  {
+    path: '/subPackages/AiHeplerList/AiHeplerList',
+    title: 'Ai助手',
+    component: () => import('./AiHelperListPage.vue'),
+  },
+  {
+    path: '/subPackages/AiStore/AiStore',
+    title: 'Ai商城',
+    window: { enablePullDownRefresh: true },
+    component: () => import('./AiStorePage.vue'),
+  },
+]

@@ -1,0 +1,33 @@
+import { onBeforeUnmount, onMounted, type ShallowRef } from 'vue'
+
+/** Within so many px of the end the reader counts as being there. */
+const near = 60
+
+/** Keeps the end of a growing text in sight, but only while its reader is there. */
+export function useFollowedEnd(area: Readonly<ShallowRef<HTMLElement | null>>) {
+  let isFollowing = true
+  let lastTop = 0
+
+  function onScroll() {
+    const { scrollTop, scrollHeight, clientHeight } = area.value!
+    // Only a reader goes up: the text grows downwards.
+    if (scrollHeight - scrollTop - clientHeight < near) isFollowing = true
+    else if (scrollTop < lastTop) isFollowing = false
+    lastTop = scrollTop
+  }
+
+  function showEnd() {
+    isFollowing = true
+    area.value?.scrollTo(0, area.value.scrollHeight)
+  }
+
+  const observer = new ResizeObserver(() => isFollowing && showEnd())
+  onMounted(() => {
+    observer.observe(area.value!)
+    for (const content of area.value!.children) observer.observe(content)
+    area.value!.addEventListener('scroll', onScroll, { passive: true })
+  })
+  onBeforeUnmount(() => observer.disconnect())
+
+  return { showEnd }
+}
