@@ -70,10 +70,16 @@ function attendance(info: Attendance): Line[] {
   return []
 }
 
+function openDay(date: string | number) {
+  const { yyMM: month, dd: day } = transformDate(date)
+  void openPage('/subPackages/new-clockIn/calendar/index', { month, day })
+}
+
 const attendanceCard = noticeCard<Attendance>(info => ({
   headline: titles[Number(info.adReminderType) - 1],
   lines: attendance(info),
   footer: '系统自动提醒',
+  tap: info.attendanceDate ? () => openDay(info.attendanceDate!) : undefined,
 }))
 
 const scheduleCard = noticeCard<{ sectionName?: string; reminderScheduleMonth?: number }>(
