@@ -206,16 +206,22 @@ export class Calls {
     if (me?.state !== 'in') throw isOver()
   }
 
-  /** Ends what has rung long enough, and takes out phones that are gone. */
+  /** Ends what has rung long enough, and takes out phones that are gone and people who have left the group. */
   check() {
     const now = this.chat.now()
+    const { threads } = this.chat
     for (const call of this.running.values()) {
-      const gone = call.people.filter(({ state, heard }) => state === 'in' && heard + silence <= now)
+      const { groupID } = call
+      const isOut = ({ userID }: Person) => groupID && !threads.view(userID, groupThread(groupID))?.member
+      const gone = call.people.filter(
+        person =>
+          (person.state === 'in' && person.heard + silence <= now) || (isBusy(person) && isOut(person)),
+      )
       const away = call.people.filter(({ state }) => state === 'ringing' && call.began + timeToAnswer <= now)
       if (!gone.length && !away.length) continue
       for (const person of gone) person.state = 'left'
       for (const person of away) person.state = 'away'
-      away.forEach(person => this.silence(person))
+      for (const person of [...gone, ...away]) this.silence(person)
       this.settle(call)
     }
   }

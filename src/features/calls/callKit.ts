@@ -39,6 +39,8 @@ let device = ''
 let ringing = ''
 let pulsing: ReturnType<typeof setInterval> | undefined
 let stopRing = () => {}
+/** The screen stays on as long as there is something to see. */
+let stayAwake: Promise<WakeLockSentinel | undefined> | undefined
 /** What other phones have sent before this one was ready. */
 let early: CallLink[] = []
 
@@ -117,6 +119,7 @@ function enter({ call, iceServers }: JoinedCall, own: MediaStream) {
   early = []
   if (!kit.call) return
   pulsing = setInterval(follow, pulse)
+  if (call.isVideo) stayAwake = navigator.wakeLock?.request('screen').catch(() => undefined)
   void follow()
 }
 
@@ -166,6 +169,8 @@ function silence() {
 function close() {
   silence()
   clearInterval(pulsing)
+  void stayAwake?.then(lock => lock?.release())
+  stayAwake = undefined
   mesh?.close()
   mesh = undefined
   early = []
