@@ -1,4 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
+import { AddForm, transEditDateToApiData } from '../src/features/work-orders/workOrderForm'
+import type { WorkOrderDetail } from '../src/api/records/workOrders'
 import { back, startApp, title, top } from './app'
 
 const app = await startApp()
@@ -39,5 +41,41 @@ it('keeps a form and its open editor over reloads, and asks before they are lost
   expect(await heading.inputValue()).toBe('')
   await back(phone)
   await phone.waitForURL('**/list/newIndex')
+  expect(app.errors).toEqual([])
+})
+
+it('keeps what was written when somebody else was faster, and shows the record as it is now', async () => {
+  const { people, sessions } = app.services
+  const idOf = (userName: string) => people.called(userName).userId
+  async function ask<Data>(userName: string, method: string, path: string, data?: object) {
+    const headers = { Authorization: sessions.start(idOf(userName)) }
+    const answer = await fetch(`${app.url}/api/workOrder${path}`, {
+      method,
+      headers,
+      body: JSON.stringify(data),
+    })
+    return ((await answer.json()) as { data: Data }).data
+  }
+  const form = { ...AddForm(), title: '机房巡检', principal: [idOf('chenyn')], hasLimit: 2 }
+  await ask('linxm', 'POST', '/insertByAddBo', transEditDateToApiData(form))
+
+  const list = '/queryWorkOrderDetailList?title=机房巡检'
+  const [order] = (await ask<{ list: WorkOrderDetail[] }>('chenyn', 'GET', list)).list
+
+  const phone = await app.phoneOf('linxm')
+  await phone.goto(`${app.url}/work_order_packages/info/index?id=${order.workOrderDetailId}`)
+  await top(phone).getByText('请填写内容').click()
+  await top(phone).getByRole('textbox', { name: '正文' }).fill('每周一次')
+  await top(phone).getByRole('button', { name: '保存' }).click()
+  await top(phone).getByText('尚未保存').waitFor()
+
+  const [{ workOrderDetailPrincipalId }] = order.workOrderDetailPrincipalVos!
+  const report = { workOrderDetailPrincipalId, schedule: 40, remark: '', voucher: '' }
+  await ask('chenyn', 'PUT', '/addPrincipalSchedule', report)
+  await top(phone).getByRole('button', { name: '编 辑' }).click()
+  await phone.getByText('工单已有变化').waitFor()
+  await top(phone).getByText('40%').first().waitFor()
+  await top(phone).getByText('每周一次').waitFor()
+  await top(phone).getByText('尚未保存').waitFor()
   expect(app.errors).toEqual([])
 })
