@@ -74,6 +74,15 @@ it('leads a leave from approver to approver, and tells each in the chat', async 
   const lin = await phoneOf('linxm')
   await lin.openWaiting('回家搬家')
   await lin.page().getByText('03-10 09:00 - 03-10 18:00').waitFor()
+  // Whoever comes next is told, though the answer gets lost.
+  await lin.phone.route(
+    '**/updWorkflowStaus',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await lin.pass()
   await lin.told('编辑成功')
   await lin.button('完成').waitFor({ state: 'detached' })
