@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { JoinedCall } from '../../src/api/records/calls'
 import { newId } from '../records'
 import { noticesTo, openCompany } from '../testing'
@@ -91,7 +91,11 @@ it.each([
 })
 
 it('rings all devices of the members called until one answers, and releases who is left alone', async () => {
+  const push = vi.spyOn(services.push, 'send')
   const id = idOf(await lin.call(['chenyn', 'wujj'], groupID))
+  const notice = { title: '项目群聊', text: '林小满：发来了视频通话消息', to: groupID, isCall: true }
+  for (const name of ['chenyn', 'wujj'])
+    expect(push).toHaveBeenCalledWith(codeOf(name), expect.objectContaining(notice))
   const busy = await phone('zhaozx').call(['chenyn'])
   expect(busy.data.call).toMatchObject({ isOver: true, people: [{}, { state: 'busy' }] })
   expect(lastRecord('chenyn')).toMatchObject({ actionType: 5 })
@@ -117,6 +121,8 @@ it('calls only who may be called', async () => {
   expect((await stranger.call(['chenyn'], groupID)).msg).toBe('你不在该群聊中')
   expect((await lin.call(['zhaozx'], groupID)).code).not.toBe(1000)
   expect((await lin.call(['zhaozx', 'chenyn'])).code).toBe(1001)
+  const many = ['chenyn', 'wujj', 'zhaozx', 'sunrx', 'huangyt', 'mawj']
+  expect((await lin.call(many, groupID)).msg).toBe('最多6人通话')
   const id = idOf(await lin.call(['chenyn']))
   for (const asked of [stranger.answer(id), stranger.link(id, 'linxm')]) expect((await asked).code).toBe(1001)
   expect((await stranger.follow(id)).data).toBeNull()
