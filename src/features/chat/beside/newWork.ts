@@ -1,10 +1,10 @@
 import type { AttachmentItem } from '@/api/records/common'
 import { formatDate } from '@/app/dates'
+import { hideLoading, showLoading } from '@/app/notices'
 import { codeToId, partsOfCode, type Organization } from '@/app/organization'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
-import { hideLoading, showLoading } from '@/app/notices'
 import { changeAutoToTtext } from '../messages/voice'
 import type { OpenChat } from '../openChat'
 
@@ -25,6 +25,7 @@ export interface NewWork {
   outsider?: string
   /** The principals can't be changed. */
   fixed?: boolean
+  /** What else happens once it is saved. A reload in between forgets it. */
   saved?: () => unknown
 }
 
