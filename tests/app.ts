@@ -1,15 +1,19 @@
 import type { Page } from 'playwright-core'
 import { serve } from '../server/serve'
 import { openServices, type Services } from '../server/services'
-import { settings } from '../server/settings'
+import { settings, type Settings } from '../server/settings'
 import { openBrowser } from './browser'
 
 /** What captchas and SMS codes ask for in these tests. */
 export const fixedCode = '246810'
 
 /** The built app with a company of its own, and phones to use it with. */
-export async function startApp({ now }: { now?: () => number } = {}) {
-  const services: Services = openServices({ memory: true, now, settings: { ...settings, fixedCode } })
+export async function startApp({ now, ...changed }: { now?: () => number } & Partial<Settings> = {}) {
+  const services: Services = openServices({
+    memory: true,
+    now,
+    settings: { ...settings, fixedCode, ...changed },
+  })
   const server = await serve(services)
   const browser = await openBrowser()
 

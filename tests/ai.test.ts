@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest'
+import { back, openTab, startApp, title, top } from './app'
+import { startModel } from './standInModel'
+
+it.each(['a model', 'its own answers'])('helps people and sums up their chats with %s', async answers => {
+  const model = answers === 'a model' ? await startModel() : undefined
+  const app = await startApp({ modelService: model?.address })
+  try {
+    const lin = await app.phoneOf('linxm')
+    const page = () => top(lin)
+    const ask = async (question: string) => {
+      await page().getByPlaceholder('请输入你想要问的问题~').fill(question)
+      await page().getByRole('button', { name: '发送', exact: true }).click()
+    }
+    const lastAnswer = () => page().locator('.answer').last()
+
+    // A work order, by a word of its title
+    await openTab(lin, '发现')
+    await page().getByText('AI商城').click()
+    await page().getByText('工单助手').click()
+    await title(lin, '工单助手')
+    await ask('压测做完了吗')
+    await lastAnswer().getByRole('button', { name: '引用文件' }).click()
+    await lin.getByRole('button', { name: '消息接口压测报告' }).click()
+    await lin.getByText('覆盖 1 万人同时在线的场景').waitFor()
+    await lin.getByRole('button', { name: '确定' }).click()
+
+    if (model) {
+      await ask('详细说说')
+      await lastAnswer().getByText('还有很多要说').nth(3).waitFor()
+      await page().getByRole('button', { name: '取消' }).click()
+      await page().getByRole('button', { name: '重新生成' }).waitFor()
+      expect(await lastAnswer().innerText()).toContain('还有很多要说')
+    }
+
+    // With a document
+    await page().getByRole('button', { name: '添加附件' }).click()
+    const choosing = lin.waitForEvent('filechooser')
+    await lin.getByRole('button', { name: '文件夹' }).click()
+    const buffer = Buffer.from('华东区的签约目标是三百万')
+    await (await choosing).setFiles({ name: '季度目标.txt', mimeType: 'text/plain', buffer })
+    await page().getByText('季度目标.txt').waitFor()
+    await ask('签约目标是多少')
+    await lastAnswer().getByRole('button', { name: '引用文件' }).click()
+    await lin.getByRole('button', { name: '季度目标.txt' }).click()
+    await lin.getByText('华东区的签约目标是三百万').waitFor()
+    await lin.getByRole('button', { name: '确定' }).click()
+
+    // The talk goes on from the conversation list.
+    await back(lin)
+    await title(lin, 'Ai商城')
+    await back(lin)
+    await openTab(lin, '消息')
+    await page().getByRole('button', { name: '工单助手' }).click()
+    await page().getByText('压测做完了吗').first().waitFor()
+    await page().getByText('季度目标.txt').first().waitFor()
+    await back(lin)
+
+    // A chat, summed up
+    await page()
+      .getByRole('button', { name: /陈一诺/ })
+      .first()
+      .click()
+    await page().getByRole('button', { name: 'AI总结' }).click()
+    await page().getByRole('radio', { name: '自定义时间' }).click()
+    await page().getByRole('button', { name: '梳理' }).click()
+    await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
+    const summary = await lastAnswer().innerText()
+    await back(lin)
+    await page().getByRole('button', { name: 'AI总结' }).click()
+    await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
+    expect(await lastAnswer().innerText()).toBe(summary)
+
+    // Someone who is not in the group gets none of it.
+    const { chat, people } = app.services
+    const group = chat.groups.list(people.called('linxm').userCode).find(({ name }) => name === '客户端小组')!
+    const gao = await app.phoneOf('gaoyh')
+    const query = new URLSearchParams({ converType: 'GROUP', groupId: group.groupID, name: '客户端小组' })
+    await gao.goto(`${app.url}/subPackages/TUI-Chat/newChat/components/aiSum/index?${query}`)
+    await top(gao).getByRole('radio', { name: '本月' }).click()
+    await top(gao).getByRole('button', { name: '梳理' }).click()
+    await top(gao).getByText('聊天解析异常，或没有当前时间没有聊天记录').waitFor()
+    expect(app.errors).toEqual([])
+  } finally {
+    await app.close()
+    model?.close()
+  }
+})
