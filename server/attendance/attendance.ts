@@ -176,9 +176,11 @@ export class Attendance {
         ...shiftOn(shiftId, date),
         hireDate,
         checkinRecordVo: clocks.get(date),
-        leaveInfoDetailVos: spans(({ AdLeaveInfo: leave }) =>
+        leaveInfoDetailVos: approvals.flatMap(({ id: workflowId, AdLeaveInfo: leave }) =>
           // Without fixed hours a leave has no days of its own.
-          leave?.details?.length ? leave.details.filter(day => day.leaveDate === date) : whole(leave),
+          (leave?.details?.length ? leave.details.filter(day => day.leaveDate === date) : whole(leave)).map(
+            ({ stime, etime }) => ({ stime, etime, workflowId, leaveType: leave!.leaveType }),
+          ),
         ),
         outingRecordList: spans(({ AdOutingRecord }) => whole(AdOutingRecord)),
         businessTripRecordList: spans(({ AdBusinessTripRecord }) => whole(AdBusinessTripRecord)),
@@ -203,6 +205,13 @@ export class Attendance {
       to: `${month}-31`,
       waiting: true,
       builtIn: 'AdMakeupCardRecord',
+    })
+
+  /** The makeup cards for a day, also those that were rejected; the latest first. */
+  cardsOn = (owner: string, date: string) =>
+    this.approvals.list({
+      owner,
+      where: { builtIn: 'AdMakeupCardRecord', firstDay: date, status: [1, 2, 3] },
     })
 
   /** The minutes left. What nobody has decided yet is taken off too, or it could be taken twice. */

@@ -5,6 +5,7 @@ import { body, listQuery, ok, query, Refused } from '../answers'
 import { Attendance } from '../attendance/attendance'
 import { Reminders } from '../attendance/reminders'
 import { leaveRules, makeupRule } from '../attendance/rules'
+import { fromBaidu, ShiftPoints } from '../attendance/shiftPoints'
 import { seedAttendance } from '../attendance/seed'
 import { atomic } from '../database'
 import type { CompanyEnv, Services } from '../services'
@@ -29,6 +30,19 @@ const punch = z.object({
   location: z.string().max(300).default(''),
   imageUrl: z.string().max(300).default(''),
 })
+const earlierPunch = z.object({
+  attendanceType: oneOrTwo,
+  timePart: z.string().max(20),
+  attendancePoint: z.string().max(300).default(''),
+  latitude: punch.shape.latitude,
+  longitude: punch.shape.longitude,
+})
+const earlierMonth = listQuery({ monthStr: monthText })
+const earlierCard = z.object({
+  id: z.string().refine(id => /_[1-3]_[12]$/.test(id) && isDay(id.slice(0, -4))),
+  remark: z.string().trim().min(1).max(200),
+  fileUrl: z.string().max(5000).default(''),
+})
 const firstClock = z.object({ attendanceDate: day, detailsEditBo: punch })
 const laterClock = punch.extend({ checkinRecordId: z.string().max(64) })
 
@@ -45,60 +59,89 @@ export function routes(services: Services) {
   }
 
   const reminders = new Reminders(services, attendance)
+  const earlier = new ShiftPoints(services, attendance)
   const clock = (c: Context<CompanyEnv>, date: string, made: z.output<typeof punch>) =>
     atomic(services.db, () => reminders.clocked(c.get('user'), date, attendance.clock(me(c), date, made)))
 
-  return new Hono<CompanyEnv>()
-    .get('/attendanceNew/checkinRecord/getPersonalAttendanceRecord', c => {
-      const days = askedDays(c).map(day =>
-        // The hours of a rest day would be charged to a leave.
-        day.shiftType === 1 || !day.shiftVo ? day : { ...day, shiftVo: { ...day.shiftVo, shiftTimeVos: [] } },
+  return (
+    new Hono<CompanyEnv>()
+      .get('/attendanceNew/checkinRecord/getPersonalAttendanceRecord', c => {
+        const days = askedDays(c).map(day =>
+          // The hours of a rest day would be charged to a leave.
+          day.shiftType === 1 || !day.shiftVo
+            ? day
+            : { ...day, shiftVo: { ...day.shiftVo, shiftTimeVos: [] } },
+        )
+        return ok(c, days)
+      })
+      .get('/attendanceNew/checkinRecord/personalAttendanceStatistics', c => {
+        const asked = query(c, statistics)
+        if ('month' in asked) return ok(c, attendance.month(me(c), asked.month))
+        return ok(c, { personalAttendanceRecordVos: attendance.days(me(c), asked, asked) })
+      })
+      .post('/attendanceNew/checkinRecord/addCheckinRecord', async c => {
+        const { attendanceDate, detailsEditBo } = await body(c, firstClock)
+        clock(c, attendanceDate, detailsEditBo)
+        return ok(c)
+      })
+      .post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', async c => {
+        const { checkinRecordId, ...made } = await body(c, laterClock)
+        clock(c, attendance.dayOf(me(c), checkinRecordId), made)
+        return ok(c)
+      })
+      .get('/attendanceNew/checkinRecord/getComprehensiveRule/:date', c => {
+        const date = c.req.param('date')
+        if (!isDay(date)) throw new Refused('日期填写有误，请修改后重试')
+        return ok(c, attendance.ruleOn(me(c), date))
+      })
+      .get('/attendanceNew/checkinRecord/queryList', c => {
+        const { attendanceDate } = query(c, listQuery({ attendanceDate: day }))
+        const clocks = attendance.clocksOn(me(c), attendanceDate)
+        return ok(c, clocks ? [clocks] : [])
+      })
+      .get('/attendance/clock/anyDay', c =>
+        ok(c, earlier.anyDay(c.get('user'), query(c, listQuery({ anyDay: day })).anyDay)),
       )
-      return ok(c, days)
-    })
-    .get('/attendanceNew/checkinRecord/personalAttendanceStatistics', c => {
-      const asked = query(c, statistics)
-      if ('month' in asked) return ok(c, attendance.month(me(c), asked.month))
-      return ok(c, { personalAttendanceRecordVos: attendance.days(me(c), asked, asked) })
-    })
-    .post('/attendanceNew/checkinRecord/addCheckinRecord', async c => {
-      const { attendanceDate, detailsEditBo } = await body(c, firstClock)
-      clock(c, attendanceDate, detailsEditBo)
-      return ok(c)
-    })
-    .post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', async c => {
-      const { checkinRecordId, ...made } = await body(c, laterClock)
-      clock(c, attendance.dayOf(me(c), checkinRecordId), made)
-      return ok(c)
-    })
-    .get('/attendanceNew/checkinRecord/getComprehensiveRule/:date', c => {
-      const date = c.req.param('date')
-      if (!isDay(date)) throw new Refused('日期填写有误，请修改后重试')
-      return ok(c, attendance.ruleOn(me(c), date))
-    })
-    .get('/attendanceNew/checkinRecord/queryList', c => {
-      const { attendanceDate } = query(c, listQuery({ attendanceDate: day }))
-      const clocks = attendance.clocksOn(me(c), attendanceDate)
-      return ok(c, clocks ? [clocks] : [])
-    })
-    .get('/attendanceNew/rule/findByUserId/:id', c => ok(c, makeupRule))
-    .get('/attendanceNew/rule/attendanceRecordManager', c => {
-      const cards = attendance.makeupsIn(me(c), query(c, month).month)
-      return ok(
-        c,
-        cards.map(({ id, AdMakeupCardRecord }) => ({ workflowId: id, ...AdMakeupCardRecord })),
+      .get('/attendance/clock/count', c =>
+        ok(c, earlier.month(c.get('user'), query(c, earlierMonth).monthStr)),
       )
-    })
-    .get('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', c =>
-      ok(c, { data: { list: [attendance.balance(me(c))], total: 1 } }),
-    )
-    .get('/attendanceNew/adLeaveRule/list', c => {
-      const { leaveType } = query(c, listQuery({ leaveType: z.coerce.number().optional() }))
-      return ok(
-        c,
-        leaveRules.filter(rule => !leaveType || rule.leaveType === leaveType),
+      .get('/attendance/clock/monthExceptionCount', c => {
+        const sums = attendance.month(me(c), query(c, earlierMonth).monthStr)
+        const { lateCount: lateNum, earlyLeaveCount: earlyNum, missingCardCount: missNum } = sums
+        return ok(c, { lateNum, earlyNum, missNum })
+      })
+      .post('/attendance/clock/record', async c => {
+        const made = await body(c, earlierPunch)
+        const { date, ...point } = earlier.today(c.get('user'), made.attendanceType, made.timePart)
+        const { latitude, longitude, attendancePoint: location } = made
+        clock(c, date, { ...point, ...fromBaidu({ latitude, longitude }), location, imageUrl: '' })
+        return ok(c)
+      })
+      // A GET that writes: the app asks for it so.
+      .get('/attendance/clock/replaceRecord', c => {
+        const card = query(c, earlierCard)
+        atomic(services.db, () => earlier.makeUp(c.get('user'), card))
+        return ok(c)
+      })
+      .get('/attendanceNew/rule/findByUserId/:id', c => ok(c, makeupRule))
+      .get('/attendanceNew/rule/attendanceRecordManager', c => {
+        const cards = attendance.makeupsIn(me(c), query(c, month).month)
+        return ok(
+          c,
+          cards.map(({ id, AdMakeupCardRecord }) => ({ workflowId: id, ...AdMakeupCardRecord })),
+        )
+      })
+      .get('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', c =>
+        ok(c, { data: { list: [attendance.balance(me(c))], total: 1 } }),
       )
-    })
+      .get('/attendanceNew/adLeaveRule/list', c => {
+        const { leaveType } = query(c, listQuery({ leaveType: z.coerce.number().optional() }))
+        return ok(
+          c,
+          leaveRules.filter(rule => !leaveType || rule.leaveType === leaveType),
+        )
+      })
+  )
 }
 
 export const companySteps = { 'attendance samples': seedAttendance }

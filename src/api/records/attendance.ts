@@ -146,6 +146,10 @@ interface Span {
   workflowId?: string
 }
 
+interface LeaveSpan extends Span {
+  leaveType?: number
+}
+
 interface OvertimeSpan extends Span {
   /** 1 time off, 2 pay. */
   exchangeMethod?: 1 | 2
@@ -158,7 +162,7 @@ export interface PersonalAttendanceRecordVo {
   shiftId?: string
   shiftVo?: ShiftVo
   checkinRecordVo?: CheckinRecordVo
-  leaveInfoDetailVos: Span[]
+  leaveInfoDetailVos: LeaveSpan[]
   outingRecordList: Span[]
   businessTripRecordList: Span[]
   overtimeRecordDetailVos: OvertimeSpan[]

@@ -27,4 +27,16 @@ export const pages: PageRecord[] = [
     component: () => import('./rule-page/RulesPage.vue'),
   },
   { path: '/subPackages/map/index', title: '地图', component: () => import('./map/MapPage.vue') },
+  {
+    path: '/subPackages/ClockIn/ClockIn',
+    title: '考勤管理',
+    window,
+    component: () => import('./earlier/EarlierPage.vue'),
+  },
+  {
+    path: '/subPackages/ClockIn/ClockInStatistics',
+    title: '考勤管理',
+    component: () => import('./earlier/EarlierStatisticsPage.vue'),
+  },
+  { path: '/subPackages/ClockIn/views/InfoCard', component: () => import('./earlier/InfoCardPage.vue') },
 ]

@@ -1,5 +1,6 @@
 import { addClockIn, editClockIn } from '@/api/attendance'
 import { getAddress } from '@/api/places'
+import type { Address } from '@/api/records/address'
 import type { CheckinRecordVo, ClockInDetail, PunchSetting } from '@/api/records/attendance'
 import { formatDate } from '@/app/dates'
 import { $t } from '@/app/notices'
@@ -32,8 +33,8 @@ const takePhoto = () =>
     ),
   )
 
-const addressOf = async ({ latitude, longitude }: Position) => {
-  const address = (await getAddress({ latitude, longitude }))?.data
+/** "上海市-浦东新区-…" */
+export function addressText(address?: Address) {
   if (!address) return ''
   const { province, city, district, street, streetNum, poiName } = address
   return [province, city, district, street, streetNum, poiName].filter(Boolean).join('-')
@@ -56,12 +57,13 @@ export async function addClock(clock: ClockIn, done: () => void) {
       return false
     }
   }
+  const address = await getAddress({ latitude: position.latitude, longitude: position.longitude })
   const now = Date.now()
   const detail: ClockInDetail = {
     shiftId: range.place?.shiftId ?? point.shiftId,
     latitude: position.latitude,
     longitude: position.longitude,
-    location: await addressOf(position),
+    location: addressText(address?.data),
     checkinType: point.checkinType,
     commuteTimes: point.serialNumber,
     checkinTime: formatDate(now),

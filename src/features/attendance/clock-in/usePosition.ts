@@ -2,8 +2,8 @@ import { computed, ref, shallowRef } from 'vue'
 import { onHide } from '@/app/pageStack'
 import { getPosition, type Position } from '@/platform/location'
 
-/** Where the phone is, read every 3 s while the page shows. */
-export function usePosition() {
+/** Where the phone is, read again and again while the page shows. */
+export function usePosition(step = 3000) {
   const position = shallowRef<Position>()
   const failed = ref(false)
   let timer = 0
@@ -16,7 +16,7 @@ export function usePosition() {
     if (mine !== run) return
     failed.value = !found
     if (found) position.value = found
-    timer = window.setTimeout(read, 3000)
+    timer = window.setTimeout(read, step)
   }
   onHide(() => {
     run++

@@ -25,10 +25,10 @@ const [late, early, absent, onLeave, missing, abnormal, madeUp, normal] = status
 
 export const weekList = [...'日一二三四五六']
 
-type Span = PersonalAttendanceRecordVo['leaveInfoDetailVos'][number]
+type Span = PersonalAttendanceRecordVo['outingRecordList'][number]
 
 /** The first of the spans in which a moment lies. */
-export const spanAt = (spans: readonly Span[], time: string) =>
+export const spanAt = <Found extends Span>(spans: readonly Found[], time: string) =>
   spans.find(({ stime, etime }) => isDateRange(stime, etime, time))
 
 export const isLeaveFn = (time: string, spans: readonly Span[]) => !!spanAt(spans, time)

@@ -1,0 +1,143 @@
+import gcoord from 'gcoord'
+import type { PersonalAttendanceRecordVo } from '../../src/api/records/attendance'
+import type { AnyDay, DaySummary, ShiftPoint } from '../../src/api/records/shiftPoints'
+import type { SessionUser } from '../../src/api/records/session'
+import { getTime } from '../../src/app/dates'
+import { dayAfter, minute, momentOf } from '../../src/features/attendance/rules/moments'
+import { clockPoints, getClockInIndex, type ClockPoint } from '../../src/features/attendance/rules/points'
+import {
+  clockInItemTransform,
+  dotOf,
+  getDaysInMonth,
+  spanAt,
+  status,
+} from '../../src/features/attendance/rules/status'
+import { Refused } from '../answers'
+import { newApproval } from '../approvals/requests'
+import { Approvals } from '../approvals/approvals'
+import type { Services } from '../services'
+import type { Attendance, Punch } from './attendance'
+
+/** What the earlier pages call a leave, by the kind of leave. */
+const leaveTypes: Record<number, number> = { 1: 4, 2: 5, 3: 3, 8: 2 }
+const statusCodes: Record<string, number> = { 迟到: 2, 缺卡: 3, 缺勤: 3, 早退: 4, 超出打卡范围: 5 }
+
+const idOf = (date: string, { serialNumber, checkinType }: ClockPoint) =>
+  `${date}_${serialNumber}_${checkinType}`
+
+/** The same records and rules as the earlier pages know them. */
+export class ShiftPoints {
+  constructor(
+    private readonly services: Services,
+    private readonly attendance: Attendance,
+  ) {}
+
+  anyDay({ userId }: SessionUser, date: string): AnyDay {
+    const [day] = this.attendance.days(userId, { from: date, to: date }, { waiting: false })
+    const [place] = this.attendance.ruleOn(userId, date).punchSettings
+    const [longitude, latitude] = place
+      ? gcoord.transform([place.longitude, place.latitude], gcoord.GCJ02, gcoord.BD09)
+      : []
+    return {
+      attendance: this.pointsOf(userId, day),
+      machine: latitude && longitude ? { latitude, longitude } : undefined,
+    }
+  }
+
+  month({ userId }: SessionUser, month: string): DaySummary[] {
+    const period = { from: `${month}-01`, to: getDaysInMonth(month).at(-1)!.dayStr }
+    const now = this.services.now()
+    return this.attendance.days(userId, period, { waiting: false }).map(day => {
+      const dot = dotOf(clockInItemTransform(day, now), now)
+      return {
+        day: Number(day.date.slice(8)),
+        week: '日一二三四五六'[new Date(momentOf(day.date)).getDay()],
+        workDate: day.date,
+        status: !dot ? 0 : ['正常', '补卡'].includes(dot.label) ? 1 : 2,
+        recordList: this.pointsOf(userId, day),
+      }
+    })
+  }
+
+  private pointsOf(userId: string, day: PersonalAttendanceRecordVo): ShiftPoint[] {
+    const { date, shiftVo, checkinRecordVo, leaveInfoDetailVos } = day
+    const now = this.services.now()
+    const points = clockPoints(shiftVo, date, checkinRecordVo?.checkinRecordDetailsVos)
+    const current = date === dayAfter(now, 0) ? (getClockInIndex(points, now) ?? 0) : -1
+    const cards = this.attendance.cardsOn(userId, date)
+    return points.map((point, index) => {
+      const { record, clockInTime, checkinType, time: workDate } = point
+      const due = momentOf(clockInTime)
+      const next = momentOf(points[index + 1]?.clockInTime)
+      const leave = spanAt(leaveInfoDetailVos, clockInTime)
+      const card = cards.find(
+        ({ AdMakeupCardRecord: card }) =>
+          card!.checkinType === checkinType && Number(card!.commuteTimes) === point.serialNumber,
+      )
+      return {
+        id: idOf(date, point),
+        recordId: record?.checkinRecordDetailsId,
+        type: checkinType,
+        workDate,
+        thisTime: index === current ? 1 : 0,
+        late: point.lateArrivalTime ?? 0,
+        early: point.earlyLeaveTime ?? 0,
+        // A begin is missing once the end is due.
+        upMiss: next > due ? (next - due) / minute : 0,
+        attendancePoint: record?.location,
+        workedDate: record && getTime(record.checkinTime),
+        leaveType: leave && !record ? leaveTypes[leave.leaveType ?? 0] : undefined,
+        attendanceStatus:
+          (day.shiftType === 1 && due <= now) || record
+            ? (statusCodes[status(day, record, clockInTime, now).label] ?? 1)
+            : undefined,
+        workflowStatus: card?.status,
+      }
+    })
+  }
+
+  /** Which of today's points a clock is for; the earlier pages know it by its time. */
+  today({ userId }: SessionUser, type: number, time: string) {
+    const date = dayAfter(this.services.now(), 0)
+    const points = clockPoints(this.attendance.ruleOn(userId, date).shiftVo, date)
+    const point = points.find(({ checkinType, time: own }) => checkinType === type && own === time)
+    if (!point) throw new Refused('班次已有变化，请刷新后重试')
+    return { date, checkinType: point.checkinType, commuteTimes: point.serialNumber }
+  }
+
+  /** Asks for a makeup card in the way of all approvals. */
+  makeUp(user: SessionUser, { id, remark, fileUrl }: { id: string; remark: string; fileUrl: string }) {
+    const [attendanceDate = ''] = id.split('_')
+    const { shiftVo } = this.attendance.ruleOn(user.userId, attendanceDate)
+    const point = clockPoints(shiftVo, attendanceDate).find(point => idOf(attendanceDate, point) === id)
+    const approvals = new Approvals(this.services)
+    const template = approvals.templates.records.find({
+      company: user.companyId,
+      where: { workflowType: 4, workflowSubtype: 4 },
+    })
+    if (!point || !template) throw new Refused('无法补卡，请联系系统管理员')
+    const files = fileUrl.split(',').filter(Boolean)
+    approvals.create(
+      user,
+      newApproval.parse({
+        workflowTemplateId: template.id,
+        extendTitle: template.workflowTemplateName,
+        workflowFieldContentBos: [],
+        makeupCardRecordEditBo: {
+          attendanceDate,
+          makeupCardTime: `${attendanceDate} ${point.time}`,
+          makeupCardReason: remark,
+          checkinType: point.checkinType,
+          commuteTimes: point.serialNumber,
+          attachment: JSON.stringify(files.map(url => ({ url, name: url.slice(url.lastIndexOf('/') + 1) }))),
+        },
+      }),
+    )
+  }
+}
+
+/** The position of an earlier page, as all others have it. */
+export function fromBaidu<Place extends Pick<Punch, 'latitude' | 'longitude'>>(place: Place): Place {
+  const [longitude, latitude] = gcoord.transform([place.longitude, place.latitude], gcoord.BD09, gcoord.GCJ02)
+  return { ...place, latitude, longitude }
+}

@@ -1,0 +1,14 @@
+import type { AnyDay, ClockInVo, DaySummary } from './records/shiftPoints'
+import { get, post } from './request'
+
+/** The earlier pages of attendance. Months are "YYYY-MM". */
+export const getAnyDay = (anyDay: string) => get<AnyDay | null>('/attendance/clock/anyDay', { anyDay })
+export const getMonthDays = (monthStr: string) => get<DaySummary[]>('/attendance/clock/count', { monthStr })
+export const getMonthExceptions = (monthStr: string) =>
+  get<{ lateNum?: number; earlyNum?: number; missNum?: number }>('/attendance/clock/monthExceptionCount', {
+    monthStr,
+  })
+export const recordClock = (clock: ClockInVo) => post('/attendance/clock/record', clock)
+/** Asks for a makeup card; `fileUrl` are the attachments' paths, joined by ",". */
+export const replaceRecord = (card: { remark: string; fileUrl: string; id: string }) =>
+  get('/attendance/clock/replaceRecord', card)
