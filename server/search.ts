@@ -59,6 +59,22 @@ export function wordsOf(text: string) {
   return [...words]
 }
 
+/**
+ * Those with most of the words first; equals stay in their order. It gives 50 at the most, so that a domain
+ * has to describe no more of its records.
+ */
+export function ranked<Item>(items: Item[], words: string[], textOf: (item: Item) => string) {
+  return items
+    .map(item => {
+      const text = textOf(item).toLowerCase()
+      return { item, count: words.filter(word => text.includes(word)).length }
+    })
+    .filter(({ count }) => count)
+    .sort((one, other) => other.count - one.count)
+    .slice(0, 50)
+    .map(({ item }) => item)
+}
+
 /** Searches the records of all domains by a question. */
 export class Search {
   private readonly sources = new Map<string, Source>()
@@ -74,14 +90,7 @@ export class Search {
     const found = [...this.sources]
       .filter(([kind]) => !kinds.length || kinds.includes(kind))
       .flatMap(([kind, source]) => source(words, user).map(find => ({ ...find, kind })))
-    return [...found, ...more]
-      .map(find => {
-        const text = `${find.title} ${find.content}`.toLowerCase()
-        return { find, count: words.filter(word => text.includes(word)).length }
-      })
-      .filter(({ count }) => count)
-      .sort((one, other) => other.count - one.count || other.find.at - one.find.at)
-      .slice(0, mostFinds)
-      .map(({ find }) => find)
+    const newestFirst = [...found, ...more].sort((one, other) => other.at - one.at)
+    return ranked(newestFirst, words, ({ title, content }) => `${title} ${content}`).slice(0, mostFinds)
   }
 }

@@ -70,17 +70,18 @@ export class History {
     return { list: rows.map(row => this.keptMessage(row)), total, isLastPage: pageNum * pageSize >= total }
   }
 
-  /** The newest messages with any of the words in all conversations of the user. */
+  /** Messages of all the user's conversations, those with most of the words first, then the newest. */
   search(user: string, words: string[], count: number) {
     return this.db.all<MessageRow & { conversation: string }>(
-      `select m.*, v.conversation from chat_view v
+      `select m.*, v.conversation,
+          (select count(*) from json_each(?) where instr(e.words, value) > 0) as found
+        from chat_view v
         join chat_entry e on e.thread = v.thread and e.seq > v.from_seq
         join chat_message m on m.thread = e.thread and m.seq = e.seq
-        where v.user = ? and v.member = 1 and ${notDeletedBy('v.user')}
-          and exists (select 1 from json_each(?) where instr(e.words, value) > 0)
-        order by m.time desc limit ?`,
-      user,
+        where v.user = ? and v.member = 1 and found > 0 and ${notDeletedBy('v.user')}
+        order by found desc, m.time desc limit ?`,
       JSON.stringify(words),
+      user,
       count,
     )
   }

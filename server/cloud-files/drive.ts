@@ -11,7 +11,7 @@ import { groupThread, threadOf } from '../chat/threads'
 import { atomic } from '../database'
 import { storedName } from '../filePlaces'
 import { pageOf, Records, type PageQuery, type Stored } from '../records'
-import type { Find } from '../search'
+import { ranked, type Find } from '../search'
 import type { Services } from '../services'
 
 /** A file or folder of the drive. Its id is the `pkid`. */
@@ -229,19 +229,18 @@ export class Drive {
         any: words.map(word => ({ fileShowName: { contains: word } })),
       },
     ).list
-    return named
-      .filter(entry => !entry.mark && this.isLive(entry) && this.canSee(entry, user))
-      .map(entry => {
-        const area = ['', '我的文件', '共享文件', '部门文件', '协作文件'][this.areaOf(entry)]
-        const folder = isTop(entry.place) ? undefined : this.entries.get(entry.place)
-        const place = folder ? `${area} / ${this.nameFor(folder, user)}` : area
-        const by = this.services.people.user(entry.createId)?.nickName
-        return {
-          title: entry.fileShowName,
-          at: entry.createdAt,
-          content: [`位置：${place}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
-        }
-      })
+    const visible = named.filter(entry => !entry.mark && this.isLive(entry) && this.canSee(entry, user))
+    return ranked(visible, words, ({ fileShowName }) => fileShowName).map(entry => {
+      const area = ['', '我的文件', '共享文件', '部门文件', '协作文件'][this.areaOf(entry)]
+      const folder = isTop(entry.place) ? undefined : this.entries.get(entry.place)
+      const place = folder ? `${area} / ${this.nameFor(folder, user)}` : area
+      const by = this.services.people.user(entry.createId)?.nickName
+      return {
+        title: entry.fileShowName,
+        at: entry.createdAt,
+        content: [`位置：${place}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
+      }
+    })
   }
 
   /** What was deleted in the areas that the user may change. */

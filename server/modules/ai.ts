@@ -26,7 +26,7 @@ const question = z.object({
   fileUrl: z
     .string()
     .max(2000)
-    .regex(/\/files\/[0-9a-f]{32}\w*\.\w+(\/[^/]*)?$/)
+    .regex(/\/files\/[0-9a-f]{32}[\w.]*(\/[^/]*)?$/)
     .optional(),
 })
 const stopping = z.object({ conversationId: text, chatId: z.string() })

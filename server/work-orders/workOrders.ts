@@ -8,7 +8,7 @@ import {
 } from '../../src/features/work-orders/rules'
 import { Refused } from '../answers'
 import type { PageQuery, Stored } from '../records'
-import { textOfHtml, type Find } from '../search'
+import { ranked, textOfHtml, type Find } from '../search'
 import {
   concernedBy,
   distinct,
@@ -64,7 +64,8 @@ export class WorkOrders {
 
   /** What the user has to do with, by the words of a question. */
   search(me: string, words: string[]): Find[] {
-    return this.occurrences.find(me, words).map(({ title, createdAt, createId, parts, ...order }) => {
+    const found = ranked(this.occurrences.find(me, words), words, ({ title }) => title)
+    return found.map(({ title, createdAt, createId, parts, ...order }) => {
       const { startTime, endTime, status, description } = order
       const principals = peopleOf(parts).slice(0, 20).map(this.nameOf).join('、')
       const lines = [

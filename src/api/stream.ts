@@ -19,11 +19,11 @@ export async function requestStream(
   url: string,
   data: object,
   hear: (text: string) => void,
-  stopped: AbortSignal,
+  /** Ends it early. */
+  run: AbortController,
 ): Promise<StreamEnd> {
   const token = sessionToken.value
-  const silence = new AbortController()
-  const wait = () => setTimeout(() => silence.abort(), networkTimeout)
+  const wait = () => setTimeout(() => run.abort(), networkTimeout)
   let patience = wait()
   let status = 0
   try {
@@ -31,7 +31,7 @@ export async function requestStream(
       method: 'POST',
       headers: { 'Content-Type': 'application/json', Accept: 'text/event-stream', Authorization: token },
       body: JSON.stringify(data),
-      signal: AbortSignal.any([stopped, silence.signal]),
+      signal: run.signal,
     })
     ;({ status } = response)
     if (!response.headers.get('Content-Type')?.startsWith('text/event-stream')) {
@@ -50,7 +50,7 @@ export async function requestStream(
       parser.feed(decoder.decode(value, { stream: true }))
     }
   } catch (error) {
-    if (!stopped.aborted) console.error(url, error)
+    if (!run.signal.aborted) console.error(url, error)
   } finally {
     clearTimeout(patience)
   }

@@ -39,7 +39,7 @@ export function useAnswerStream(url: string, ended: (end: AnswerEnd) => void) {
       }
     }
 
-    const end = await requestStream(url, question, hear, mine.signal)
+    const end = await requestStream(url, question, hear, mine)
     if (mine !== run) return
     ended({ ...end, answers })
     isRunning.value = false
