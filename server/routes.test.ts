@@ -93,6 +93,9 @@ const idsAs = (id: string) =>
 const textsOf = (value: unknown): string[] =>
   value && typeof value === 'object' ? Object.values(value).flatMap(textsOf) : [String(value)]
 
+/** How much has been written so far. */
+const written = () => (db.prepare('select total_changes() as count').get() as { count: number }).count
+
 const rows = () => db.prepare('select * from records order by id').all() as Row[]
 
 /** What everyone in a company may see of each other. */
@@ -148,10 +151,12 @@ it.each([
       people.accounts.change(caller.id, { gone: undefined })
       // What the caller writes must not look like what was found.
       const form = JSON.parse(data.replace(/\p{Script=Han}/gu, '某'))
-      const answer = await call(route, sessions.start(caller.id), id, { ...idsAs(id), ...form })
+      const token = sessions.start(caller.id)
+      const start = written()
+      const answer = await call(route, token, id, { ...idsAs(id), ...form })
       const secret = secrets.find(text => answer.includes(text))
       if (secret) faults.push(`${route} shows a ${kind}: ${secret}`)
-      const after = closedNow()
+      const after = written() === start ? before : closedNow()
       if (after !== before) faults.push(`${route} changes a ${kind}`)
       before = after
       if (answer.includes('服务器异常')) faults.push(`${route} breaks on a ${kind}`)

@@ -67,7 +67,7 @@ it('counts a call to everyone only when the owner of the group makes it', async 
   const { services } = await openCompany()
   const { chat, people } = services
   const [owner, member, other] = ['linxm', 'chenyn', 'tangym'].map(name => people.called(name).userCode)
-  chat.groups.create(owner, { groupID: 'call-group', name: '', type: 'Work', memberIDs: [member, other] })
+  chat.groups.create(owner, { groupID: 'call-group', name: '全员', type: 'Work', memberIDs: [member, other] })
   const call = (from: string, ID: string, atUserList: string[]) =>
     chat.threads.append({
       ID,
