@@ -37,7 +37,9 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   await top(b).getByText('林小满发布了群公告：周五改到三点').waitFor()
 
   await tap(a, '添加')
+  await title(a, '选择联系人')
   await top(a).getByRole('button', { name: '选择联系人' }).first().click()
+  await top(a).getByPlaceholder('搜索').waitFor()
   // Those who belong to it already can't be taken out.
   await top(a).getByRole('button', { name: '陈一诺', pressed: true }).click()
   await top(a).getByPlaceholder('搜索').fill('孙若溪')
@@ -50,6 +52,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   await tap(a, '退出群组')
   await a.getByText('请先转让群主~').waitFor()
   await top(a).getByText('群主管理权转让').click()
+  await title(a, '选择新群主')
   await tap(a, '陈一诺')
   await confirm(a)
   await title(a, '周会(3)')
@@ -58,6 +61,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
 
   await tap(b, '群聊信息')
   await tap(b, '移除')
+  await title(b, '聊天成员(3)')
   await tap(b, '孙若溪')
   await tap(b, '删除(1)')
   await confirm(b)
