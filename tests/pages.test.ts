@@ -58,6 +58,24 @@ it('keeps covered pages as they were, through arrows, browser back and a reload'
   expect(app.errors).toEqual([])
 })
 
+it('gives a page that is opened by its address nothing of the one that stood there before', async () => {
+  const phone = await app.phoneOf('linxm')
+  await app.openChat(phone, 'gaoyh')
+  await messageField(phone).fill('周五前核对三月的报销单据')
+  await top(phone).getByRole('button', { name: '工单', exact: true }).click()
+  const form = phone.getByText('新增工单')
+  await form.waitFor()
+  await phone.reload()
+  await form.waitFor()
+
+  await phone.goBack()
+  await app.openChat(phone, 'sunrx')
+  await title(phone, '孙若溪')
+  await messageField(phone).waitFor()
+  expect(await form.count()).toBe(0)
+  await phone.context().close()
+})
+
 it('leaves nothing open when the session ends', async () => {
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '我')

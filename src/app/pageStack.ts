@@ -97,6 +97,9 @@ function startMove() {
   arrival = setTimeout(() => (move.running = false), 300)
 }
 
+/** A reload finds the state of its page in the history, an address that was opened anew does not. */
+const isReload = !!history.state
+
 export const router = createRouter({
   history: createWebHistory(),
   routes: [{ path: '/:path(.*)*', component: {} }],
@@ -141,6 +144,8 @@ const position = () => (history.state as { position?: number } | null)?.position
  * what lies below may be an earlier run or another site.
  */
 const bottom = (history.state as { bottom?: number } | null)?.bottom ?? position()
+// Another page stood here before the user went back out of the app.
+if (!isReload) forget(position())
 
 /** Shows when the app's first page can't be loaded. */
 const loadFailure = markRaw({
