@@ -90,6 +90,8 @@ export class Search {
     const found = [...this.sources]
       .filter(([kind]) => !kinds.length || kinds.includes(kind))
       .flatMap(([kind, source]) => source(words, user).map(find => ({ ...find, kind })))
+      // What came with the question also lies among the user's files.
+      .filter(({ title }) => !more.some(other => other.title === title))
     const newestFirst = [...found, ...more].sort((one, other) => other.at - one.at)
     return ranked(newestFirst, words, ({ title, content }) => `${title} ${content}`).slice(0, mostFinds)
   }

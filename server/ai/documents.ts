@@ -26,6 +26,9 @@ function decode(content: Buffer) {
   }
 }
 
+/** Some PDF files write signs as the parts of others, which look the same and are not found. */
+const withPlainSigns = (text: string) => text.replace(/[\u2e80-\u2fdf]/g, sign => sign.normalize('NFKC'))
+
 /** Reads a file of this server's own store. Nothing is fetched from elsewhere. */
 export async function readAttachment(path: string, name: string, { files }: Pick<Services, 'files'>) {
   const file = join(files, basename(path))
@@ -37,7 +40,7 @@ export async function readAttachment(path: string, name: string, { files }: Pick
     if (pictures.includes(extension))
       attachment.picture = `data:${lookup(extension)};base64,${content.toString('base64')}`
     else if (plainTexts.includes(extension)) attachment.text = decode(content).trim()
-    else attachment.text = (await parseOfficeAsync(content)).trim()
+    else attachment.text = withPlainSigns(await parseOfficeAsync(content)).trim()
   } catch (error) {
     console.error('A document could not be read', error)
   }
