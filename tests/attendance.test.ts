@@ -99,11 +99,14 @@ it('ends a night shift on the day after', async () => {
   const he = await openPhone('hejs')
   await clockIn(he, '2025-04-08T21:50', on)
   await clockIn(he, '2025-04-09T06:01', off)
-  expect(
-    await top(he)
-      .getByText(/迟到|早退|缺卡/)
-      .count(),
-  ).toBe(0)
+  // The points follow the notice of the clock.
+  await expect
+    .poll(() =>
+      top(he)
+        .getByText(/迟到|早退|缺卡/)
+        .count(),
+    )
+    .toBe(0)
   await openAt(he, '2025-04-09T15:00', 'index')
   await top(he).getByRole('button', { name: on }).waitFor()
   await openAt(he, '2025-04-09T15:00', 'calendar/index?month=2025-04&day=08')
