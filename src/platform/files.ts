@@ -23,7 +23,10 @@ export async function chooseFiles({ accept = '', count = 1, camera = false } = {
     input.onchange = () => resolve([...(input.files ?? [])].slice(0, count))
     input.oncancel = () => resolve([])
     input.click()
-  }).finally(() => input.remove())
+  }).finally(() => {
+    input.remove()
+    lastChoice = -Infinity
+  })
 }
 
 /** A request with progress. It fails when nothing has moved for the network's time limit. */
