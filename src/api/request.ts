@@ -31,6 +31,8 @@ export interface RequestDescription {
 export const requestEvents = mitt<{
   /** Texts for the user, one after the other. */
   failed: string[]
+  /** The server said no to a change. */
+  refused: void
   sessionOver: { token: string; text?: string }
 }>()
 
@@ -71,7 +73,11 @@ export async function request<Data = unknown, Row = unknown>(
   const content = isGet ? undefined : isForm ? formEncoded(data) : JSON.stringify(data ?? {})
   const isOurs = baseUrl === serverConfig.apiBaseUrl
   const token = sessionToken.value
-  const refused = refusalListener()
+  const listener = refusalListener()
+  const refused = () => {
+    listener?.()
+    if (!isGet) requestEvents.emit('refused')
+  }
   const marked =
     content && isOurs
       ? markRequest(`${token} ${url.split('/')[1]}`, `${method} ${url} ${content}`)

@@ -24,7 +24,7 @@ export const entryPage = '/pages/tabbar/tabbar'
 export const signInPage = '/tui_packages/TUI-Login/login'
 
 type Query = Record<string, unknown>
-type Hook = 'show' | 'hide' | 'refresh' | 'reachBottom'
+type Hook = 'show' | 'hide' | 'refresh' | 'reachBottom' | 'refused'
 export type Navigation = 'open' | 'replace' | 'back' | 'relaunch'
 
 let count = 0
@@ -40,6 +40,7 @@ export class OpenPage {
     hide: new Set(),
     refresh: new Set(),
     reachBottom: new Set(),
+    refused: new Set(),
   }
   /** The latest one is asked first; one that returns true has used up the back action. */
   readonly backActions: (() => boolean)[] = []
@@ -394,6 +395,8 @@ export const onShow = hookOf('show')
 export const onHide = hookOf('hide')
 export const onPullDownRefresh = hookOf('refresh')
 export const onReachBottom = hookOf('reachBottom')
+/** Runs when the server has refused a change: somebody else may have been faster, and what shows is old. */
+export const onRefused = hookOf('refused')
 
 /** Takes the back action first; the action returns true when it has used it up. */
 export function onBack(action: () => boolean) {

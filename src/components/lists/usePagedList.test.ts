@@ -2,12 +2,19 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { ServerResponse } from '@/api/request'
 import { usePagedList } from './usePagedList'
 
-const shows = vi.hoisted(() => [] as (() => unknown)[])
+const { shows, refusals } = vi.hoisted(() => ({
+  shows: [] as (() => unknown)[],
+  refusals: [] as (() => unknown)[],
+}))
 vi.mock('@/app/pageStack', () => ({
   onShow: (action: () => unknown) => shows.push(action),
+  onRefused: (action: () => unknown) => refusals.push(action),
   onPullDownRefresh() {},
 }))
-beforeEach(() => void shows.splice(0))
+beforeEach(() => {
+  shows.length = 0
+  refusals.length = 0
+})
 
 interface Page {
   list: { id: number }[]
@@ -124,4 +131,19 @@ it.each<[string, Page, boolean]>([
   void list.loadMore()
   await answer(0, page)
   expect(list.finished).toBe(end)
+})
+
+it('is renewed after a refused change, but not when its own request may be what was refused', async () => {
+  const { list, shown, asked, answer } = open()
+  const refuse = () => refusals.forEach(action => action())
+  void list.loadMore()
+  refuse()
+  await answer(0, { list: from(1, 3), total: 3 })
+  refuse()
+  await answer(1, { list: from(2, 3), total: 2 })
+  expect(shown()).toEqual([2, 3])
+  refuse()
+  await answer(2)
+  refuse()
+  expect(asked.length).toBe(3)
 })

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import type { ServerResponse } from '@/api/request'
-import { onPullDownRefresh, onShow } from '@/app/pageStack'
+import { onPullDownRefresh, onRefused, onShow } from '@/app/pageStack'
 
 export interface PageQuery {
   pageNum: number
@@ -60,8 +60,8 @@ export interface PagedRecords<Item> {
 
 /**
  * A list that loads page by page, for `<PagedList :list>`, and again when its page comes back to the top or is
- * pulled down. It shows each record once, also while others add and remove some. A failed page is asked for
- * again, not skipped, and answers of an earlier search or tab are dropped.
+ * pulled down, and when the server has refused a change. It shows each record once, also while others add and
+ * remove some. A failed page is asked for again, not skipped, and answers of an earlier search or tab are dropped.
  */
 export function usePagedList<Data, Row>(
   load: (page: PageQuery) => Promise<ServerResponse<Data, Row> | undefined>,
@@ -150,6 +150,8 @@ export function usePagedList<Data, Row>(
     due = nextPage
   }
 
+  // A list that is being asked for, or failed, may be what the server refused.
+  onRefused(() => (pages && !list.loading && !list.failed ? list.reload() : undefined))
   if (reloadOnShow) {
     const again = () => (pages || list.failed ? list.reload() : undefined)
     onShow(again)

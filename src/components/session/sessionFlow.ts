@@ -1,7 +1,7 @@
 import { requestEvents } from '@/api/request'
 import { changeSwitchCompany, endSession, getInfo } from '@/api/session'
 import { $t, hideLoading, showInTurn, showLoading, sysToast } from '@/app/notices'
-import { entryPage, relaunch, replacePage } from '@/app/pageStack'
+import { entryPage, relaunch, replacePage, topPage } from '@/app/pageStack'
 import { pages } from '@/app/pageTable'
 import { wait } from '@/app/timing'
 import { useChatStore } from '@/stores/chat'
@@ -104,6 +104,7 @@ async function endExpired({ token, text }: { token: string; text?: string }) {
 /** Tells the user of requests that failed, and ends the session once the server has. */
 export function followRequests() {
   requestEvents.on('failed', ([text, next]) => (next ? void showInTurn(text, next) : $t(text)))
+  requestEvents.on('refused', () => void topPage()?.run('refused'))
   requestEvents.on('sessionOver', endExpired)
 }
 
