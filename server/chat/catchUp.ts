@@ -27,6 +27,7 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
       messages: [],
       changed: [],
       read: [],
+      deleted: [],
       removed: [],
       applications: friends.applications(user),
       signals: signals.of(phone),
@@ -69,9 +70,16 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
     changed: changed.map(row => threads.wire(row, user)),
     read: read.map(row => threads.wire(row, user)),
   }
-  if (more) return { ...missed, removed: [] }
+  if (more) return { ...missed, deleted: [], removed: [] }
 
   goLive(chat, phone, listSince)
+  // A deletion changes the user's side of the conversation.
+  const deleted = db.all<{ id: string }>(
+    `select m.id from chat_view v join chat_deleted d on d.user = v.user and d.thread = v.thread
+      join chat_message m on m.thread = d.thread and m.seq = d.seq where v.user = ? and v.changed > ?`,
+    user,
+    listSince,
+  )
   const removed = db.all<ViewRow>(
     'select * from chat_view where user = ? and shown = 0 and changed > ?',
     user,
@@ -79,6 +87,7 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
   )
   return {
     ...missed,
+    deleted: deleted.map(({ id }) => id),
     removed: removed.map(view => view.conversation),
     applications: friends.applications(user),
     signals: signals.of(phone),

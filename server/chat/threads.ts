@@ -244,6 +244,7 @@ export class Threads {
         this.changeView(user, thread)
       }
     })
+    this.phones.tell(user, { event: 'deleted', IDs })
     for (const thread of new Set(rows.map(row => row.thread)))
       this.tellConversation(user, this.view(user, thread)!.conversation)
   }

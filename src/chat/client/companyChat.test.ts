@@ -253,6 +253,23 @@ it('shows own messages of another device, and none of its own twice', async () =
   expect(phone.received).toEqual([])
 })
 
+it('tells each phone of a user what was deleted on another, also after a break', async () => {
+  const [phone, tablet, lin] = [await phoneOf('chenyn'), await phoneOf('chenyn'), await phoneOf('linxm')]
+  const [first, second] = [
+    await say(lin.client, phone.userID, '一'),
+    await say(lin.client, phone.userID, '二'),
+  ]
+  const deleted: string[] = []
+  tablet.client.on(EVENT.MESSAGE_DELETED, ({ data }) => deleted.push(...data))
+  await phone.client.deleteMessages([first.data.message])
+  await vi.waitFor(() => expect(deleted).toEqual([first.data.message.ID]))
+  tablet.line.out()
+  await phone.client.deleteMessages([second.data.message])
+  tablet.line.back()
+  await vi.waitFor(() => expect(deleted).toContain(second.data.message.ID))
+  expect(lin.told).not.toContain(EVENT.MESSAGE_DELETED)
+})
+
 it('signals each device once, until somebody ends it or its time runs out', async () => {
   const [chen, lin, tablet] = [await phoneOf('chenyn'), await phoneOf('linxm'), await phoneOf('linxm')]
   const heard: string[] = []

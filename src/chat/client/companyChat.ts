@@ -187,6 +187,7 @@ export class CompanyChat implements ChatClient {
       this.receiveMessages(missed.messages)
       this.receiveChanges(missed.changed)
       this.receiveRead(missed.read)
+      if (missed.deleted.length) this.emit(EVENT.MESSAGE_DELETED, missed.deleted)
       if (missed.more) return this.catchUp()
       missed.removed.forEach(this.conversations.remove)
       this.isOpen = true
@@ -268,6 +269,8 @@ export class CompanyChat implements ChatClient {
         return this.reportList()
       case 'read':
         return this.receiveRead(event.messages)
+      case 'deleted':
+        return this.emit(EVENT.MESSAGE_DELETED, event.IDs)
       case 'conversations':
         event.list.forEach(conversation => this.conversations.put(conversation))
         return this.reportList()

@@ -36,6 +36,8 @@ export type WireEvent =
   /** Without its `lastMessage`, which is the message itself. */
   | { event: 'message'; message: WireMessage; conversation: WireConversation }
   | { event: 'changed' | 'read'; messages: WireMessage[] }
+  /** By the user, on one of their phones. */
+  | { event: 'deleted'; IDs: string[] }
   | { event: 'conversations'; list: WireConversation[] }
   | { event: 'conversationRemoved'; conversationID: string }
   | { event: 'friends' }
@@ -54,6 +56,9 @@ export interface Missed {
   changed: WireMessage[]
   /** Own messages that the other side has read. */
   read: WireMessage[]
+  /** The `ID`s of messages that the user has deleted. */
+  deleted: string[]
+  /** Conversations that left the list. */
   removed: string[]
   applications?: FriendApplications
   /** All that this phone got or sent and whose time has not run out, the ended ones too. */

@@ -71,6 +71,8 @@ export const EVENT = {
   MESSAGE_READ: 'messageRead',
   MESSAGE_RECALLED: 'messageRecalled',
   MESSAGE_MODIFIED: 'messageModified',
+  /** The user has deleted them, here or on another phone. */
+  MESSAGE_DELETED: 'messageDeleted',
   /** An own message is on its way, whatever part of the app sends it. */
   MESSAGE_SENDING: 'messageSending',
   /** It was accepted by the service. */
@@ -99,6 +101,8 @@ export interface EventData {
   messageRead: ChatMessage[]
   messageRecalled: ChatMessage[]
   messageModified: ChatMessage[]
+  /** Each by its `ID`. */
+  messageDeleted: string[]
   messageSending: ChatMessage[]
   messageSent: ChatMessage[]
   messageFailed: ChatMessage[]

@@ -31,12 +31,11 @@ export async function revokeMsg(message: ChatMessage, chat: OpenChat) {
   }
 }
 
-/** Removes a message from the user's own side of the chat. */
+/** Removes a message from the user's own side of the chat, on all their phones. */
 export async function deleteMsg(message: ChatMessage, chat: OpenChat) {
   if (!checkMsgOperator(message, chat)) return
   try {
     await askClient(client => client.deleteMessages([message]))
-    chat.messages.setMarks({ isDeleted: true }, ({ ID }) => ID === message.ID)
     $t('消息删除成功')
   } catch (error) {
     console.error('delete', error)

@@ -97,6 +97,10 @@ export function useMessages(conversationID: string) {
     }
   }
 
+  /** Sets the list's own marks of some messages. */
+  const setMarks = (marks: ListMarks, applies: (message: HeldMessage) => boolean) =>
+    (held.value = withMarks(held.value, marks, applies))
+
   const here = (list: ChatMessage[]) => list.filter(message => message.conversationID === conversationID)
 
   /** However fast messages come, the list takes them in a few times a second. */
@@ -125,6 +129,10 @@ export function useMessages(conversationID: string) {
   onChat(EVENT.MESSAGE_READ, change)
   onChat(EVENT.MESSAGE_RECALLED, change)
   onChat(EVENT.MESSAGE_MODIFIED, change)
+  onChat(EVENT.MESSAGE_DELETED, ({ data }) => {
+    takeInArrived()
+    setMarks({ isDeleted: true }, ({ ID }) => data.includes(ID))
+  })
 
   /** What was said while no client listened: the newest page takes the place of a list that it does not join. */
   async function renew() {
@@ -147,10 +155,6 @@ export function useMessages(conversationID: string) {
     if (data.state === 'connected' && state.value === 'failed') void load()
   })
   void load()
-
-  /** Sets the list's own marks of some messages. */
-  const setMarks = (marks: ListMarks, applies: (message: HeldMessage) => boolean) =>
-    (held.value = withMarks(held.value, marks, applies))
 
   return reactive({
     held,
