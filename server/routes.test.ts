@@ -13,6 +13,7 @@ const openRoutes = [
   'POST /api/weixin/appWxinLogin',
   'POST /api/weixin/appBindPhone',
   'POST /api/autoBindLogin',
+  'DELETE /api/session/:id',
   'POST /api/admin/company/v1/checkCompanyCode',
   'POST /api/system/user/register',
   'POST /api/system/company/request',

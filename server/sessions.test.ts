@@ -22,8 +22,10 @@ it('ends 30 days after its last use, or when its user signs out', async () => {
 
   const [phone, tablet] = [as('chenyn'), as('chenyn')]
   let lineIsOpen = true
-  services.sessions.onEnd(services.sessions.idOf(phone.token), () => (lineIsOpen = false))
-  expect((await phone.del('/session')).code).toBe(1000)
+  const { sessionId } = (await phone.get('/getInfo')).data
+  services.sessions.onEnd(sessionId, () => (lineIsOpen = false))
+  // The phone may say it later, when it has no token any more.
+  expect((await as().del(`/session/${sessionId}`)).code).toBe(1000)
   expect([await isOpen(phone.token), await isOpen(tablet.token), lineIsOpen]).toEqual([false, true, false])
 })
 

@@ -62,7 +62,7 @@ export class Sessions {
       this.run('update sessions set expires = ? where hash = ?', now + lifetime, id)
     if (row.former) {
       this.run('delete from session_changes where hash = ?', id)
-      this.close(row.former)
+      this.end(row.former)
     }
     return row.user
   }
@@ -77,14 +77,13 @@ export class Sessions {
     }
   }
 
-  end = (token: string) => this.close(hash(token))
-
   endAllOf(userId: string) {
     const rows = this.services.db.prepare('select hash from sessions where user = ?').all(userId)
-    for (const row of rows) this.close((row as { hash: string }).hash)
+    for (const row of rows) this.end((row as { hash: string }).hash)
   }
 
-  private close(id: string) {
+  /** Whoever has the id can end the session, and do nothing else with it. */
+  end(id: string) {
     this.run('delete from sessions where hash = ?', id)
     this.endings.get(id)?.forEach(ending => ending())
   }

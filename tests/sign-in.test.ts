@@ -55,6 +55,15 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   await submit(phone)
   await onTabPage(phone)
   expect(await stored(phone)).toContain('陈一诺')
+
+  // Signed out without a line, the phone tells the server once it has one again.
+  const token = await phone.evaluate(() => JSON.parse(localStorage.token) as string)
+  await phone.context().setOffline(true)
+  await signOut(phone)
+  expect(app.services.sessions.userOf(token)).toBeTruthy()
+  await phone.context().setOffline(false)
+  await expect.poll(() => app.services.sessions.userOf(token)).toBeUndefined()
+  await expect.poll(() => stored(phone)).toBe('{"permission":"{}"}')
   expect(app.errors).toEqual([])
 })
 

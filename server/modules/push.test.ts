@@ -111,7 +111,7 @@ it('keeps what no phone has confirmed, the newest of each conversation', async (
 it('lets go of a phone whose session is over', async () => {
   const phone = await phoneOf(zhao)
   expect(await phone.notices()).toEqual([])
-  services.sessions.end(zhao.token)
+  services.sessions.end(services.sessions.idOf(zhao.token))
   phone.say('ping')
   await phone.gone()
 })

@@ -142,6 +142,10 @@ export function openRoutes(services: Services) {
       if (!userId) throw new Refused('登录已失效，请重新登录')
       return begin(c, sessions.start(userId))
     })
+    .delete('/session/:id', c => {
+      sessions.end(c.req.param('id'))
+      return ok(c)
+    })
 }
 
 export function routes({ people, sessions, chat, settings }: Services) {
@@ -154,6 +158,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
         urlPrefix: serverAddress(settings, c.req),
         company: { industry: '', versionStr: edition },
         companyCodeStr: people.companyCodesOf(user.userId).join(','),
+        sessionId: sessions.idOf(c.get('token')),
       })
     })
     .post('/switchCompany', async c => {
@@ -162,10 +167,6 @@ export function routes({ people, sessions, chat, settings }: Services) {
       const account = people.accountsOf(personId).find(account => account.companyId === companyId)
       if (!account) throw new Refused('您不在该公司')
       return begin(c, sessions.start(account.id, c.get('token')))
-    })
-    .delete('/session', c => {
-      sessions.end(c.get('token'))
-      return ok(c)
     })
     .delete('/sys/monitor/v1/online/logoutAndDel', c => {
       const { userId, userCode } = c.get('user')

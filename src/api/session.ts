@@ -1,7 +1,7 @@
 import { guestAccount } from '@/platform/settings'
 import type { DictionaryEntry } from './records/dictionaries'
 import type { CodeImage, CompanyChoice, SessionRecord, SmsCode, WeChatSignIn } from './records/session'
-import { del, get, path, post } from './request'
+import { get, path, post, request } from './request'
 
 /** The answer is the session token. */
 export const login = (form: object) => post<string>('/login', form)
@@ -27,8 +27,9 @@ export const chckHasMultipleCompany = (phoneNumber: string) =>
 /** The answer is the token of the new session. */
 export const changeSwitchCompany = (company: { companyId: string }) => post<string>('/switchCompany', company)
 
-/** Signs out: the server forgets the session. */
-export const endSession = () => del('/session')
+/** Signs out: the server forgets the session. It needs no token, so that a phone can say it later. */
+export const endSession = (id: string) =>
+  request({ url: path('/session', id), method: 'DELETE', quiet: true })
 
 export const getCompany = () => get<CompanyChoice[]>('/system/register/companyList')
 export const register = (form: object) => post('/system/register/register', form)

@@ -18,6 +18,8 @@ export function localGet<T>(key: string) {
   }
 }
 
+export const localRemove = (key: string) => localStorage.removeItem(key)
+
 /** Calls back when another window of the app has changed a value, or (`null`) emptied the storage. */
 export const onStorageChange = (handler: (key: string | null) => void) =>
   window.addEventListener('storage', ({ key }) => handler(key))

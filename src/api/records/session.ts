@@ -28,6 +28,8 @@ export interface SessionRecord {
   urlPrefix: string
   company?: { industry?: string; versionStr?: string }
   companyCodeStr?: string
+  /** Ends the session on the server and opens nothing. */
+  sessionId?: string
 }
 
 /** A picture with letters to read, and the public key that the password is encrypted with. */

@@ -4,6 +4,8 @@ import { $t, hideLoading, showInTurn, showLoading, sysToast } from '@/app/notice
 import { entryPage, relaunch, replacePage, topPage } from '@/app/pageStack'
 import { pages } from '@/app/pageTable'
 import { wait } from '@/app/timing'
+import { onOnline } from '@/platform/network'
+import { localGet, localRemove, localSave } from '@/platform/storage'
 import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 
@@ -80,10 +82,21 @@ export async function switchCompany(companyId: string) {
   return startSession(answer.data, relaunch)
 }
 
+/** Where the id of a session waits that was left without a line. */
+const leftSession = 'leftSession'
+
+async function leaveSession(id = localGet<string>(leftSession)) {
+  if (!id) return
+  if (await endSession(id)) localRemove(leftSession)
+  else localSave(leftSession, id)
+}
+
 /** Ends the session. The app then leaves chat and push, and opens the sign-in page. */
 export function signOut() {
-  void endSession()
-  useRootStore().clearBase()
+  const store = useRootStore()
+  const id = store.base?.sessionId
+  store.clearBase()
+  void leaveSession(id)
 }
 
 /** Milliseconds from the notice that the session is over to the sign-in page. */
@@ -101,11 +114,13 @@ async function endExpired({ token, text }: { token: string; text?: string }) {
   if (store.token === token) store.clearBase()
 }
 
-/** Tells the user of requests that failed, and ends the session once the server has. */
+/** Tells the user of requests that failed, and ends the session once the server has, or there once the phone has. */
 export function followRequests() {
   requestEvents.on('failed', ([text, next]) => (next ? void showInTurn(text, next) : $t(text)))
   requestEvents.on('refused', () => void topPage()?.run('refused'))
   requestEvents.on('sessionOver', endExpired)
+  onOnline(() => void leaveSession())
+  void leaveSession()
 }
 
 /** Deletes the signed-in user's account, and with it the session. */
