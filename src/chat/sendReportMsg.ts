@@ -1,10 +1,9 @@
 import type { WorkReport } from '@/api/records/reports'
-import { TYPES } from './client/types'
-import { timSendCustom } from './sending'
+import { sendNotice } from './notices'
 
-/** The person who wrote a report tells one of its receivers. Settles when that is done, or has failed. */
+/** The person who wrote a report tells its receivers. */
 export const sendReportMsg = (
-  receiver: string,
+  receivers: string[],
   {
     id,
     title,
@@ -15,11 +14,9 @@ export const sendReportMsg = (
     ctype,
     workAttitude,
   }: Partial<WorkReport> & { workAttitude?: unknown },
-) => {
-  const payload = {
+) =>
+  sendNotice(receivers, {
     data: JSON.stringify({ id, title, typeName, type, reporterName, content, ctype, workAttitude }),
     description: 'workReport',
     extension: '',
-  }
-  return new Promise(done => timSendCustom(receiver, TYPES.C2C, payload, done, done))
-}
+  })

@@ -8,6 +8,7 @@ import { dropFiles } from './client/unsentFiles'
 import { onRouter, updateConversationList, updateFriendApplication } from './conversations'
 import { sendWaitingCopies } from './copies'
 import { announceLogin, currentClient, replaceClient } from './current'
+import { sendWaitingNotices } from './notices'
 
 /** Begins the chat of a session record. */
 export async function createTim(account: ImConfig, userCode = useRootStore().user?.userCode ?? '') {
@@ -39,6 +40,7 @@ function followLine(isConnected: boolean) {
   toldLater = undefined
   useChatStore().setOffline(false)
   void sendWaitingCopies()
+  void sendWaitingNotices()
 }
 
 /** Whose conversations the store holds. */

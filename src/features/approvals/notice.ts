@@ -1,6 +1,5 @@
 import type { WorkflowDetails } from '@/api/records/approvals'
-import { TYPES } from '@/chat/client/types'
-import { timSendCustom } from '@/chat/sending'
+import { sendNotice } from '@/chat/notices'
 import { useRootStore } from '@/stores/root'
 import { receiverOf, type Action } from './rules/flow'
 
@@ -25,11 +24,7 @@ export function sendMsg(details: WorkflowDetails, actionType: Action, des = '进
     modulePath: '/Approvalmodule/Approvallist',
     des,
   }
-  timSendCustom(receiver.code, TYPES.C2C, {
-    data: JSON.stringify(notice),
-    description: 'approval',
-    extension: '',
-  })
+  sendNotice([receiver.code], { data: JSON.stringify(notice), description: 'approval', extension: '' })
 }
 
 /** For an approval that has just been started. */

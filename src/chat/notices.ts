@@ -1,0 +1,61 @@
+import { randomId } from '@/platform/randomId'
+import { localGet, localSave } from '@/platform/storage'
+import { useRootStore } from '@/stores/root'
+import { CODE, TYPES, type ChatFailure, type CustomMessagePayload } from './client/types'
+import { imSendMessage, tellRefusal } from './sending'
+import { chatClient } from './current'
+
+/** A business notice that some people still have to get. It waits on the phone, also when the app ends. */
+interface WaitingNotice {
+  id: string
+  from?: string
+  /** Chat accounts. */
+  receivers: string[]
+  payload: CustomMessagePayload
+}
+
+const key = 'notices'
+let waiting = localGet<WaitingNotice[]>(key) ?? []
+
+function hold(notices: WaitingNotice[]) {
+  waiting = notices
+  localSave(key, waiting)
+}
+
+/** Tells people in the chat, now or when there is a line again. What they are told of has happened anyway. */
+export function sendNotice(receivers: string[], payload: CustomMessagePayload) {
+  hold([...waiting, { id: randomId(), from: useRootStore().user?.userCode, receivers, payload }])
+  void sendWaitingNotices()
+}
+
+let sending = false
+
+export async function sendWaitingNotices() {
+  if (sending) return
+  sending = true
+  // One after the other: a whole company at once would stop the phone.
+  while (await sendNext());
+  sending = false
+}
+
+/** Yields whether to go on: there may be no line, or nothing left to send. */
+async function sendNext() {
+  // The next user of the phone does not speak for the one before.
+  const from = useRootStore().user?.userCode
+  const [notice] = waiting.filter(notice => notice.from === from && notice.receivers.length)
+  if (!notice) return hold([])
+  const { id, receivers, payload } = notice
+  const [to] = receivers
+  try {
+    const client = await chatClient()
+    const message = { to, conversationType: TYPES.C2C, payload, needReadReceipt: true }
+    // The service takes an id once: nobody is told twice when only the answer was lost.
+    await imSendMessage({ ...client.createCustomMessage(message), ID: `${id}-${receivers.length}` })
+  } catch (failure) {
+    const { code } = failure as ChatFailure
+    if (code === CODE.NO_LINE || code === CODE.CLOSED) return false
+    tellRefusal(failure)
+  }
+  hold(waiting.map(each => (each === notice ? { ...each, receivers: receivers.slice(1) } : each)))
+  return true
+}
