@@ -29,6 +29,8 @@ interface Person {
   heard: number
   /** The signal that rings at all their devices. */
   ring?: string
+  /** That of the phone they talk on. */
+  session?: string
   /** They leave with the end of their session, until this is called. */
   stay?: () => void
 }
@@ -86,6 +88,11 @@ export class Calls {
       for (const member of [user, ...others]) this.chat.threads.memberView(member, groupThread(groupID))
     else if (others.length > 1) throw new Refused('请在群聊中发起多人通话')
     else reachable(this.chat, user, others[0])
+    // Two who call each other at the same moment talk at once.
+    const theirs = groupID ? undefined : this.callOf(user)
+    const [caller, called] = theirs?.people ?? []
+    if (theirs && !theirs.groupID && caller.userID === others[0] && called.state === 'ringing')
+      return this.answer(user, session, device, theirs.id)
     this.leaveFormer(user, device)
 
     const { friends } = this.chat
@@ -99,15 +106,19 @@ export class Calls {
       heard: now,
     })
     call.people = [
-      { ...person(user, 'in'), device, joined: 1 },
+      { ...person(user, 'in'), device, session, joined: 1 },
       ...others.map(other => {
         const isTaken = !!this.callOf(other) || friends.isBlocked(other, user)
         return person(other, isTaken ? 'busy' : 'ringing')
       }),
     ]
     this.running.set(id, call)
-    this.follows(call.people[0], session, id)
-    for (const other of call.people) if (other.state === 'ringing') this.ring(call, other)
+    this.follows(call.people[0], id)
+    for (const other of call.people)
+      if (other.state === 'ringing') {
+        this.ring(call, other)
+        this.announce(call, other)
+      }
     return this.settle(call)
   }
 
@@ -128,10 +139,14 @@ export class Calls {
   }
 
   private ring(call: Running, person: Person) {
-    const { userID: to } = person
-    const [{ userID: from }] = call.people
+    const { userID: to, ring: ID } = person
     const data = this.view(call)
-    person.ring = this.chat.signals.send({ to, kind: 'call', data, lasts: timeToAnswer }).ID
+    person.ring = this.chat.signals.send({ ID, to, kind: 'call', data, lasts: timeToAnswer }).ID
+  }
+
+  /** For the phones that lie in a pocket. */
+  private announce(call: Running, { userID: to }: Person) {
+    const [{ userID: from }] = call.people
     const { nick } = this.chat.profiles.of(from)
     const about = call.groupID
       ? {
@@ -155,8 +170,8 @@ export class Calls {
     if (call.groupID) this.chat.threads.memberView(user, groupThread(call.groupID))
     const now = this.chat.now()
     const joined = Math.max(...call.people.map(person => person.joined)) + 1
-    Object.assign(me, { state: 'in', device, joined, heard: now })
-    this.follows(me, session, id)
+    Object.assign(me, { state: 'in', device, session, joined, heard: now })
+    this.follows(me, id)
     call.since ??= now
     this.silence(me)
     return this.settle(call)
@@ -196,14 +211,27 @@ export class Calls {
     this.chat.signals.send({ to, toDevice: other.device, kind: 'callLink', data, lasts: timeToConnect })
   }
 
-  private follows(person: Person, session: string, id: string) {
-    const { userID, device = '' } = person
+  private follows(person: Person, id: string) {
+    const { userID, device = '', session = '' } = person
     person.stay = this.chat.sessions.onEnd(session, () => this.leave(userID, device, id))
   }
 
   private mustBeIn({ people }: Running, user: string, device: string) {
     const me = people.find(person => person.userID === user && person.device === device)
     if (me?.state !== 'in') throw isOver()
+  }
+
+  /** Goes on with the calls that ran when the server stopped: their phones have not. */
+  resume() {
+    for (const { data } of this.chat.db.all<{ data: string }>('select data from chat_call')) {
+      const call = JSON.parse(data) as Running
+      this.running.set(call.id, call)
+      for (const person of call.people) {
+        person.heard = this.chat.now()
+        if (person.state === 'in') this.follows(person, call.id)
+        if (person.state === 'ringing') this.ring(call, person)
+      }
+    }
   }
 
   /** Ends what has rung long enough, and takes out phones that are gone and people who have left the group. */
@@ -251,7 +279,8 @@ export class Calls {
     const goesOn = call.since
       ? count('in') + count('ringing') > 1 && count('in')
       : isCallerThere && count('ringing')
-    if (!goesOn) this.finish(call)
+    if (goesOn) this.chat.db.insert('chat_call', { id: call.id, data: JSON.stringify(call) }, 'replace')
+    else this.finish(call)
     const data = this.view(call)
     for (const { userID: to, state, device } of call.people)
       if (state === 'in')
@@ -261,6 +290,7 @@ export class Calls {
 
   private finish(call: Running) {
     this.running.delete(call.id)
+    this.chat.db.remove('chat_call', { id: call.id })
     const { groupID, people } = call
     const [{ userID: from }, ...others] = people
     others.forEach(person => this.silence(person))

@@ -85,6 +85,8 @@ create table if not exists chat_application (
   primary key (applicant, receiver)
 ) without rowid;
 create index if not exists chat_application_to on chat_application (receiver);
+
+create table if not exists chat_call (id text primary key, data text not null) without rowid;
 `
 
 export interface GroupRow {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { JoinedCall } from '../../src/api/records/calls'
+import { Calls } from '../chat/calls'
 import { newId } from '../records'
 import { noticesTo, openCompany } from '../testing'
 
@@ -43,9 +44,12 @@ beforeEach(() => {
   })
 })
 
+/** The company's reminders come by the clock, at some times of the day between the calls. */
+const callsTo = (userName: string) =>
+  noticesTo(services, userName).filter(({ description }) => description === 'call')
+
 const lastRecord = (receiver: string) => {
-  const { data, ...record } =
-    receiver === groupID ? recordsOf(groupID).at(-1)! : noticesTo(services, receiver).at(-1)!
+  const { data, ...record } = receiver === groupID ? recordsOf(groupID).at(-1)! : callsTo(receiver).at(-1)!
   return { ...record, ...JSON.parse(data) }
 }
 const recordsOf = (to: string) =>
@@ -82,10 +86,10 @@ it.each([
     },
   ],
 ] as const)('leaves one record in the chat: %s', async (_, expected, run) => {
-  const before = noticesTo(services, 'chenyn').length
+  const before = callsTo('chenyn').length
   const id = idOf(await lin.call(['chenyn']))
   await run(id)
-  expect(noticesTo(services, 'chenyn')).toHaveLength(before + 1)
+  expect(callsTo('chenyn')).toHaveLength(before + 1)
   expect(lastRecord('chenyn')).toEqual({ description: 'call', businessID: 1, ...expected })
   expect((await chen.answer(id)).code).toBe(1001)
 })
@@ -114,6 +118,32 @@ it('rings all devices of the members called until one answers, and releases who 
   expect(recordsOf(groupID)).toEqual([
     { businessID: 1, actionType: 1, groupID, inviteeList: ['chenyn', 'wujj'].map(codeOf), data: '{}' },
   ])
+})
+
+it('brings two together who call each other at the same moment', async () => {
+  const before = callsTo('chenyn').length
+  const id = idOf(await lin.call(['chenyn']))
+  const { call } = (await chen.call(['linxm'])).data
+  expect(call).toMatchObject({ id, people: [{ state: 'in' }, { state: 'in' }] })
+  expect((await phone('wujj').call(['linxm'])).data.call.isOver).toBe(true)
+  await lin.leave(id)
+  expect(callsTo('chenyn')).toHaveLength(before + 1)
+})
+
+it('goes on with a call after a restart', async () => {
+  const id = idOf(await lin.call(['chenyn', 'wujj'], groupID))
+  await chen.answer(id)
+  const restarted = new Calls(chat, services.push)
+  restarted.resume()
+  const follow = (user: string) => restarted.follow(codeOf(user), id, { device: user, camera: false })
+  expect(follow('chenyn')?.people).toMatchObject([{ state: 'in' }, { state: 'in' }, { state: 'ringing' }])
+  restarted.refuse(codeOf('wujj'), id)
+  restarted.leave(codeOf('linxm'), 'linxm', id)
+  expect(follow('chenyn')).toBeNull()
+  expect(lastRecord(groupID)).toMatchObject({ actionType: 1 })
+  const next = new Calls(chat, services.push)
+  next.resume()
+  expect(next.follow(codeOf('chenyn'), id, { device: 'chenyn', camera: false })).toBeNull()
 })
 
 it('calls only who may be called', async () => {

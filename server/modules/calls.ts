@@ -64,6 +64,7 @@ export function routes(services: Services) {
 
 /** Phones that have fallen silent are missed within a second. */
 export function attach({ chat }: Services, server: Server) {
+  chat.calls.resume()
   const checking = setInterval(() => chat.calls.check(), 1000)
   server.on('close', () => clearInterval(checking))
 }

@@ -2,6 +2,7 @@ import { markRaw, onScopeDispose, shallowReactive } from 'vue'
 import { answerCall, followCall, leaveCall, linkCall, refuseCall, startCall } from '@/api/calls'
 import type { Call, CallLink, JoinedCall, NewCall } from '@/api/records/calls'
 import { $t, hideLoading, showLoading } from '@/app/notices'
+import type { Signal } from '@/chat/client/types'
 import { chatClient } from '@/chat/current'
 import { signalsOf } from '@/chat/signals'
 import { whenAllowed } from '@/components/dialogs/whenAllowed'
@@ -12,8 +13,8 @@ import { randomId } from '@/platform/randomId'
 import { useRootStore } from '@/stores/root'
 import { endText } from './callTexts'
 
-/** Milliseconds between two words to the service: it misses a phone after 15 s. */
-const pulse = 5000
+/** Milliseconds between two words to the service. It misses a phone after 15 s, so a line may be lost for 10 s. */
+const pulse = 3000
 
 const nothing = {
   /** The call that rings here or that this phone takes part in. */
@@ -36,7 +37,8 @@ export const canCall = !!globalThis.navigator?.mediaDevices && 'RTCPeerConnectio
 
 let mesh: Mesh | undefined
 let device = ''
-let ringing = ''
+/** What rings at the user's devices, as long as it does. */
+let rung: Signal<Call> | undefined
 let pulsing: ReturnType<typeof setInterval> | undefined
 let stopRing = () => {}
 /** The screen stays on as long as there is something to see. */
@@ -73,6 +75,7 @@ async function join(isVideo: boolean, ask: (device: string) => Promise<{ data: J
     kit.joining = false
     void hideLoading()
     if (kit.own !== own) own?.getTracks().forEach(track => track.stop())
+    followRing()
   }
 }
 
@@ -95,7 +98,6 @@ export function answer() {
         void join(call.isVideo, async device => {
           const joined = await answerCall(call.id, device)
           const stands = kit.call?.id === call.id
-          if (!joined && stands) close()
           // Refused while the answer was on its way.
           if (joined && !stands) void leaveCall(call.id, device)
           return stands ? joined : undefined
@@ -105,6 +107,12 @@ export function answer() {
 
 function enter({ call, iceServers }: JoinedCall, own: MediaStream) {
   silence()
+  // Both have called each other, the other one without picture.
+  if (!call.isVideo)
+    for (const track of own.getVideoTracks()) {
+      track.stop()
+      own.removeTrack(track)
+    }
   kit.own = markRaw(own)
   kit.camera = own.getVideoTracks().length > 0
   mesh = new Mesh({
@@ -160,10 +168,21 @@ export function hangUp() {
   close()
 }
 
+/** Shows the call that rings, and lets go of one that rings no more. What the phone is busy with goes first. */
+function followRing() {
+  if (mesh || kit.joining || kit.call?.id === rung?.data.id) return
+  const signal = rung
+  close()
+  if (!signal || !canCall) return
+  rung = signal
+  kit.call = signal.data
+  stopRing = ring()
+}
+
 function silence() {
   stopRing()
   stopRing = () => {}
-  ringing = ''
+  rung = undefined
 }
 
 function close() {
@@ -198,13 +217,14 @@ const isGenuine = ({ from }: { from: string }) => from === 'administrator'
 export function startCallKit() {
   const calls = signalsOf<Call>('call')
   calls.onReceived(signal => {
-    if (!isGenuine(signal) || kit.call || kit.joining || !canCall) return
-    kit.call = signal.data
-    ringing = signal.ID
-    stopRing = ring()
+    if (!isGenuine(signal)) return
+    rung = signal
+    followRing()
   })
   calls.onEnded(({ ID }) => {
-    if (ID === ringing && !kit.joining) close()
+    if (ID !== rung?.ID) return
+    rung = undefined
+    followRing()
   })
   signalsOf<Call>('callState').onReceived(signal => isGenuine(signal) && update(signal.data))
   signalsOf<CallLink>('callLink').onReceived(signal => isGenuine(signal) && take(signal.data))
