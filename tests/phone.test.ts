@@ -5,7 +5,7 @@ import { asked, runInShell, tell } from './phoneShell'
 const app = await startApp()
 afterAll(app.close)
 
-it('raises a notice of a message that comes in the background; a tap on it opens the chat', async () => {
+it('raises a notice of a message in the background; a tap opens the chat, and the back button leaves it', async () => {
   const phone = await app.phoneOf('linxm')
   await runInShell(phone)
   await phone.reload()
@@ -28,5 +28,10 @@ it('raises a notice of a message that comes in the background; a tap on it opens
   await tell(phone, 'LocalNotifications', 'localNotificationActionPerformed', { notification: notice })
   await title(phone, '陈一诺')
   await messageField(phone).waitFor()
+
+  await tell(phone, 'App', 'backButton', {})
+  await phone.waitForURL('**/pages/tabbar/tabbar')
+  await tell(phone, 'App', 'backButton', {})
+  await asked(phone, 'App', 'minimizeApp')
   expect(app.errors).toEqual([])
 })

@@ -14,7 +14,7 @@ interface Shell {
 
 /** What the plugins of an Android phone answer. One that is missing here fails, as in the shell. */
 export const answers: Record<string, Record<string, unknown>> = {
-  App: { exitApp: null },
+  App: { minimizeApp: null },
   Badge: { isSupported: { isSupported: true }, set: null },
   CapacitorWechat: { initialize: null, auth: { code: 'linxm-wechat' } },
   FileTransfer: { downloadFile: {} },

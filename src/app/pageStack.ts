@@ -15,7 +15,7 @@ import {
 import { createRouter, createWebHistory } from 'vue-router'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
 import { forget, recall, remember } from '@/platform/pageMemory'
-import { exitApp } from '@/platform/system'
+import { leaveApp } from '@/platform/system'
 import { $t, hideLoading, showLoading } from './notices'
 import { pages, type PageRecord } from './pageTable'
 import { wait } from './timing'
@@ -318,7 +318,7 @@ export async function goBack(count = 1) {
   if (passing) return
   startMove()
   while (travel) await travel
-  if (topPage()?.record.isQuit) return exitApp()
+  if (topPage()?.record.isQuit) return leaveApp()
   if (position() - count < bottom) return void (await relaunch(entryPage))
   await run({ kind: 'back' }, () => historyGo(-count))
 }

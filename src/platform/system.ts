@@ -10,9 +10,12 @@ export const isAndroid = platform === 'android'
  */
 export const onPhone = isIOS || isAndroid
 
-/** Closes the app on Android. iPhones and browsers let no app do that: there the page stays. */
-export async function exitApp() {
-  if (isAndroid) await (await import('@capacitor/app')).App.exitApp()
+/**
+ * Android shows what was there before the app, which goes on and still announces messages. iPhones and browsers let
+ * no app do that: there the page stays.
+ */
+export async function leaveApp() {
+  if (isAndroid) await (await import('@capacitor/app')).App.minimizeApp()
 }
 
 /** Android's back button, or a swipe from the edge of an iPhone. Browsers go back by themselves. */
