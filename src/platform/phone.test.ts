@@ -43,6 +43,16 @@ it('keeps one opened file on a phone, and none after the session', async () => {
   expect(look()).toBe(0)
 })
 
+it('says in the words of the app why a phone can not open a file', async () => {
+  await download('https://files/1', 'drawing.dwg')
+  const viewer = vi.spyOn(answers.FileViewer, 'openDocumentFromLocalPath', 'get')
+  viewer.mockImplementation(() => {
+    throw Object.assign(new Error('There is no app to open this file.'), { code: 'OS-PLUG-FLVW-0010' })
+  })
+  await expect(openDocument()).rejects.toThrow('手机上没有能打开该文件的应用')
+  viewer.mockRestore()
+})
+
 it('keeps files on a phone beside the opened one until the session ends', async () => {
   const { path, size } = await keepFile('https://files/1', 'a/b.zip')
   expect([path, size]).toEqual([expect.stringMatching(/^kept\/\w+\/a_b.zip$/), 5])

@@ -62,8 +62,19 @@ export async function download(url: string, name: string, options?: TransferOpti
   fetched = await fetchInto(`${downloads}/${Date.now()}`, url, name, options)
 }
 
-export const open = async (path = fetched) =>
-  FileViewer.openDocumentFromLocalPath({ path: await uriOf(path) })
+/** What the phone's viewer refuses, by its code. Its own texts are English. */
+const refusals: Record<string, string> = {
+  'OS-PLUG-FLVW-0004': '文件不存在',
+  'OS-PLUG-FLVW-0010': '手机上没有能打开该文件的应用',
+}
+
+export async function open(path = fetched) {
+  try {
+    await FileViewer.openDocumentFromLocalPath({ path: await uriOf(path) })
+  } catch (error) {
+    throw new Error(refusals[(error as { code: string }).code] ?? '文件无法打开', { cause: error })
+  }
+}
 
 export async function keep(url: string, name: string, options?: TransferOptions) {
   const path = await fetchInto(`${kept}/${randomId()}`, url, name, options)
