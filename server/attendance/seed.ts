@@ -14,7 +14,6 @@ const places: Pick<PunchSetting, 'location' | 'latitude' | 'longitude' | 'distan
 ]
 const customer = { location: '上海市-闵行区-客户现场', latitude: 31.1128, longitude: 121.3817 }
 
-/** Those who have clocked for two months; the others begin today, by day. */
 const shiftIds: Record<string, ShiftId> = {
   linxm: 'day',
   chenyn: 'day',
@@ -22,6 +21,12 @@ const shiftIds: Record<string, ShiftId> = {
   hejs: 'night',
   liusy: 'flexible',
   zhengkx: 'free',
+  zhoumy: 'day',
+  zhaozx: 'day',
+  sunrx: 'day',
+  huangyt: 'day',
+  mawj: 'day',
+  gaoyh: 'day',
 }
 
 /** What becomes of a day: minutes after each point, or none of them; `outside` begins at a customer's. */
