@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
 import { atomic } from './database'
 
@@ -7,6 +8,9 @@ interface Entry {
   at: number
 }
 
+/** How long requests wait for work on many records at the most, in ms. */
+const turn = 10
+
 /**
  * What is to happen by itself: the next record of a series, a reminder. It happens with the first request
  * or tick of the server after its time, in the order of the times, so nothing is lost while the server rests.
@@ -14,6 +18,7 @@ interface Entry {
 export class Agenda {
   private readonly handlers = new Map<string, (subject: string, at: number) => void>()
   private readonly next
+  private last = Promise.resolve()
 
   constructor(
     private readonly db: Database.Database,
@@ -56,5 +61,23 @@ export class Agenda {
         done()
       }
     }
+  }
+  /** Does something for each of many in the time between requests: to tell 5,000 people takes seconds. */
+  forEach<Item>(list: () => Item[], work: (item: Item) => void) {
+    const all = async () => {
+      let end = 0
+      for (const item of list()) {
+        if (performance.now() >= end) {
+          await setImmediate()
+          end = performance.now() + turn
+        }
+        try {
+          atomic(this.db, () => work(item))
+        } catch (error) {
+          console.error('agenda', item, error)
+        }
+      }
+    }
+    this.last = this.last.then(all).catch(console.error)
   }
 }

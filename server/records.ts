@@ -295,7 +295,8 @@ export class Records<T extends object> {
     return new Map(groups.map(({ value, total }) => [value, total]))
   }
 
-  private select(filter: Filter<T>, { start, size }: { start: number; size: number }) {
+  /** Of thousands of records the ids alone come ten times as fast. */
+  ids(filter: Filter<T> = {}, { start, size } = { start: 0, size: -1 }) {
     const { from, time, values } = this.search(filter)
     const order = [
       ...Object.entries(filter.order ?? {}).map(
@@ -304,7 +305,11 @@ export class Records<T extends object> {
       ...time.map(column => `${column} ${filter.oldestFirst ? 'asc' : 'desc'}`),
     ]
     const sql = `select list.id ${from} order by ${order.join()} limit ? offset ?`
-    const ids = this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
+    return this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
+  }
+
+  private select(filter: Filter<T>, place: { start: number; size: number }) {
+    const ids = this.ids(filter, place)
     // In one query: asked for one by one, the people of a large company took 200 ms.
     const rows = this.all<Row>(
       'select * from records where id in (select value from json_each(?))',

@@ -112,15 +112,6 @@ export class Attendance {
       hireDate: formatDate(this.services.people.accounts.get(userId)?.createdAt, 'YYYY-MM-DD'),
     }
 
-  /** The colleagues who work in a shift. */
-  peopleIn(shiftId: ShiftId) {
-    const planned = new Map(this.plans.list().map(plan => [plan.createId, plan.shiftId]))
-    return this.services.people.accounts
-      .list({ where: { gone: false, visitor: false } })
-      .map(({ id }) => id)
-      .filter(id => (planned.get(id) ?? 'day') === shiftId)
-  }
-
   ruleOn(userId: string, date: string): ClockInRule {
     const { companyId } = this.services.people.accounts.get(userId)!
     const { shiftId } = this.planOf(userId)

@@ -64,7 +64,10 @@ export class Reminders {
     const now = this.services.now()
     if (now - at < patience)
       for (const reminder of this.around(shiftId, at).filter(each => each.at === at))
-        for (const userId of this.attendance.peopleIn(shiftId)) this.remind(userId, reminder)
+        this.services.agenda.forEach(
+          () => this.services.people.accounts.ids({ where: { gone: false, visitor: false } }),
+          userId => this.attendance.planOf(userId).shiftId === shiftId && this.remind(userId, reminder),
+        )
     this.schedule(shiftId, Math.max(at, now - patience))
   }
 
@@ -86,6 +89,9 @@ export class Reminders {
   clocked({ userId }: SessionUser, date: string, state: ClockedState) {
     const [day] = this.attendance.days(userId, { from: date, to: date }, { waiting: false })
     if (day.shiftType !== 1) return
+    const points = dayPoints(day).filter(({ clockInTime }) => !isLeaveFn(clockInTime, day.leaveInfoDetailVos))
+    const position = points.findIndex(({ clockInTime }) => clockInTime === state.punchingTimeRequirements)
+    if (position < 0) return
     const { checkinType, checkinStatus, location, lateArrivalTime, earlyLeaveTime } = state
     const about = {
       checkinType,
@@ -98,12 +104,10 @@ export class Reminders {
     if (checkinStatus === 2) this.tell(userId, 'late', date, about)
     if (checkinStatus === 3) this.tell(userId, 'early', date, about)
     if (state.locationStatus === 2 && !isAway(day)) this.tell(userId, 'outside', date, about)
-    const points = dayPoints(day)
-    const isLast = points.at(-1)?.clockInTime === state.punchingTimeRequirements
     const isGood = points.every(
       ({ checkCardInfo: clock }) => clock?.checkinStatus === 1 && (clock.locationStatus === 1 || isAway(day)),
     )
-    if (isLast && isGood) this.tell(userId, 'good', date, about)
+    if (position === points.length - 1 && isGood) this.tell(userId, 'good', date, about)
   }
 
   private tell(userId: string, kind: keyof typeof kinds, attendanceDate: string, about: object = {}) {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { AttendanceStatistics, CheckinRecordVo } from '../../src/api/records/attendance'
 import { clockInItemTransform, dotOf } from '../../src/features/attendance/rules/status'
+import { addSamples, type ApprovalSample } from '../approvals/seed'
 import { noticesTo, openCompany } from '../testing'
 
 /** A company whose clock can be set. */
@@ -125,30 +126,48 @@ it('shows each day of a month, and counts what the days show', async () => {
 
 it('reminds people of their clocks while they lack one', async () => {
   const { user, services, set } = await openAt('2025-03-05T08:00')
-  const pass = (time: string) => {
+  const [chen, lin, zhao] = ['chenyn', 'linxm', 'zhaozx'].map(user)
+  /** Notices come one by one, in the time between requests. */
+  async function pass(time: string, who: typeof chen, told: unknown[]) {
     set(time)
     services.agenda.run()
+    await expect.poll(who.reminders).toEqual(told)
   }
-  const [chen, lin] = [user('chenyn'), user('linxm')]
-  pass('2025-03-05T08:50:05')
+  const morning: ApprovalSample = {
+    from: 'zhaozx',
+    template: '事假申请',
+    title: '上午看牙',
+    ago: 1,
+    span: [0, '09:00', 0, '12:00'],
+    reason: '预约',
+    then: [100, 100],
+  }
+  addSamples(services, services.people.called('zhaozx').companyId, [morning])
+  await pass('2025-03-05T08:50:05', chen, [[7, 1]])
   await chen.clock('2025-03-05', 1)
-  pass('2025-03-05T09:30:05')
-  expect(lin.reminders()).toEqual([
+  const missing = [
     [7, 1],
     [4, 1],
-  ])
-  pass('2025-03-05T18:00:05')
+  ]
+  await pass('2025-03-05T09:30:05', lin, missing)
+  set('2025-03-05T13:40')
+  await zhao.clock('2025-03-05', 1)
+  await pass('2025-03-05T18:00:05', lin, [...missing, [7, 2]])
   await chen.clock('2025-03-05', 2)
   expect(chen.reminders()).toEqual([
     [7, 1],
     [7, 2],
     [6, 2],
   ])
-  pass('2025-03-06T00:00:05')
-  expect(lin.reminders().at(-1)).toEqual([3, undefined])
-  // The server was down, and then it is Saturday.
-  const count = lin.reminders().length
-  pass('2025-03-07T20:00')
-  pass('2025-03-08T08:50:05')
-  expect(lin.reminders()).toHaveLength(count)
+  await zhao.clock('2025-03-05', 2)
+  expect(zhao.reminders()).toEqual([
+    [7, 2],
+    [6, 2],
+  ])
+  const day = [...missing, [7, 2], [4, 2], [3, undefined]]
+  await pass('2025-03-05T18:30:05', lin, day.slice(0, 4))
+  await pass('2025-03-06T00:00:05', lin, day)
+  // The server was down, then it is Saturday, and then Monday.
+  for (const time of ['2025-03-07T20:00', '2025-03-08T08:50:05']) await pass(time, lin, day)
+  await pass('2025-03-10T08:50:05', lin, [...day, [7, 1]])
 })
