@@ -34,7 +34,7 @@ async function phoneOf(userName: string) {
       await button('保存').click()
       await page().getByText(text).waitFor()
     },
-    async fillForm(tasks: string) {
+    async fillForm(tasks: string, reload = false) {
       await button('新增表单').click()
       await popup.getByText('研发日报数据').click()
       await inPopup('确定').click()
@@ -43,6 +43,8 @@ async function phoneOf(userName: string) {
       await popup.getByText('评审').click()
       await popup.getByText('测试', { exact: true }).click()
       await popup.locator('.van-field').filter({ hasText: '完成任务数' }).getByRole('textbox').fill(tasks)
+      // Phone browsers do so by themselves when the user was elsewhere for a while.
+      if (reload) await phone.reload()
       await inPopup('确定').click()
       await page().getByRole('cell', { name: tasks, exact: true }).waitFor()
     },
@@ -113,7 +115,7 @@ it('keeps a draft with its answers, until it is submitted', async () => {
   await chen.page().getByPlaceholder('请输入标题').fill('离线消息进展')
   await chen.write('重发已完成')
   await chen.button('显示/隐藏').click()
-  await chen.fillForm('23')
+  await chen.fillForm('23', true)
   await chen.finish('暂存')
 
   const restarted = await phoneOf('chenyn')
