@@ -58,6 +58,12 @@ it.each<[what: string, rule: Partial<Schedule>, from: string, period: string[]]>
     '2025-05-01',
     ['2025-05-02 08:00:00', '2025-05-02 18:00:00'],
   ],
+  [
+    'a day whose time has passed',
+    { repetitionEndTime: '09:00' },
+    '2025-03-01',
+    ['2025-03-02 08:00:00', '2025-03-02 09:00:00'],
+  ],
   ['a period that ends before', { endTime: '2025-03-01 07:00:00' }, '2025-03-01', []],
   ['no day left', { skipDayOfWeek: [1, 2, 3, 4, 5, 6, 7] }, '2025-03-01', []],
   ['no time limit', { hasLimit: 2, startTime: '', endTime: '' }, '2027-03-01', ['', '']],

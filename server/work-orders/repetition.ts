@@ -70,7 +70,7 @@ export function occasionOfDay(order: Schedule, day: string): Occasion | undefine
 /** In days: occurrences lie two months apart at the most. */
 const longestGap = 62
 
-/** The next occurrence that begins on the day or later and lies within the period of the work order. */
+/** The next occurrence that is not over yet and lies within the period of the work order. */
 export function nextOccasion(order: Schedule, from: Date): Occasion | undefined {
   const limited = order.hasLimit === 1
   const begin = limited ? timeToDate(order.startTime) : null
@@ -80,6 +80,6 @@ export function nextOccasion(order: Schedule, from: Date): Occasion | undefined 
     if (!occasion) continue
     if (!limited) return { day: occasion.day, startTime: '', endTime: '' }
     if (occasion.startTime > order.endTime) return
-    if (occasion.endTime > order.startTime) return occasion
+    if (occasion.endTime > order.startTime && occasion.endTime > formatDate(from)) return occasion
   }
 }
