@@ -8,8 +8,13 @@ import { foundUser } from '../people'
 import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
-const named = (users: SessionUser[], text = '') =>
-  users.filter(({ nickName }) => nickName.toLowerCase().includes(text.trim().toLowerCase()))
+/** Those with the text in their name, or in the remark that the caller has given them. */
+function named(users: SessionUser[], text = '', remarks?: ReadonlyMap<string, string>) {
+  const wanted = text.trim().toLowerCase()
+  return users.filter(({ nickName, userCode }) =>
+    [nickName, remarks?.get(userCode)].some(name => name?.toLowerCase().includes(wanted)),
+  )
+}
 
 const userQuery = z.object({
   pageNum: z.coerce.number().optional(),
@@ -18,7 +23,7 @@ const userQuery = z.object({
 })
 
 /** Finding people: colleagues by name, anyone by the number or the chat account that the caller knows. */
-export function routes({ people, search, settings }: Services) {
+export function routes({ people, search, settings, chat }: Services) {
   search.add('同事', (words, { companyId: company }) => {
     const named = (name: string) => words.map(word => ({ [name]: { contains: word } }))
     const deptId = people.departments.list({ company, any: named('name') }).map(({ id }) => id)
@@ -33,6 +38,9 @@ export function routes({ people, search, settings }: Services) {
       return { title: nickName, at: createdAt, content }
     })
   })
+
+  const remarksOf = ({ userCode }: SessionUser) =>
+    new Map(chat.friends.list(userCode).map(({ userID, remark }) => [userID, remark]))
 
   const departments = (companyId: string, parentId?: string): DepartmentNode[] =>
     people.departments
@@ -61,12 +69,16 @@ export function routes({ people, search, settings }: Services) {
       })
       .post('/sys/user/v1/getAllUserList', async c => {
         const { nickName, ...page } = await body(c, userQuery)
-        const { list, total } = pageOf(named(people.inCompany(c.get('user').companyId), nickName), page)
+        const me = c.get('user')
+        const found = named(people.inCompany(me.companyId), nickName, remarksOf(me))
+        const { list, total } = pageOf(found, page)
         return ok(c, { list: list.map(foundUser), total, count: total })
       })
-      .get('/sys/user/v1/visitorList', c =>
-        ok(c, named(people.visitorsOf(c.get('user').companyId), c.req.query('nickName')).map(foundUser)),
-      )
+      .get('/sys/user/v1/visitorList', c => {
+        const me = c.get('user')
+        const found = named(people.visitorsOf(me.companyId), c.req.query('nickName'), remarksOf(me))
+        return ok(c, found.map(foundUser))
+      })
       .get('/myShareUser', c => ok(c, people.customersOf(c.get('user').userId).map(foundUser)))
       .get('/sys/department/v1/list', c => ok(c, departments(c.get('user').companyId)))
       // Business cards are kept outside of this server: nobody has one here.
