@@ -1,5 +1,14 @@
 export const wait = (milliseconds: number) => new Promise<void>(resolve => setTimeout(resolve, milliseconds))
 
+/** Since when there was no break. */
+let workStart = 0
+/** Between the steps of long work: every 10 ms it lets the page scroll and answer taps. */
+export async function breathe() {
+  if (performance.now() - workStart < 10) return
+  await wait(0)
+  workStart = performance.now()
+}
+
 type Action<Args extends unknown[]> = (...args: Args) => unknown
 
 /**
