@@ -15,7 +15,7 @@ import type {
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { clockStatus } from '../../src/features/attendance/rules/clocking'
 import { dayAfter, momentOf } from '../../src/features/attendance/rules/moments'
-import { clockPoints } from '../../src/features/attendance/rules/points'
+import { clockPoints, shiftDate } from '../../src/features/attendance/rules/points'
 import { rangeAt } from '../../src/features/attendance/rules/range'
 import { getDaysInMonth } from '../../src/features/attendance/rules/status'
 import { Refused } from '../answers'
@@ -129,6 +129,12 @@ export class Attendance {
         })),
       reissueCardRule: makeupRule,
     }
+  }
+
+  /** The day whose shift the user clocks now. */
+  shiftDateOf(userId: string) {
+    const shift = shifts[this.planOf(userId).shiftId]
+    return shiftDate(this.services.now(), shift, shift)
   }
 
   clocksOn = (userId: string, date: string) => this.clocksIn(userId, { from: date, to: date }).get(date)

@@ -32,14 +32,18 @@ export class ShiftPoints {
     private readonly attendance: Attendance,
   ) {}
 
-  anyDay({ userId }: SessionUser, date: string): AnyDay {
+  /** For today's date it is the shift under way, which may have begun yesterday. */
+  anyDay({ userId }: SessionUser, asked: string): AnyDay {
+    const current = this.attendance.shiftDateOf(userId)
+    const date = asked === dayAfter(this.services.now(), 0) ? current : asked
     const [day] = this.attendance.days(userId, { from: date, to: date }, { waiting: false })
     const [place] = this.attendance.ruleOn(userId, date).punchSettings
     const [longitude, latitude] = place
       ? gcoord.transform([place.longitude, place.latitude], gcoord.GCJ02, gcoord.BD09)
       : []
     return {
-      attendance: this.pointsOf(userId, day),
+      workDay: date,
+      attendance: this.pointsOf(userId, day, date === current),
       machine: latitude && longitude ? { latitude, longitude } : undefined,
     }
   }
@@ -59,11 +63,11 @@ export class ShiftPoints {
     })
   }
 
-  private pointsOf(userId: string, day: PersonalAttendanceRecordVo): ShiftPoint[] {
+  private pointsOf(userId: string, day: PersonalAttendanceRecordVo, isCurrent = false): ShiftPoint[] {
     const { date, shiftVo, checkinRecordVo, leaveInfoDetailVos } = day
     const now = this.services.now()
     const points = clockPoints(shiftVo, date, checkinRecordVo?.checkinRecordDetailsVos)
-    const current = date === dayAfter(now, 0) ? (getClockInIndex(points, now) ?? 0) : -1
+    const current = isCurrent ? (getClockInIndex(points, now) ?? 0) : -1
     const cards = this.attendance.cardsOn(userId, date)
     return points.map((point, index) => {
       const { record, clockInTime, checkinType, time: workDate } = point
@@ -96,16 +100,16 @@ export class ShiftPoints {
     })
   }
 
-  /** Which of today's points a clock is for; the earlier pages know it by its time. */
-  today({ userId }: SessionUser, type: number, time: string) {
-    const date = dayAfter(this.services.now(), 0)
+  /** Which point of the shift under way a clock is for; the earlier pages know it by its time. */
+  pointAt({ userId }: SessionUser, type: number, time: string) {
+    const date = this.attendance.shiftDateOf(userId)
     const points = clockPoints(this.attendance.ruleOn(userId, date).shiftVo, date)
     const point = points.find(({ checkinType, time: own }) => checkinType === type && own === time)
     if (!point) throw new Refused('班次已有变化，请刷新后重试')
     return { date, checkinType: point.checkinType, commuteTimes: point.serialNumber }
   }
 
-  /** Asks for a makeup card in the way of all approvals. */
+  /** Asks for a makeup card in the way of all approvals, and yields its id. */
   makeUp(user: SessionUser, { id, remark, fileUrl }: { id: string; remark: string; fileUrl: string }) {
     const [attendanceDate = ''] = id.split('_')
     const { shiftVo } = this.attendance.ruleOn(user.userId, attendanceDate)
@@ -117,7 +121,7 @@ export class ShiftPoints {
     })
     if (!point || !template) throw new Refused('无法补卡，请联系系统管理员')
     const files = fileUrl.split(',').filter(Boolean)
-    approvals.create(
+    return approvals.create(
       user,
       newApproval.parse({
         workflowTemplateId: template.id,

@@ -100,6 +100,22 @@ it('clocks a night shift on its own day, and nobody else’s', async () => {
   })
 })
 
+it('knows the same shift on the earlier pages', async () => {
+  const { user } = await openAt('2025-03-05T05:50')
+  const he = user('hejs')
+  const today = async () => (await he.get('/attendance/clock/anyDay?anyDay=2025-03-05')).data
+  expect(await today()).toMatchObject({ workDay: '2025-03-04', attendance: [{}, { thisTime: 1 }] })
+  const clock = { attendanceType: '2', timePart: '06:00', latitude: '31.24', longitude: '121.5' }
+  await he.post('/attendance/clock/record', clock)
+  const record = (await he.log('2025-03-04'))!
+  expect(record.checkinRecordDetailsVos).toMatchObject([{}, { checkinType: 2, earlyLeaveTime: 10 }])
+  const { data: card } = await he.get('/attendance/clock/replaceRecord?id=2025-03-04_1_1&remark=忘记了')
+  expect((await he.get(`/workflow/v1/getWorkflowByWorkflowId?workflowId=${card}`)).data).toMatchObject({
+    mod: { status: 1 },
+    AdMakeupCardRecord: { attendanceDate: '2025-03-04', makeupCardTime: '2025-03-04 22:00:00' },
+  })
+})
+
 it('shows each day of a month, and counts what the days show', async () => {
   const { user } = await openAt('2025-03-20T12:00')
   const lin = await user('linxm').month('2025-03')

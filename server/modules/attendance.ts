@@ -112,7 +112,7 @@ export function routes(services: Services) {
       })
       .post('/attendance/clock/record', async c => {
         const made = await body(c, earlierPunch)
-        const { date, ...point } = earlier.today(c.get('user'), made.attendanceType, made.timePart)
+        const { date, ...point } = earlier.pointAt(c.get('user'), made.attendanceType, made.timePart)
         const { latitude, longitude, attendancePoint: location } = made
         clock(c, date, { ...point, ...fromBaidu({ latitude, longitude }), location, imageUrl: '' })
         return ok(c)
@@ -120,8 +120,10 @@ export function routes(services: Services) {
       // A GET that writes: the app asks for it so.
       .get('/attendance/clock/replaceRecord', c => {
         const card = query(c, earlierCard)
-        atomic(services.db, () => earlier.makeUp(c.get('user'), card))
-        return ok(c)
+        return ok(
+          c,
+          atomic(services.db, () => earlier.makeUp(c.get('user'), card)),
+        )
       })
       .get('/attendanceNew/rule/findByUserId/:id', c => ok(c, makeupRule))
       .get('/attendanceNew/rule/attendanceRecordManager', c => {

@@ -9,6 +9,6 @@ export const getMonthExceptions = (monthStr: string) =>
     monthStr,
   })
 export const recordClock = (clock: ClockInVo) => post('/attendance/clock/record', clock)
-/** Asks for a makeup card; `fileUrl` are the attachments' paths, joined by ",". */
+/** Asks for a makeup card and yields the id of its approval; `fileUrl` are the attachments' paths, joined by ",". */
 export const replaceRecord = (card: { remark: string; fileUrl: string; id: string }) =>
-  get('/attendance/clock/replaceRecord', card)
+  get<string>('/attendance/clock/replaceRecord', card)

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import type { AnyDay, ShiftPoint } from '@/api/records/shiftPoints'
 import { getAnyDay } from '@/api/shiftPoints'
-import { transformDate } from '@/app/dates'
+import { timeToDate, transformDate } from '@/app/dates'
 import { pinia } from './session'
 
 /** A time smaller than the one before lies past midnight, and so do all that follow. */
@@ -30,14 +30,15 @@ const clockInStore = defineStore('clockIn', {
       this.zhClockDay = now.zhYYMMdd
       this.clockNum = now.timeStamp
     },
-    /** Today's shift and clocks. Rejects when they can't be had. */
+    /** The shift under way and its clocks. Rejects when they can't be had. */
     async getClockAnyDay() {
-      const today = transformDate()
-      const tomorrow = transformDate(today.timeStamp + 86_400_000)
-      const answer = await getAnyDay(today.yyMMdd)
+      const today = transformDate().yyMMdd
+      const answer = await getAnyDay(today)
       if (!answer) throw new Error('No answer about the shift of today')
       this.recordList = answer.data?.recordList ?? null
-      this.attendance = datePoints(answer.data?.attendance ?? [], today.yyMMdd, tomorrow.yyMMdd)
+      const { attendance = [], workDay = today } = answer.data ?? {}
+      const next = transformDate(timeToDate(workDay)!.getTime() + 86_400_000).yyMMdd
+      this.attendance = datePoints(attendance, workDay, next)
       this.machine = answer.data?.machine ?? ''
     },
   },

@@ -33,6 +33,8 @@ export interface Machine {
 }
 
 export interface AnyDay {
+  /** The date of the shift. */
+  workDay?: string
   attendance?: ShiftPoint[]
   machine?: Machine
   recordList?: ShiftPoint[]

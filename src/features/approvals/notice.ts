@@ -1,3 +1,4 @@
+import { getExamDetails } from '@/api/approvals'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import { sendNotice } from '@/chat/notices'
 import { useRootStore } from '@/stores/root'
@@ -29,3 +30,9 @@ export function sendMsg(details: WorkflowDetails, actionType: Action, des = '进
 
 /** For an approval that has just been started. */
 export const sendNewApprovalMsg = (details: WorkflowDetails, des?: string) => sendMsg(details, 'new', des)
+
+/** Tells the first approver. That it is slow, or that nobody is to be told, changes nothing for the user. */
+export async function tellFirstApprover(workflowId: string) {
+  const details = (await getExamDetails({ workflowId }))?.data
+  if (details) sendNewApprovalMsg(details)
+}
