@@ -9,6 +9,7 @@ import {
   getDaysInMonth,
   getFirstDayOfWeek,
   makeupProblem,
+  shownStatus,
   status,
 } from './status'
 
@@ -62,6 +63,16 @@ it.each([
   ['a free day', dayOf({ shiftVo: shiftOf('09:00-18:00', { shiftType: 3 }) }), '2025-03-04T19:00', undefined],
 ])('a day under way: %s', (_, day, now, dot) => {
   expect(dotOf(clockInItemTransform(day, at(now)), at(now))?.label).toBe(dot)
+})
+
+const evening: [string, string][] = [['2025-03-04 14:00:00', '2025-03-04 18:00:00']]
+it.each([
+  ['at work', dayOf({ clocks: [on()] }), '2025-03-04T17:59', undefined],
+  ['the end is due', dayOf({ clocks: [on()] }), '2025-03-04T18:00', '缺卡'],
+  ['an afternoon off', dayOf({ clocks: [on()], leave: evening }), '2025-03-04T10:00', '请假'],
+  ['left before the end', dayOf({ clocks: [on(), off({ checkinStatus: 3 })] }), '2025-03-04T17:00', '早退'],
+])('tells how the end of a day stands: %s', (_, day, now, label) => {
+  expect(shownStatus(day, dayPoints(day)[1], at(now))?.label).toBe(label)
 })
 
 it('lays out a month', () => {

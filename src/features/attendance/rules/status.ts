@@ -1,8 +1,8 @@
 import type { CardRule, PersonalAttendanceRecordVo } from '@/api/records/attendance'
 import { addZorro } from '@/app/dates'
 import { isDateRange } from '@/features/approvals/rules/hours'
-import { hour, momentOf } from './moments'
-import { dayPoints, type CheckCardInfo } from './points'
+import { dayAfter, hour, momentOf } from './moments'
+import { dayPoints, type CheckCardInfo, type DayPoint } from './points'
 
 export interface ClockStatus {
   /** What stands outside of the legend has none. */
@@ -61,8 +61,19 @@ export function status(
 }
 
 /** Whether a clock point with this status can be made up for. */
-export const isMissed = ({ value }: ClockStatus, record?: CheckCardInfo) =>
-  (value === absent.value || value === missing.value) && !record?.workflowId
+export const isMissed = (state?: ClockStatus, record?: CheckCardInfo) =>
+  (state?.value === absent.value || state?.value === missing.value) && !record?.workflowId
+
+/** How a clock point shows: one that can still be clocked lacks nothing. */
+export function shownStatus(
+  day: PersonalAttendanceRecordVo,
+  { checkCardInfo, clockInTime }: Pick<DayPoint, 'checkCardInfo' | 'clockInTime'>,
+  now: number,
+) {
+  const state = status(day, checkCardInfo, clockInTime, now)
+  const isDue = now >= momentOf(clockInTime || `${dayAfter(day.date, 1)} 00:00`)
+  return isDue || !isMissed(state, checkCardInfo) ? state : undefined
+}
 
 /** How a day stands as a whole. A day of which nothing is known has no flags. */
 export function clockInItemTransform<Day extends PersonalAttendanceRecordVo>(day: Day, now: number) {
