@@ -27,6 +27,7 @@ const written = [
   '<tr><td style="background-color: yellow; border: 1px solid red;"><p>1</p></td><td><p style="color: blue;">2</p></td></tr></tbody></table>',
   '<blockquote style="padding: 0px 1em;"><p>引用</p></blockquote><pre><code class="language-css">a {}</code></pre>',
   '<div style="color: green;"><p>段</p></div><dl><dt><p>词</p></dt><dd><p>义</p></dd></dl>',
+  '<p>见<img src="https://files.example/b.png" width="20">图</p>',
   '<hr style="margin: 10px 0px;"><img src="https://files.example/a.png" alt="图" width="120">',
   '<video src="https://files.example/a.mp4" controls=""></video><audio src="https://files.example/a.mp3" controls=""></audio>',
 ].join('')

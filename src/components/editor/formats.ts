@@ -20,7 +20,7 @@ declare module '@tiptap/core' {
 const paragraphs = ['paragraph', 'heading']
 const otherBlocks = [
   ...['blockquote', 'bulletList', 'orderedList', 'listItem', 'codeBlock', 'horizontalRule', 'section'],
-  ...['table', 'tableRow', 'tableCell', 'tableHeader', 'image', 'video', 'audio'],
+  ...['table', 'tableRow', 'tableCell', 'tableHeader', 'image', 'inlineImage', 'video', 'audio'],
 ]
 const deepest = 8
 const steps = ({ style }: HTMLElement) =>
@@ -102,6 +102,19 @@ const Section = Node.create({
   renderHTML: ({ node, HTMLAttributes }) => [String(node.attrs.tag), HTMLAttributes, 0],
 })
 
+const Picture = Image.configure({
+  allowBase64: true,
+  resize: { enabled: true, alwaysPreserveAspectRatio: true },
+})
+
+/** Among words a picture stays in their line. */
+const InlinePicture = Picture.extend({
+  name: 'inlineImage',
+  priority: 1001,
+  parseHTML: () => [{ tag: 'img[src]', context: 'paragraph/|heading/' }],
+  addInputRules: () => [],
+}).configure({ inline: true })
+
 const player = (tag: 'video' | 'audio') =>
   Node.create({
     name: tag,
@@ -138,7 +151,8 @@ export const formats = [
   TableRow,
   TableHeader,
   TableCell,
-  Image.configure({ allowBase64: true, resize: { enabled: true, alwaysPreserveAspectRatio: true } }),
+  Picture,
+  InlinePicture,
   player('video'),
   player('audio'),
 ]

@@ -15,7 +15,12 @@ import './textEditor.css'
  * Puts media in place of what is selected, or behind it. The cursor then stands behind them: what is typed
  * next must not replace them.
  */
-export function insertMedia(editor: Editor, type: MediaKind, addresses: string[], { replace = false } = {}) {
+export function insertMedia(
+  editor: Editor,
+  type: MediaKind | 'inlineImage',
+  addresses: string[],
+  { replace = false } = {},
+) {
   const { from, to } = editor.state.selection
   const media = addresses.map(src => ({ type, attrs: { src } }))
   editor.commands.insertContentAt({ from: replace ? from : to, to }, media)
