@@ -73,10 +73,10 @@ it('asks for a page once at a time, and again when it failed', async () => {
   await answer(1)
   expect([list.failed, shown().length]).toEqual([true, 10])
   void list.loadMore()
-  await answer(2, { list: from(11, 12), total: 12 })
+  await answer(2, { list: from(1, 12), total: 12 })
   expect([list.failed, shown()]).toEqual([false, ids(1, 12)])
   void list.loadMore()
-  expect(asked).toEqual(['1 of 10', '2 of 10', '2 of 10'])
+  expect(asked).toEqual(['1 of 10', '1 of 20', '1 of 20'])
 })
 
 it('starts anew under the reader when the page comes back', async () => {
@@ -85,7 +85,7 @@ it('starts anew under the reader when the page comes back', async () => {
   void list.loadMore()
   await answer(0, { list: from(1, 10), total: 31 })
   void list.loadMore()
-  await answer(1, { list: from(11, 20), total: 31 })
+  await answer(1, { list: from(1, 20), total: 31 })
   shows.forEach(show => show())
   expect(shown()).toEqual(ids(1, 20))
   await answer(2)
@@ -101,6 +101,10 @@ it.each<[string, (records: number[], page: number) => unknown]>([
   ['one above is done and gone', records => records.splice(3, 1)],
   ['a new one stands on top', (records, page) => records.unshift(-page)],
   ['a later one comes first', records => records.unshift(...records.splice(25, 1))],
+  [
+    'one above is gone, another comes at the end',
+    (records, page) => records.splice(3, 1) && records.push(-page),
+  ],
   ['most are gone', records => records.splice(0, 20)],
 ])('shows each record once while others work: %s', async (_, change) => {
   const records = ids(1, 430)

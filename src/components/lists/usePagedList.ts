@@ -38,6 +38,14 @@ function contentOf<Item>({ data, rows, total }: ServerResponse): Content<Item> {
   return holder?.data ?? { list: [], total: 0 }
 }
 
+/** The smallest page that begins before the end of so many records, and has as many new ones as asked for. */
+function pageAcross(end: number, more: number) {
+  for (let size = more + 1; ; size++) {
+    const pageNum = Math.floor(Math.max(end - 1, 0) / size) + 1
+    if (pageNum * size >= end + more) return { pageNum, size }
+  }
+}
+
 /** The most records that one request asks for. */
 const mostAtOnce = 200
 
@@ -114,15 +122,16 @@ export function usePagedList<Data, Row>(
   }
 
   async function nextPage(): ReturnType<typeof firstPages> {
-    const part = await ask(pages + 1, pageSize)
-    const shown = new Set(list.items.map(keyOf))
-    // Records further up were added or removed: this page doesn't begin where the list ends.
+    const { pageNum, size } = pageAcross(list.items.length, pageSize)
+    const part = await ask(pageNum, size)
+    // The end of what shows comes once more. Records further up were added, removed or moved when it has changed.
+    const end = list.items.slice((pageNum - 1) * size)
     const moved =
-      part.total !== undefined &&
-      (part.total !== list.total || part.list.some(item => shown.has(keyOf(item))))
+      (part.total !== undefined && part.total !== list.total) ||
+      end.some((item, index) => !part.list[index] || keyOf(part.list[index]) !== keyOf(item))
     return moved
       ? firstPages(pages + 1)
-      : { parts: [part], size: pageSize, count: pages + 1, before: list.items }
+      : { parts: [part], size, count: Math.ceil((pageNum * size) / pageSize), before: list.items }
   }
 
   async function loadMore() {
