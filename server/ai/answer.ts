@@ -33,9 +33,10 @@ function ownAnswer(finds: KnownFind[]) {
 function remark({ attachment }: Question, hasModel: boolean) {
   if (!attachment || attachment.text || (attachment.picture && hasModel)) return ''
   const name = plainLine(attachment.name)
-  return attachment.picture
-    ? `公司尚未接入 AI 模型，无法识别图片“${name}”。\n\n`
-    : `无法读取文件“${name}”的内容。\n\n`
+  if (attachment.picture) return `公司尚未接入 AI 模型，无法识别图片“${name}”。\n\n`
+  const old = /\.(doc|xls|ppt)$/i.exec(attachment.name)
+  if (old) return `无法读取旧格式的文件“${name}”，请另存为 ${old[1].toLowerCase()}x 格式再试。\n\n`
+  return `无法读取文件“${name}”的内容。\n\n`
 }
 
 function messagesFor({ text, attachment, talk, finds, instruction }: Question): ModelMessage[] {

@@ -1,7 +1,8 @@
+import { once } from 'node:events'
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
+import { Worker } from 'node:worker_threads'
 import { lookup } from 'mrmime'
-import { parseOfficeAsync } from 'officeparser'
 import type { Services } from '../services'
 
 /** A file that came with a question, as far as it could be read. */
@@ -14,6 +15,7 @@ export interface Attachment {
 }
 
 const largestFile = 20 * 1024 * 1024
+const longestReading = 30_000
 const pictures = ['.jpg', '.jpeg', '.png', '.bmp', '.webp']
 const plainTexts = ['.txt', '.md', '.csv', '.json']
 
@@ -29,6 +31,21 @@ function decode(content: Buffer) {
 /** Some PDF files write signs as the parts of others, which look the same and are not found. */
 const withPlainSigns = (text: string) => text.replace(/[\u2e80-\u2fdf]/g, sign => sign.normalize('NFKC'))
 
+/** A large sheet takes seconds, in which the server would answer nobody, and a packed one can fill its memory. */
+async function readOffice(file: string): Promise<string> {
+  const reader = new Worker(new URL('officeReader.mjs', import.meta.url), {
+    workerData: file,
+    execArgv: [],
+    resourceLimits: { maxOldGenerationSizeMb: 1024 },
+  })
+  try {
+    const [text] = await once(reader, 'message', { signal: AbortSignal.timeout(longestReading) })
+    return text
+  } finally {
+    void reader.terminate()
+  }
+}
+
 /** Reads a file of this server's own store. Nothing is fetched from elsewhere. */
 export async function readAttachment(path: string, name: string, { files }: Pick<Services, 'files'>) {
   const file = join(files, basename(path))
@@ -36,11 +53,10 @@ export async function readAttachment(path: string, name: string, { files }: Pick
   const attachment: Attachment = { name }
   try {
     if ((await stat(file)).size > largestFile) return attachment
-    const content = await readFile(file)
     if (pictures.includes(extension))
-      attachment.picture = `data:${lookup(extension)};base64,${content.toString('base64')}`
-    else if (plainTexts.includes(extension)) attachment.text = decode(content).trim()
-    else attachment.text = withPlainSigns(await parseOfficeAsync(content)).trim()
+      attachment.picture = `data:${lookup(extension)};base64,${await readFile(file, 'base64')}`
+    else if (plainTexts.includes(extension)) attachment.text = decode(await readFile(file)).trim()
+    else attachment.text = withPlainSigns(await readOffice(file)).trim()
   } catch (error) {
     console.error('A document could not be read', error)
   }

@@ -84,13 +84,26 @@ it('reads a document that comes with the question, of its own store only', async
   const [, question] = await historyOf('linxm', (await helperOf('linxm')).botId, answer!.conversation_id)
   expect(JSON.parse(question.content)).toEqual([{ text: '签约目标是多少' }, { file_url: fileUrl }])
 
-  const { fileName: broken } = await upload('坏.docx', 'no document')
-  expect((await ask('linxm', '签约', { fileUrl: `http://localhost${broken}` })).answer?.content).toContain(
-    '无法读取',
-  )
+  const textOf = async (name: string, content: string) => {
+    const { fileName } = await upload(name, content)
+    return (await ask('linxm', 'Target', { fileUrl: `http://localhost${fileName}/${name}` })).answer!
+  }
+  expect((await textOf('a.pdf', smallPdf)).itemRetriever?.[0].content).toBe('Target 300')
+  expect((await textOf('a.docx', 'no document')).content).toContain('无法读取文件')
+  expect((await textOf('a.doc', 'no document')).content).toContain('请另存为 docx 格式')
   for (const fileUrl of ['https://example.com/secret.txt', 'http://localhost/files/../company.db'])
     expect((await ask('linxm', '签约', { fileUrl })).events).toEqual([])
 })
+
+const smallPdf = `%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>endobj
+4 0 obj<</Length 41>>stream
+BT /F 12 Tf 10 100 Td (Target 300) Tj ET
+endstream endobj
+5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
+trailer<</Root 1 0 R>>`
 
 async function upload(name: string, content: string) {
   const { data } = await as('linxm').upload('/storage/v1/uploadAvatar', new File([content], name), {
