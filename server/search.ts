@@ -1,4 +1,5 @@
 import type { SessionUser } from '../src/api/records/session'
+import { breathe } from '../src/app/timing'
 
 /** Something of the company's records that has to do with a question. */
 export interface Find {
@@ -84,15 +85,19 @@ export class Search {
   }
 
   /** Those with most of the words first, then the newest. Without `kinds` it searches everywhere. */
-  find(question: string, user: SessionUser, kinds: string[] = [], more: KnownFind[] = []): KnownFind[] {
-    const words = wordsOf(question).slice(0, 30)
+  async find(question: string, user: SessionUser, kinds: string[] = [], more: KnownFind[] = []) {
+    const words = wordsOf(question).slice(0, 12)
     if (!words.length) return []
-    const found = [...this.sources]
-      .filter(([kind]) => !kinds.length || kinds.includes(kind))
-      .flatMap(([kind, source]) => source(words, user).map(find => ({ ...find, kind })))
-      // What came with the question also lies among the user's files.
-      .filter(({ title }) => !more.some(other => other.title === title))
-    const newestFirst = [...found, ...more].sort((one, other) => other.at - one.at)
-    return ranked(newestFirst, words, ({ title, content }) => `${title} ${content}`).slice(0, mostFinds)
+    const found: KnownFind[] = [...more]
+    for (const [kind, source] of this.sources) {
+      if (kinds.length && !kinds.includes(kind)) continue
+      // Other requests get their turn in between.
+      await breathe()
+      for (const find of source(words, user))
+        // What came with the question also lies among the user's files.
+        if (!more.some(({ title }) => title === find.title)) found.push({ ...find, kind })
+    }
+    found.sort((one, other) => other.at - one.at)
+    return ranked(found, words, ({ title, content }) => `${title} ${content}`).slice(0, mostFinds)
   }
 }

@@ -78,11 +78,10 @@ export class Helpers {
 
   /** Each helper's newest talk with the user that has an answer, the last one first. */
   private newestTalks({ userId }: SessionUser) {
-    const talks = this.talks.list({
-      owner: userId,
-      where: { talkedAt: { from: 1 } },
-      order: { talkedAt: 'desc' },
-    })
+    const { list: talks } = this.talks.page(
+      { pageSize: 1000 },
+      { owner: userId, where: { talkedAt: { from: 1 } }, order: { talkedAt: 'desc' } },
+    )
     const newest = new Map<string, string>()
     for (const { id, botId } of talks) if (!newest.has(botId)) newest.set(botId, id)
     return newest

@@ -1,7 +1,9 @@
 import type { AiSummary } from '../../src/api/records/ai'
 import type { Page } from '../../src/api/records/common'
 import type { SessionUser } from '../../src/api/records/session'
+import { breathe } from '../../src/app/timing'
 import { Refused } from '../answers'
+import type { MessageRow } from '../chat/database'
 import { saidIn } from '../chat/entries'
 import { Records } from '../records'
 import type { Services } from '../services'
@@ -23,13 +25,20 @@ export class Summaries {
   }
 
   /** What was said there, as far as the user can read it now: nothing of a chat that is not theirs. */
-  linesOf(conversation: string, [from, to]: [from: number, to: number], { userCode }: SessionUser): Line[] {
+  async linesOf(conversation: string, [from, to]: [from: number, to: number], { userCode }: SessionUser) {
     const { history, profiles } = this.services.chat
+    const lines: Line[] = []
     try {
-      return history.between(userCode, conversation, from, to).flatMap(message => {
-        const text = saidIn(message)
-        return text ? [{ name: profiles.of(message.sender).nick, at: message.time * 1000, text }] : []
-      })
+      for (let last: MessageRow | undefined; ;) {
+        const messages = history.between(userCode, conversation, from, to, last?.seq)
+        last = messages.at(-1)
+        if (!last) return lines
+        for (const message of messages) {
+          const text = saidIn(message)
+          if (text) lines.push({ name: profiles.of(message.sender).nick, at: message.time * 1000, text })
+        }
+        await breathe()
+      }
     } catch (error) {
       if (error instanceof Refused) return []
       throw error

@@ -1,4 +1,5 @@
 import { formatDate } from '../../src/app/dates'
+import { breathe } from '../../src/app/timing'
 import { wordsOf } from '../search'
 import type { Settings } from '../settings'
 import { plainLine } from './markdown'
@@ -20,8 +21,12 @@ const longestTalk = 100_000
 const timed = ({ name, at, text }: Line) => `${formatDate(at, 'MM-DD HH:mm')} ${name}：${text}`
 
 /** The lines whose words occur most often in all, in their order. */
-export function mainLines(lines: Line[]) {
-  const words = lines.map(({ text }) => wordsOf(text))
+async function mainLines(lines: Line[]) {
+  const words: string[][] = []
+  for (const { text } of lines) {
+    words.push(wordsOf(text))
+    await breathe()
+  }
   const counts = new Map<string, number>()
   for (const word of words.flat()) counts.set(word, (counts.get(word) ?? 0) + 1)
   const weights = words.map(each => each.reduce((sum, word) => sum + counts.get(word)!, 0))
@@ -34,9 +39,9 @@ export function mainLines(lines: Line[]) {
   return lines.filter((_, index) => chosen.has(index))
 }
 
-function ownSummary(lines: Line[]) {
+async function ownSummary(lines: Line[]) {
   const people = new Set(lines.map(({ name }) => name)).size
-  const main = mainLines(lines).map(
+  const main = (await mainLines(lines)).map(
     ({ name, at, text }) => `- **${plainLine(name)}** ${formatDate(at, 'MM-DD HH:mm')}：${plainLine(text)}`,
   )
   return `共 ${lines.length} 条消息，${people} 人参与。\n\n${main.join('\n')}`
@@ -49,7 +54,7 @@ export async function* summarize(
   settings: Settings,
   stopped: AbortSignal,
 ): AsyncGenerator<string> {
-  if (!settings.modelService) return yield ownSummary(lines)
+  if (!settings.modelService) return yield await ownSummary(lines)
   const talk = lines.map(timed).join('\n').slice(-longestTalk)
   yield* askModel(
     settings,

@@ -70,31 +70,35 @@ export class History {
     return { list: rows.map(row => this.keptMessage(row)), total, isLastPage: pageNum * pageSize >= total }
   }
 
-  /** Messages of all the user's conversations, those with most of the words first, then the newest. */
+  /** What was said in all the user's conversations, with most of the words first, then the newest. */
   search(user: string, words: string[], count: number) {
     return this.db.all<MessageRow & { conversation: string }>(
-      `select m.*, v.conversation,
-          (select count(*) from json_each(?) where instr(e.words, value) > 0) as found
+      `select m.*, v.conversation, ${words.map(() => '(instr(e.words, ?) > 0)').join('+')} as found
         from chat_view v
         join chat_entry e on e.thread = v.thread and e.seq > v.from_seq
         join chat_message m on m.thread = e.thread and m.seq = e.seq
         where v.user = ? and v.member = 1 and found > 0 and ${notDeletedBy('v.user')}
+          and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
         order by found desc, m.time desc limit ?`,
-      JSON.stringify(words),
+      ...words,
       user,
+      TYPES.CUSTOM,
       count,
     )
   }
 
-  /** What a user can read of a conversation now, from one moment (in milliseconds) until before another. */
-  between(user: string, conversationID: string, from: number, to: number) {
+  /**
+   * What a user can read of a conversation now, from one moment (in milliseconds) until before another: the next
+   * thousand behind a place in it.
+   */
+  between(user: string, conversationID: string, from: number, to: number, after = 0) {
     const thread = threadOf(user, conversationID)
     const view = this.threads.readableView(user, thread)
     return this.db.all<MessageRow>(
       `select * from chat_message m where m.thread = ? and m.seq > ? and m.revoked = 0
-        and m.time >= ? and m.time < ? and ${notDeletedBy('?')} order by m.seq`,
+        and m.time >= ? and m.time < ? and ${notDeletedBy('?')} order by m.seq limit 1000`,
       thread,
-      view?.from_seq ?? 0,
+      Math.max(view?.from_seq ?? 0, after),
       from / 1000,
       to / 1000,
       user,

@@ -71,7 +71,7 @@ export function routes(services: Services) {
       const document = attachment?.text && [
         { kind: '附件', title: attachment.name, at: now(), content: attachment.text },
       ]
-      const finds = search.find(content, user, sources, document || [])
+      const finds = await search.find(content, user, sources, document || [])
       const itemRetriever = finds.map(({ title, content }) => ({
         document_name: title,
         content: content.slice(0, 5000),
@@ -96,7 +96,7 @@ export function routes(services: Services) {
       const user = c.get('user')
       const form = await body(c, summaryForm)
       const conversation = conversationOf(form)
-      const lines = summaries.linesOf(conversation, periodOf(form, now()), user)
+      const lines = await summaries.linesOf(conversation, periodOf(form, now()), user)
       if (!lines.length) return c.json({ code: 505, msg: '没有可以总结的聊天记录' }, 505)
       return answers.stream(
         c,

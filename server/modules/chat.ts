@@ -39,7 +39,7 @@ export function routes({ chat, people, access, search }: Services) {
     change: ({ sender }, { userCode }) => sender === userCode,
   })
   search.add('聊天', (words, { userCode }) =>
-    chat.history.search(userCode, words, 200).flatMap(message => {
+    chat.history.search(userCode, words, 50).flatMap(message => {
       const said = saidIn(message)
       if (!said) return []
       const { nick } = chat.profiles.of(message.sender)

@@ -6,6 +6,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { body, ok, Refused } from '../answers'
 import { foundUser } from '../people'
 import { pageOf } from '../records'
+import { ranked } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
 /** Those with the text in their name, or in the remark that the caller has given them. */
@@ -26,13 +27,16 @@ const userQuery = z.object({
 export function routes({ people, search, settings, chat }: Services) {
   search.add('同事', (words, { companyId: company }) => {
     const named = (name: string) => words.map(word => ({ [name]: { contains: word } }))
-    const deptId = people.departments.list({ company, any: named('name') }).map(({ id }) => id)
+    const departments = people.departments.list({ company, any: named('name') })
     const found = people.accounts.list({
       company,
       where: { gone: false, visitor: false },
-      any: [...named('nickName'), ...named('postName'), { deptId }],
+      any: [...named('nickName'), ...named('postName'), { deptId: departments.map(({ id }) => id) }],
     })
-    return found.slice(0, 100).map(({ id, createdAt }) => {
+    const nameOf = new Map(departments.map(({ id, name }) => [id, name]))
+    const textOf = ({ nickName, postName, deptId = '' }: (typeof found)[number]) =>
+      `${nickName} ${postName} ${nameOf.get(deptId) ?? ''}`
+    return ranked(found, words, textOf).map(({ id, createdAt }) => {
       const { nickName, dept, postName, phonenumber } = people.user(id)!
       const content = `${dept?.deptName} ${postName}\n电话：${phonenumber}`
       return { title: nickName, at: createdAt, content }
