@@ -50,16 +50,27 @@ export function principalsOf(
   return { principal, fixed: principal.length > 0 }
 }
 
+function asHtml(text: string) {
+  const paragraph = document.createElement('p')
+  const lines = text.split('\n').map(line => {
+    paragraph.textContent = line
+    return paragraph.outerHTML
+  })
+  return text && lines.join('')
+}
+
+/** What the server takes. A longer text becomes the description, and its beginning the title. */
+const longestTitle = 500
+
 /** Opens the form for what was said or written in the chat. */
 export function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
   const people = principalsOf(chat, useOrganizationStore().organizationList, useRootStore().user!)
-  chat.newWork = { ...work, ...people }
-}
-
-const asHtml = (text: string) => {
-  const paragraph = document.createElement('p')
-  paragraph.textContent = text
-  return text && paragraph.outerHTML
+  const { title } = work
+  const long = title.length > longestTitle && {
+    title: title.slice(0, longestTitle),
+    description: asHtml(title),
+  }
+  chat.newWork = { ...work, ...long, ...people }
 }
 
 const afterLast = (mark: string, text: string) => text.slice(text.lastIndexOf(mark) + 1)
