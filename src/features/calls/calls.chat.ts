@@ -1,7 +1,8 @@
 import VideoIcon from '~icons/tabler/video'
 import PhoneIcon from '~icons/tabler/phone'
 import { openPage } from '@/app/pageStack'
-import type { ChatExtension, InputTool } from '@/features/chat/extensions'
+import type { ChatExtension } from '@/features/chat/extensions'
+import type { InputTool } from '@/features/chat/input/openInput'
 import { useRootStore } from '@/stores/root'
 import { callPeople, canCall } from './callKit'
 

@@ -1,9 +1,8 @@
 import type { Component } from 'vue'
 import type { ChatClient, ChatMessage, MessageType } from '@/chat/client/types'
-import type { ChatSort } from './chatPages'
 import type { Written } from './input/drafts'
-import type { OpenInput, Receiver } from './input/openInput'
-import type { OpenChat } from './openChat'
+import type { InputTool, OpenInput, Receiver } from './input/openInput'
+import type { ChatSort, OpenChat, TabKey } from './openChat'
 
 /** An icon in the title bar. */
 export interface HeaderAction {
@@ -39,15 +38,6 @@ export interface SelectionAction {
   run: (messages: ChatMessage[], chat: OpenChat) => unknown
 }
 
-/** An entry of the panel under the message input. What it makes goes out through `input.deliver`. */
-export interface InputTool {
-  name: string
-  icon: Component
-  order: number
-  shows?: (chat: OpenChat) => boolean
-  run: (input: OpenInput) => unknown
-}
-
 /** Makes something else of the text than a message. */
 export interface TextAction {
   name: string
@@ -79,8 +69,6 @@ export interface NoticeKind {
   /** Can't be chosen among several messages. */
   isFixed?: true
 }
-
-export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis'
 
 /**
  * What a feature adds to the chat. Every file `<name>.chat.ts` under `features` exports one as `chat`

@@ -1,173 +1,105 @@
-import {
-  computed,
-  inject,
-  onScopeDispose,
-  provide,
-  reactive,
-  ref,
-  shallowRef,
-  watch,
-  type InjectionKey,
-} from 'vue'
-import { keepForReload, onBack, onHide, onShow, usePage } from '@/app/pageStack'
-import {
-  CODE,
-  TYPES,
-  type ChatFailure,
-  type ChatMessage,
-  type Conversation,
-  type ConversationType,
-  type GroupMember,
-} from '@/chat/client/types'
-import { chatClient, onChat } from '@/chat/current'
-import { isForeground, onForeground } from '@/platform/network'
-import { useChatStore } from '@/stores/chat'
-import { usePins } from './actions/pins'
-import type { NewWork } from './beside/newWork'
-import type { ChatScreenOptions, ChatSort } from './chatPages'
-import { conversationTitle } from './conversationTitle'
-import type { TabKey } from './extensions'
-import { useMessages } from './messages/useMessages'
-import { providePictures } from './yunPan'
+import { inject, type InjectionKey } from 'vue'
+import type { TopMsgRecord } from '@/api/records/chat'
+import type { AttachmentItem } from '@/api/records/common'
+import type { ChatMessage, Conversation, ConversationType, GroupMember } from '@/chat/client/types'
+import type { HeldMessage, ListMarks } from './messages/heldMessages'
+
+/** Some controls belong to groups, others to a conversation of two. */
+export type ChatSort = 'group' | 'person'
+
+/** In what the chat pages differ. */
+export interface ChatScreenOptions {
+  /** Offers the summary that the AI writes of the conversation. */
+  summary?: boolean
+  /** Has the button "精简", which leaves the business notices out. */
+  reducible?: boolean
+  /** Pinned messages stand in a line under the tabs, not behind a floating button. */
+  pinnedLine?: boolean
+  /** Has the controls of one sort of conversation only. */
+  only?: ChatSort
+}
+
+export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis'
+
+/** 1 flash note, 2 question, 3 work order. */
+export type WorkType = 1 | 2 | 3
+
+/** What the form of a new work order begins with. */
+export interface NewWork {
+  type: WorkType
+  title: string
+  /** HTML. */
+  description?: string
+  attachment?: AttachmentItem[]
+  /** By their user ids. */
+  principal: string[]
+  carbon?: string[]
+  /** The only possible principal belongs to another company: the organisation does not know the name. */
+  outsider?: string
+  /** The principals can't be changed. */
+  fixed?: boolean
+  /** What else happens once it is saved. A reload in between forgets it. */
+  saved?: () => unknown
+}
+
+/** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
+export interface Messages {
+  /** Accepted by the service, oldest first. */
+  readonly held: HeldMessage[]
+  /** Only what people wrote is shown. */
+  isReduceMsg: boolean
+  /** Those of the held that stand in the list. */
+  readonly shown: HeldMessage[]
+  /** The user's own that are on their way or were refused. */
+  readonly outgoing: ChatMessage[]
+  /** Rises with each message that the user sends. */
+  readonly sent: number
+  readonly state: 'loading' | 'ready' | 'failed'
+  readonly older: 'some' | 'loading' | 'failed' | 'none'
+  load: () => Promise<void>
+  /** Fetches the page before the first message. `show` makes room while it is taken in. */
+  loadOlder: (show: (takeIn: () => void) => Promise<void>) => Promise<void>
+  /** Sets the list's own marks of some messages. */
+  setMarks: (marks: ListMarks, applies: (message: HeldMessage) => boolean) => void
+  retry: (message: ChatMessage) => void
+  /** A refused message is not wanted any more. */
+  giveUp: (message: ChatMessage) => void
+}
 
 /** The conversation of one chat page. It stays the page's own, whatever other pages open meanwhile. */
-export type OpenChat = ReturnType<typeof openConversation>
+export interface OpenChat {
+  readonly id: string
+  readonly type: ConversationType
+  readonly isGroup: boolean
+  /** The receiver of messages: a user's or a group's id. */
+  readonly to: string
+  readonly conversation?: Conversation
+  readonly members: GroupMember[]
+  /** Pinned messages that the user has not confirmed. */
+  readonly pins: TopMsgRecord[]
+  readonly title?: string
+  /** The notices of the service and of the company can be read only. */
+  readonly isWritable: boolean
+  /** A group can be left, dissolved, or known from elsewhere only. */
+  readonly isMember: boolean
+  /** Several messages are being chosen: what stands around the list makes room. */
+  selecting: boolean
+  /** The numbers on the tabs. */
+  counts: Partial<Record<TabKey, number>>
+  /** What is just being made a work order. */
+  newWork?: NewWork
+  readonly messages: Messages
+  readonly options: ChatScreenOptions
+  /** Whether this page has the controls of one sort of conversation, and the conversation is of that sort. */
+  offers: (sort?: ChatSort) => boolean
+  refresh: () => Promise<unknown>
+}
 
-const key: InjectionKey<OpenChat> = Symbol('chat')
+export const chatKey: InjectionKey<OpenChat> = Symbol('chat')
 
 /** The conversation of the chat page that the calling component stands on. */
 export function useOpenChat() {
-  const chat = inject(key)
+  const chat = inject(chatKey)
   if (!chat) throw new Error('This belongs on a chat page')
-  return chat
-}
-
-const typeOf = (id: string): ConversationType =>
-  id.startsWith(TYPES.GROUP) ? TYPES.GROUP : id.startsWith(TYPES.C2C) ? TYPES.C2C : TYPES.SYSTEM
-
-const membersShown = 100
-
-/**
- * Takes the conversation that the store names (or, after a reload, the page's former one) and follows it:
- * its profile, members and title. `backGroupID` is the group to return to.
- */
-export function openConversation({
-  conversationID: kept,
-  backGroupID,
-  options,
-}: {
-  conversationID?: string
-  backGroupID?: string
-  options: ChatScreenOptions
-}) {
-  const store = useChatStore()
-  const page = usePage()
-  const id = kept || store.chatId
-  const type = typeOf(id)
-  const isGroup = type === TYPES.GROUP
-  /** The receiver of messages: a user's or a group's id. */
-  const to = type === TYPES.SYSTEM ? id : id.slice(type.length)
-  keepForReload({ conversationID: id })
-
-  const conversation = shallowRef<Conversation | undefined>(
-    store.conversationList.find(({ conversationID }) => conversationID === id),
-  )
-  const members = shallowRef<GroupMember[]>([])
-  const { pins, load: loadPins } = usePins(isGroup ? to : undefined)
-
-  function share() {
-    if (!page?.shown.value) return
-    store.changeID(id)
-    store.setConversation(conversation.value ?? {})
-    store.setGroupUserList(members.value)
-    store.setTopMsgList(pins.value)
-  }
-  watch(pins, share)
-
-  /** A group can be left, dissolved, or known from elsewhere only. */
-  const isMember = ref(true)
-
-  async function load() {
-    const client = await chatClient()
-    conversation.value = (await client.getConversation(id)).data.conversation
-    share()
-    if (!isGroup) return
-    members.value = (await client.getGroupMemberList({ groupID: to, count: membersShown })).data.memberList
-    share()
-  }
-  /** What was known before stays when the service doesn't answer. */
-  const refresh = () =>
-    load().then(
-      () => (isMember.value = true),
-      (error: ChatFailure) => {
-        if (isGroup && error.code === CODE.NOT_ALLOWED) isMember.value = false
-        else console.error('chat', id, error)
-      },
-    )
-
-  const isRead = () => page?.shown.value && isForeground()
-  async function markRead() {
-    if (isRead()) await (await chatClient()).markRead(id)
-  }
-  const read = () => void markRead().catch(error => console.error('chat', id, error))
-
-  onShow(() => {
-    share()
-    store.setShownID(id)
-    void refresh()
-    void loadPins()
-    read()
-  })
-  onHide(() => store.setShownID(''))
-  onScopeDispose(onForeground(read))
-  onChat('ready', () => {
-    void refresh()
-    read()
-  })
-  onChat('messageReceived', ({ data }) => {
-    const concerns = (message: ChatMessage) =>
-      message.type === TYPES.GROUP_TIP
-        ? message.conversationID === id
-        : message.type === 'SystemNotice' && isGroup && message.payload.groupProfile.groupID === to
-    if (data.some(concerns)) void refresh()
-  })
-  onBack(() => {
-    if (backGroupID) store.changeID(TYPES.GROUP + backGroupID)
-    return false
-  })
-
-  /** Whether this page has the controls of one sort of conversation, and the conversation is of that sort. */
-  const offers = (sort?: ChatSort) =>
-    !sort || (sort === (isGroup ? 'group' : 'person') && (options.only ?? sort) === sort)
-
-  const messages = useMessages(id)
-  watch(() => messages.held.at(-1)?.ID, read)
-  providePictures(() => messages.shown.filter(({ isRevoked }) => !isRevoked))
-
-  const chat = reactive({
-    id,
-    type,
-    isGroup,
-    to,
-    conversation,
-    members,
-    /** Pinned messages that the user has not confirmed. */
-    pins,
-    title: computed(() => conversationTitle(id, conversation.value) ?? (isMember.value ? undefined : '群聊')),
-    /** The notices of the service and of the company can be read only. */
-    isWritable: computed(() => type !== TYPES.SYSTEM && id !== 'C2Cadministrator' && isMember.value),
-    isMember,
-    /** Several messages are being chosen: what stands around the list makes room. */
-    selecting: false,
-    /** The numbers on the tabs. */
-    counts: {} as Partial<Record<TabKey, number>>,
-    /** What is just being made a work order. */
-    newWork: undefined as NewWork | undefined,
-    messages,
-    options,
-    offers,
-    refresh,
-  })
-  provide(key, chat)
   return chat
 }

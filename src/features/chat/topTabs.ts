@@ -1,8 +1,6 @@
 import { getImportList } from '@/api/keyItems'
 import { chatWorkOrderTotal } from './beside/workOrders'
-import type { ChatSort } from './chatPages'
-import type { TabKey } from './extensions'
-import type { OpenChat } from './openChat'
+import type { ChatSort, OpenChat, TabKey } from './openChat'
 
 export interface TopTab {
   key: TabKey

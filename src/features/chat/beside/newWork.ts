@@ -6,28 +6,7 @@ import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
 import { changeAutoToTtext } from '../messages/voice'
-import type { OpenChat } from '../openChat'
-
-/** 1 flash note, 2 question, 3 work order. */
-export type WorkType = 1 | 2 | 3
-
-/** What the form of a new work order begins with. */
-export interface NewWork {
-  type: WorkType
-  title: string
-  /** HTML. */
-  description?: string
-  attachment?: AttachmentItem[]
-  /** By their user ids. */
-  principal: string[]
-  carbon?: string[]
-  /** The only possible principal belongs to another company: the organisation does not know the name. */
-  outsider?: string
-  /** The principals can't be changed. */
-  fixed?: boolean
-  /** What else happens once it is saved. A reload in between forgets it. */
-  saved?: () => unknown
-}
+import type { NewWork, OpenChat, WorkType } from '../openChat'
 
 type People = Pick<OpenChat, 'isGroup' | 'members' | 'to' | 'conversation'>
 

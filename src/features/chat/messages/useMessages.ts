@@ -13,22 +13,19 @@ import {
   type HeldMessage,
   type ListMarks,
 } from './heldMessages'
+import type { Messages } from '../openChat'
 import { noticeKind, showsNothing } from './notices'
 import { useOutgoing } from './outgoing'
 
-/** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
-export function useMessages(conversationID: string) {
-  /** Accepted by the service, oldest first. */
+export function useMessages(conversationID: string): Messages {
   const held = shallowRef<HeldMessage[]>([])
   const allOutgoing = useOutgoing()
-  /** Only what people wrote is shown. */
   const isReduceMsg = ref(false)
   const shown = computed(() =>
     held.value.filter(
       message => !message.isDeleted && !(isReduceMsg.value && noticeKind(message)?.isReduced),
     ),
   )
-  /** The user's own that are on their way or were refused. */
   const outgoing = computed(() => {
     const { userCode, nickName = '', avatar = '' } = useRootStore().user ?? {}
     const mine = here(allOutgoing.value)
@@ -36,7 +33,6 @@ export function useMessages(conversationID: string) {
       .map(message => ({ ...message, nick: nickName, avatar }))
     return mine.length ? withOutgoing(held.value, mine) : mine
   })
-  /** Rises with each message that the user sends. */
   const sent = ref(0)
   const state = ref<'loading' | 'ready' | 'failed'>('loading')
   const older = ref<'some' | 'loading' | 'failed' | 'none'>('some')
@@ -83,7 +79,6 @@ export function useMessages(conversationID: string) {
     }
   }
 
-  /** Fetches the page before the first message. `show` makes room while it is taken in. */
   async function loadOlder(show: (takeIn: () => void) => Promise<void>) {
     if (state.value !== 'ready' || older.value === 'loading' || older.value === 'none') return
     older.value = 'loading'
@@ -97,7 +92,6 @@ export function useMessages(conversationID: string) {
     }
   }
 
-  /** Sets the list's own marks of some messages. */
   const setMarks = (marks: ListMarks, applies: (message: HeldMessage) => boolean) =>
     (held.value = withMarks(held.value, marks, applies))
 
@@ -159,7 +153,6 @@ export function useMessages(conversationID: string) {
   return reactive({
     held,
     isReduceMsg,
-    /** Those of them that stand in the list. */
     shown,
     outgoing,
     sent,
@@ -169,7 +162,6 @@ export function useMessages(conversationID: string) {
     loadOlder,
     setMarks,
     retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(tellRefusal),
-    /** A refused message is not wanted any more. */
     giveUp(message: ChatMessage) {
       leaveAccepted([message])
       dropFile(message.ID)

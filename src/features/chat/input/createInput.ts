@@ -1,0 +1,112 @@
+import { computed, markRaw, provide, reactive, watch } from 'vue'
+import { chatClient } from '@/chat/current'
+import { imSendMessage, tellRefusal } from '@/chat/sending'
+import type { ChatClient, ChatMessage } from '@/chat/client/types'
+import type { Recording } from '@/platform/recorder'
+import { useRootStore } from '@/stores/root'
+import { textForms, tools } from '../extensions'
+import { returning } from '../messages/outgoing'
+import type { OpenChat } from '../openChat'
+import {
+  partsOf,
+  useDrafts,
+  withoutAccepted,
+  withRefused,
+  type Entry,
+  type Mention,
+  type Written,
+} from './drafts'
+import { inputKey, type OpenInput, type Receiver } from './openInput'
+
+/** The message input of a chat page: what is written there, and how it goes out. */
+export function createInput(chat: OpenChat) {
+  const { id, to, type } = chat
+  const receiver: Receiver = { to, conversationType: type }
+  const drafts = useDrafts()
+
+  const text = computed({
+    get: () => drafts.of(id).text,
+    set: written => drafts.keep(id, { ...drafts.of(id), text: written }),
+  })
+  const quote = computed({ get: () => drafts.of(id).quote, set: quoted => drafts.setQuote(id, quoted) })
+  const mentions = computed({
+    get: () => drafts.of(id).mentions ?? [],
+    set: (list: Mention[]) => drafts.keep(id, { ...drafts.of(id), mentions: list }),
+  })
+
+  async function deliver(
+    make: (client: ChatClient, receiver: Receiver) => ChatMessage,
+    takeBack?: () => void,
+  ): Promise<ChatMessage | undefined> {
+    const user = useRootStore().user?.userCode
+    try {
+      const message = make(await chatClient(), receiver)
+      if (takeBack) returning.add(message.ID)
+      return (await imSendMessage(message)).data.message
+    } catch (failure) {
+      if (useRootStore().user?.userCode !== user) return
+      tellRefusal(failure)
+      takeBack?.()
+    }
+  }
+
+  function messageOf(written: Written, client: ChatClient): ChatMessage {
+    for (const form of textForms) {
+      const message = form.make(written, client, receiver)
+      if (message) return message
+    }
+    return client.createTextMessage({ ...receiver, payload: { text: written.text } })
+  }
+
+  async function deliverText(entry: Entry) {
+    drafts.setSending(id, entry)
+    const message = await deliver(
+      client => {
+        entry.message ??= messageOf(entry, client)
+        drafts.setSending(id, entry)
+        return entry.message
+      },
+      () => drafts.keep(id, withRefused(drafts.of(id), entry)),
+    )
+    drafts.settle(id, entry)
+    if (message) for (const form of textForms) form.sent?.(message, chat)
+  }
+
+  function send() {
+    const { unchanged, typed } = partsOf(drafts.of(id))
+    drafts.keep(id, { text: '', refused: [] })
+    for (const entry of unchanged) void deliverText(entry)
+    if (typed.text) void deliverText(markRaw(typed))
+  }
+
+  const sendVoice = (file: Recording) =>
+    deliver((client, receiver) => client.createAudioMessage({ ...receiver, payload: { file } }))
+
+  function erase() {
+    const last = [...new Intl.Segmenter().segment(text.value)].at(-1)
+    text.value = text.value.slice(0, last?.index)
+  }
+
+  /** The service may have a refused text all the same: its answer was lost, or the app has ended before it came. */
+  function leaveAccepted(held: ChatMessage[]) {
+    for (const { message } of drafts.of(id).refused)
+      if (message && held.some(({ ID }) => ID === message.ID))
+        drafts.keep(id, withoutAccepted(drafts.of(id), message.ID))
+  }
+  watch(() => chat.messages.held, leaveAccepted, { immediate: true })
+
+  const input: OpenInput = reactive({
+    chat,
+    text,
+    quote,
+    mentions,
+    inputCursor: undefined,
+    tools: markRaw(tools.filter(({ shows }) => shows?.(chat) ?? true)),
+    send,
+    sendVoice,
+    deliver,
+    erase,
+  })
+  provide(inputKey, input)
+  return input
+}
