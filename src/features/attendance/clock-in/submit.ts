@@ -58,12 +58,14 @@ export async function addClock(clock: ClockIn, done: () => void) {
     }
   }
   const address = await getAddress({ latitude: position.latitude, longitude: position.longitude })
+  // Without a map service the name of the place says more than the coordinates.
+  const isNamed = range.place && !range.mLen && !address?.data.street
   const now = Date.now()
   const detail: ClockInDetail = {
     shiftId: range.place?.shiftId ?? point.shiftId,
     latitude: position.latitude,
     longitude: position.longitude,
-    location: addressText(address?.data),
+    location: isNamed ? range.place!.location : addressText(address?.data),
     checkinType: point.checkinType,
     commuteTimes: point.serialNumber,
     checkinTime: formatDate(now),
