@@ -207,12 +207,19 @@ export class People {
     return this.usersOf(this.members({ company, where: { postName, visitor: false } }))[0]
   }
 
+  private readonly leaveHandlers: ((userId: string) => void)[] = []
+  /** Calls back when someone has left. */
+  onLeave(handler: (userId: string) => void) {
+    this.leaveHandlers.push(handler)
+  }
+
   /** Deletes an account. Who worked for its owner works for the next one up. */
   leave(userId: string) {
     const superiorId = this.accounts.get(userId)?.superiorId
     for (const { id } of this.members({ where: { superiorId: userId } }))
       this.accounts.change(id, { superiorId })
     this.accounts.change(userId, { gone: true })
+    for (const handle of this.leaveHandlers) handle(userId)
   }
 
   /** The company with its departments; people are the leaves of `type` 3. */

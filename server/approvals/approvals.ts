@@ -312,6 +312,19 @@ export class Approvals {
     this.records.remove(id)
   }
 
+  /** What waits for someone who has left goes to whoever would be asked now. */
+  handOver(leaver: string) {
+    const { people } = this.services
+    const company = people.accounts.get(leaver)!.companyId
+    for (const { id, createId, steps } of this.records.list({ company, where: { status: 1 } })) {
+      const isTheirs = (step: Step) => step.status === 1 && step.approver === leaver
+      if (!steps.some(isTheirs)) continue
+      const sponsor = people.user(createId)!
+      const standIn = (step: Step) => ({ ...step, approver: this.templates.approverOf(step, sponsor).userId })
+      this.records.change(id, { steps: steps.map(step => (isTheirs(step) ? standIn(step) : step)) })
+    }
+  }
+
   /** Whether someone has passed a step of the sponsor's that brings a to-do. */
   broughtTodo = (approver: string, sponsor: string) =>
     this.records

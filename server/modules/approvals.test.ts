@@ -71,10 +71,10 @@ const overtime = (from: string, to: string) => {
     },
   }
 }
-const makeup = (date = '05', checkinType = 1) => ({
+const makeup = (date = '03-05', checkinType = 1) => ({
   makeupCardRecordEditBo: {
-    attendanceDate: `2025-03-${date}`,
-    makeupCardTime: `2025-03-${date} 09:00`,
+    attendanceDate: `2025-${date}`,
+    makeupCardTime: `2025-${date} 09:00`,
     makeupCardReason: '忘记打卡',
     checkinType,
     commuteTimes: 1,
@@ -128,6 +128,15 @@ it('names in the flow whoever will decide', async () => {
   expect(await approvers('zhoumy', '事假申请')).toBe('周明远 马文静')
   // This company has nobody for personnel.
   expect(await approvers('tangym', '事假申请')).toBe('宋佳宁 宋佳宁')
+})
+
+it('goes to the next one up when an approver leaves the company', async () => {
+  const { user } = await openOnThursday()
+  const [chen, lin, zhou] = [user('chenyn'), user('linxm'), user('zhoumy')]
+  const { data: id } = await chen.ask('通用申请', { extendTitle: '换工位' })
+  await lin.del('/sys/monitor/v1/online/logoutAndDel')
+  expect(await zhou.titles(2)).toContain('换工位')
+  expect(await zhou.pass(id)).toMatchObject({ code: 1000 })
 })
 
 it('is rejected, withdrawn and deleted by whom it concerns', async () => {
@@ -210,14 +219,13 @@ it.each<[what: string, template: string, first: object, second: object, refusal:
     overtime('18:00', '22:00'),
     '已于之前申请加班时间重叠',
   ],
-  ['a card after its time', '补卡申请', {}, makeup('26').makeupCardRecordEditBo && makeup('01'), ''],
+  ['a card after its time', '补卡申请', {}, makeup('02-27'), '补卡申请时间已超过7天'],
   ['a form that is not there', '外出申请', {}, leave(), '提交的内容有误，请返回后重试'],
 ])('refuses %s', async (_, template, first, second, refusal) => {
-  const { user, wait } = await openOnThursday()
+  const { user } = await openOnThursday()
   const chen = user('chenyn')
   await chen.ask(template, first)
-  if (!refusal) wait(24 * 3)
-  expect(await chen.ask(template, second)).toMatchObject({ msg: refusal || '补卡申请时间已超过7天' })
+  expect(await chen.ask(template, second)).toMatchObject({ msg: refusal })
 })
 
 it('tells attendance what was passed, and what waits where a day could be asked for twice', async () => {
@@ -258,9 +266,9 @@ it('tells attendance what was passed, and what waits where a day could be asked 
       ],
     },
   ])
-  await chen.ask('补卡申请', makeup('04'))
-  await chen.ask('补卡申请', makeup('04', 2))
-  expect(await chen.ask('补卡申请', makeup('03'))).toMatchObject({ msg: '当月申请补卡次数已超过3次' })
+  await chen.ask('补卡申请', makeup('03-04'))
+  await chen.ask('补卡申请', makeup('03-04', 2))
+  expect(await chen.ask('补卡申请', makeup('03-03'))).toMatchObject({ msg: '当月申请补卡次数已超过3次' })
 })
 
 it('finds approvals by text, kind, state and day', async () => {
