@@ -97,7 +97,10 @@ export class Templates {
   }
 
   /** There is always someone: the head of the department stands in, and whoever has none decides alone. */
-  approverOf({ personType, postName = '', approver = '' }: Node, sponsor: SessionUser): SessionUser {
+  approverOf(
+    { personType, postName = '', approver = '' }: Pick<Node, 'personType' | 'postName' | 'approver'>,
+    sponsor: SessionUser,
+  ): SessionUser {
     const find = () => {
       if (personType === 2) return
       if (personType === 3) return this.people.holderOf(sponsor.companyId, postName)

@@ -1,6 +1,8 @@
 import type { FormInstance } from 'vant'
 import { nextTick, useTemplateRef, watch, type Ref } from 'vue'
+import { getPersonalAttendanceRecord } from '@/api/attendance'
 import type { WorkflowDetails } from '@/api/records/approvals'
+import { getDate } from '@/app/dates'
 import { againCreate } from '../rules/records'
 
 /** Checks the `<VanForm ref="fields">` of the calling component. What is wrong shows under the fields. */
@@ -14,6 +16,19 @@ export function useValid() {
     )
   }
 }
+
+/** What hands over the form: its record once `before` is done, or false when a field is wrong. */
+export function useSbumit<Form>(form: Ref<Form>, before?: () => Promise<unknown>) {
+  const valid = useValid()
+  return async () => {
+    await before?.()
+    return (await valid()) && form.value
+  }
+}
+
+/** The days from start to end, with their shifts and what the user has asked for. */
+export const askDays = (userId: string, { stime, etime }: { stime: string; etime: string }) =>
+  getPersonalAttendanceRecord({ STime: getDate(stime), etiem: getDate(etime), timeType: 2, userId })
 
 /** Fills a built-in form from an earlier approval that has a record of its kind, under one of the keys. */
 export function useRefill(
