@@ -7,7 +7,7 @@ import { useUnsaved } from './unsaved'
  * What the user writes into a form: it is there again after a reload of the app, and the page asks before it is
  * lost. `touch` tells that the user begins: what fields have set by themselves until then is no change.
  */
-export function useDraft<Form extends object>(form: Ref<Form>) {
+export function useDraft<Form extends object>(form: Ref<Form>, isSaving?: () => boolean) {
   const { kept, keep } = useKept<{ start: Form; form: Form } | null>('draft')
   let start = kept?.start
   let saved = false
@@ -39,6 +39,6 @@ export function useDraft<Form extends object>(form: Ref<Form>) {
     form.value = { ...form.value, ...record, ...own }
   }
 
-  const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0)
+  const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
   return { restored: !!kept, touch, renew, mayLeave, done: () => (saved = true) }
 }

@@ -5,10 +5,14 @@ import { ask } from './dialogs/ask'
  * Asks before the user goes back from the calling component's page and loses what was written. Yields the same
  * question for other ways out.
  */
-export function useUnsaved(changed: () => boolean) {
+export function useUnsaved(changed: () => boolean, isSaving = () => false) {
   let givenUp = false
+  const leaving = () =>
+    isSaving()
+      ? ask('正在保存，现在离开将看不到保存结果', { yes: '离开', no: '等待' })
+      : ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' })
   async function mayLeave() {
-    givenUp ||= !changed() || (await ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' }))
+    givenUp ||= !changed() || (await leaving())
     return givenUp
   }
   onBack(() => {
