@@ -39,8 +39,7 @@ const refused: Record<number, string> = { 1: '已驳回，待你处理', 2: '已
 function sentence(info: Approval): Line {
   const { sponsorName, workflowTemplateName, status = 0 } = info
   const started = [sponsorName, '发起的【', workflowTemplateName, '】']
-  switch (info.actionType) {
-    case undefined:
+  switch (info.actionType || 'chat') {
     case 'chat':
       return started
     case 'pass':
@@ -82,9 +81,9 @@ interface Comment {
 }
 
 const commentCard = noticeCard<Comment>(
-  ({ optName, workflowTemplateName, actionType = 'approval', createTime, des }) => ({
+  ({ optName, workflowTemplateName, actionType, createTime, des }) => ({
     lines: [
-      actionType === 'approval' && [optName, ' 评论了 ', workflowTemplateName],
+      (actionType || 'approval') === 'approval' && [optName, ' 评论了 ', workflowTemplateName],
       ['发起时间：', createTime],
     ],
     footer: des,

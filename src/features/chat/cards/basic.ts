@@ -23,7 +23,6 @@ const mostStars = 5
 
 /** Notices that are known by a word in place of their record. */
 export const basicCards = new Map<string, Component>([
-  ['group_create', noticeCard(() => ({ lines: ['欢迎各位群友'] }))],
   [
     'order',
     noticeCard<Goods>(({ title, imageUrl, price = 0, headline }) => ({

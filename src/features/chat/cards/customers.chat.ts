@@ -7,7 +7,6 @@ import PinIcon from '~icons/tabler/map-pin'
 import { useRootStore } from '@/stores/root'
 import { confirmPeers, visitRefuse, type Visit } from '../beside/visits'
 import type { ChatExtension } from '../extensions'
-import { mapLink, openMap } from './maps'
 import { accent, danger, decoded, link, noticeCard, success, type Line, type Notice } from './notice'
 
 const onWebSite = () => $t('请在网页端查看信息')
@@ -20,8 +19,7 @@ interface Audit {
 
 /** Something that waits for the receiver's audit on its own page. */
 const audit = (title: string, { remark, createBy }: Audit, page: string, query?: object): Notice => ({
-  headline: title,
-  lines: [`【${decoded(remark || createBy)}】`],
+  headline: [h('small', `【${decoded(remark || createBy)}】`), title],
   footer: accent('点击查看'),
   tap: () => openPage(page, { ...query }),
 })
@@ -67,7 +65,8 @@ const visitCard = noticeCard<Visit>((info, { message }) => {
   const { confirmStatus, confirmResult, visitingRecordId, peerPeopleId } = info
   const comes = confirmStatus === 1
   const isInvited = message && !confirmStatus && peerPeopleId === useRootStore().user?.userId
-  const place = { latitude: Number(info.latitude), longitude: Number(info.longitude) }
+  const openMap = () =>
+    openPage('/subPackages/map/index', { longitude: info.longitude, latitude: info.latitude })
   return {
     lines: [
       [
@@ -80,7 +79,7 @@ const visitCard = noticeCard<Visit>((info, { message }) => {
       ],
       [h(ClockIcon), ' 开始时间：', info.startTime],
       [h(ClockIcon), ' 结束时间：', info.endTime],
-      info.address && link([h(PinIcon), ' ', info.address], () => openMap(mapLink(place, info.address))),
+      info.address && link([h(PinIcon), ' ', info.address], openMap),
       confirmStatus && (comes ? success('已确认同行！') : danger('婉言相拒！')),
       confirmStatus && confirmResult && [comes ? '确认结果' : '婉拒原因', '：', confirmResult],
     ],

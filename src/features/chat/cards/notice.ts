@@ -86,6 +86,8 @@ const toned = (tone: string) => (text: Line) => h('b', { class: tone }, content(
 export const accent = toned('accent')
 export const danger = toned('danger')
 export const success = toned('success')
+/** A sum of money. */
+export const price = toned('accent large')
 
 /** A part of a line with a tap of its own. */
 export const link = (text: Line, tap: () => unknown) =>

@@ -2,7 +2,7 @@ import { formatTimer } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
 import type { ChatExtension } from '../extensions'
-import { accent, danger, noticeCard, type Line } from './notice'
+import { accent, danger, noticeCard, price, type Line } from './notice'
 
 interface Plan {
   targetPlanId?: string
@@ -239,7 +239,7 @@ const participantCard = noticeCard<{ createBy?: string; userName?: string; type?
 
 const offerCard = noticeCard<{ senderName?: string; sampleName?: string; offer?: number | string }>(
   ({ senderName, sampleName, offer }) => ({
-    lines: [[senderName, '对', accent([sampleName, '样品发起了报价￥', offer]), '元']],
+    lines: [[senderName, '对', accent([sampleName, '样品发起了报价￥']), price(offer), '元']],
     footer: '样品报价',
   }),
 )

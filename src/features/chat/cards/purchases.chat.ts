@@ -2,7 +2,7 @@ import { foramtDict } from '@/app/values'
 import { $t } from '@/app/notices'
 import { openChat } from '@/chat/openChat'
 import type { ChatExtension } from '../extensions'
-import { accent, link, noticeCard, type Notice } from './notice'
+import { link, noticeCard, price, type Notice } from './notice'
 
 interface Order {
   showType?: number
@@ -44,7 +44,7 @@ function step(info: Order): Pick<Notice, 'headline' | 'lines' | 'footer'> {
     case 2:
       return {
         headline: '订单待审核',
-        lines: [...numbered, ['订单金额：', accent(info.totalPrice), '元']],
+        lines: [...numbered, ['订单金额：', price(info.totalPrice), '元']],
         footer: '订单审核',
       }
     case 3:

@@ -33,18 +33,19 @@ function attendance(info: Attendance): Line[] {
   const isOwn = ids.includes(useRootStore().user?.userId ?? '-')
   const name = isOwn ? '您' : info.nickNames || info.nickName
   const minutes = (count?: number) => accent([count, '分钟'])
-  const due: Line = ['考勤时间：', accent(info.attendanceTime)]
-  const times: Line[] = [['打卡时间：', accent(info.clockInTime)], due]
+  const due = ['考勤时间：', accent(info.attendanceTime)]
+  const clocked = ['打卡时间：', accent(info.clockInTime)]
+  const times = h('div', { class: 'ends' }, [h('span', clocked), h('span', due)])
   const askForReason = '请尽快补充相关信息或提交请假申请，以确保考勤记录完整！'
   const begins = Number(info.checkinType) === 1
   switch (Number(info.adReminderType)) {
     case 1: {
       const advice = '，记得及时调整作息，以确保工作效率和团队协作不受影响！'
-      return [[name, '今天迟到了', minutes(info.lateArrivalTime), advice], ...times]
+      return [[name, '今天迟到了', minutes(info.lateArrivalTime), advice], times]
     }
     case 2: {
       const advice = '，请注意提前通知相关人员，并确保您的工作任务得以妥善处理！'
-      return [[name, '今天早退了', minutes(info.earlyLeaveTime), advice], ...times]
+      return [[name, '今天早退了', minutes(info.earlyLeaveTime), advice], times]
     }
     case 3: {
       const day = info.attendanceDate && transformDate(info.attendanceDate).yyMMdd
@@ -63,23 +64,17 @@ function attendance(info: Attendance): Line[] {
       ]
     }
     case 6:
-      return ['恭喜！今日您的出勤状态良好，保持这样的表现对于团队的稳定运作至关重要。', ...times]
+      return ['恭喜！今日您的出勤状态良好，保持这样的表现对于团队的稳定运作至关重要。', times]
     case 7:
       return [begins ? '就要上班了，请记得打卡哟！' : '下班了！今天工作辛苦了，请记得打卡哟！', due]
   }
   return []
 }
 
-function openDay(date: string | number) {
-  const { yyMM: month, dd: day } = transformDate(date)
-  void openPage('/subPackages/new-clockIn/calendar/index', { month, day })
-}
-
 const attendanceCard = noticeCard<Attendance>(info => ({
   headline: titles[Number(info.adReminderType) - 1],
   lines: attendance(info),
   footer: '系统自动提醒',
-  tap: info.attendanceDate ? () => openDay(info.attendanceDate!) : undefined,
 }))
 
 const scheduleCard = noticeCard<{ sectionName?: string; reminderScheduleMonth?: number }>(

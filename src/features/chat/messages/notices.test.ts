@@ -21,7 +21,7 @@ function shown(message: ChatMessage<'TIMCustomElem'>) {
 it.each([
   ['constructor', '{}', '', '[自定义消息]'],
   ['agencyJob', '{}', '', '[工单提醒]'],
-  ['anything', 'group_create', '', '欢迎各位群友'],
+  ['anything', 'group_create', 'no record', '欢迎各位群友'],
   ['评价', 'evaluation', '{"score":2,"comment":"好"}', '评价好'],
   ['', '{"businessID":1,"actionType":2}', '', '取消通话'],
 ])('shows "%s" with %s%s as "%s"', (description, data, extension, text) => {

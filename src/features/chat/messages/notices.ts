@@ -27,6 +27,7 @@ const parse = (text: string): unknown =>
 
 function read({ payload, conversationType }: Notice): ShownNotice | undefined {
   const { description, data, extension } = payload
+  if (data === 'group_create') return { text: '欢迎各位群友' }
   const basic = basicCards.get(data)
   if (basic) return { card: basic, info: { headline: description, ...(parse(extension || '{}') as object) } }
   const info = parse(data) as object | null
