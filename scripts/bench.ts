@@ -129,7 +129,12 @@ const burst = await watched(async () => {
     say(writer, reader, index)
     await pause(5)
   }
-  await phone.locator('article').getByText('10100 ').waitFor()
+  // A cheap question, since it is work on the page, too.
+  await phone.waitForFunction(
+    () => [...document.querySelectorAll('article')].at(-1)?.textContent?.includes('10100 '),
+    undefined,
+    { polling: 100 },
+  )
   return { shownAfter: Math.round(performance.now() - start) }
 })
 console.log('100 messages arrive within half a second:', burst)
