@@ -80,15 +80,13 @@ interface Comment {
   des?: string
 }
 
-const commentCard = noticeCard<Comment>(
-  ({ optName, workflowTemplateName, actionType, createTime, des }) => ({
-    lines: [
-      (actionType || 'approval') === 'approval' && [optName, ' 评论了 ', workflowTemplateName],
-      ['发起时间：', createTime],
-    ],
-    footer: des,
-  }),
-)
+const commentCard = noticeCard<Comment>(({ optName, workflowTemplateName, actionType, createTime, des }) => ({
+  lines: [
+    (actionType || 'approval') === 'approval' && [optName, ' 评论了 ', workflowTemplateName],
+    ['发起时间：', createTime],
+  ],
+  footer: des,
+}))
 
 const replyCard = noticeCard<{ replyText?: string; remark?: string }>(({ replyText, remark }) => ({
   lines: ['你有一条评论消息回复：', ['内容：', replyText]],
