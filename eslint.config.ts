@@ -39,8 +39,7 @@ export default ts.config(
         {
           patterns: [
             {
-              // What the chat's records look like is known to all.
-              regex: `^@/(?!chat/client/types$)(${layers.slice(0, index + 1).join('|')})/`,
+              regex: `^@/(${layers.slice(0, index + 1).join('|')})/`,
               message: `Imports point one way: ${layers.join(', ')}.`,
             },
           ],

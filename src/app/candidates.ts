@@ -1,4 +1,4 @@
-import type { Friend } from '@/chat/client/types'
+import type { Friend } from '@/api/records/conversations'
 import { peopleOf, type Organization } from './organization'
 
 /** Someone who can be written to. */

@@ -1,7 +1,6 @@
 import { updateBadgeNumber } from '@/platform/badge'
 import { defineStore } from 'pinia'
 import type { KeptRecord, TopMsgRecord } from '@/api/records/chat'
-import type { KnownUser } from '@/app/candidates'
 import type {
   ChatMessage,
   Conversation,
@@ -9,7 +8,8 @@ import type {
   Group,
   GroupMember,
   MergedHistoryPayload,
-} from '@/chat/client/types'
+} from '@/api/records/conversations'
+import type { KnownUser } from '@/app/candidates'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
 

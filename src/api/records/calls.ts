@@ -1,4 +1,4 @@
-import type { UserProfile } from '@/chat/client/types'
+import type { UserProfile } from './conversations'
 
 /** Besides the caller five more. */
 export const mostPeople = 6
