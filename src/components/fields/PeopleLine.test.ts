@@ -58,7 +58,7 @@ function open(props: { modelValue: string | string[] | null; multiple?: boolean;
 
 it('gives the people of ticked departments, each once, and keeps who has left the company', async () => {
   const { field, tap, value } = open({ modelValue: ['gone', 'cat'], multiple: true })
-  await tap(',凯')
+  await tap('已离职,凯')
   await tap('市场部')
   await tap('本')
   expect(value()).toBeUndefined()
