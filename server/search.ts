@@ -8,6 +8,8 @@ export interface Find {
   at: number
   /** What there is to read in it, as plain text. */
   content: string
+  /** The stored path of a file, if it is one. */
+  file?: string
 }
 
 /** A find with the kind of record that it is: "工单", "文件" … */

@@ -17,7 +17,7 @@ export interface Question {
 
 /** Characters of a document, and of each find, that a model gets to read. */
 const longestDocument = 60_000
-const longestFind = 2000
+const longestFind = 5000
 
 /** Without a model the answer names what was found. */
 function ownAnswer(finds: KnownFind[]) {

@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { lookup } from 'mrmime'
+import type { KnownFind } from '../search'
 import type { Services } from '../services'
 
 /** A file that came with a question, as far as it could be read. */
@@ -15,9 +16,9 @@ export interface Attachment {
 }
 
 const largestFile = 20 * 1024 * 1024
-const longestReading = 30_000
 const pictures = ['.jpg', '.jpeg', '.png', '.bmp', '.webp']
 const plainTexts = ['.txt', '.md', '.csv', '.json']
+const officeFiles = ['.docx', '.xlsx', '.pptx', '.odt', '.ods', '.odp', '.pdf']
 
 /** Old text files are written in the signs of mainland China. */
 function decode(content: Buffer) {
@@ -32,14 +33,14 @@ function decode(content: Buffer) {
 const withPlainSigns = (text: string) => text.replace(/[\u2e80-\u2fdf]/g, sign => sign.normalize('NFKC'))
 
 /** A large sheet takes seconds, in which the server would answer nobody, and a packed one can fill its memory. */
-async function readOffice(file: string): Promise<string> {
+async function readOffice(file: string, patience: number): Promise<string> {
   const reader = new Worker(new URL('officeReader.mjs', import.meta.url), {
     workerData: file,
     execArgv: [],
     resourceLimits: { maxOldGenerationSizeMb: 1024 },
   })
   try {
-    const [text] = await once(reader, 'message', { signal: AbortSignal.timeout(longestReading) })
+    const [text] = await once(reader, 'message', { signal: AbortSignal.timeout(patience) })
     return text
   } finally {
     void reader.terminate()
@@ -47,7 +48,12 @@ async function readOffice(file: string): Promise<string> {
 }
 
 /** Reads a file of this server's own store. Nothing is fetched from elsewhere. */
-export async function readAttachment(path: string, name: string, { files }: Pick<Services, 'files'>) {
+export async function readAttachment(
+  path: string,
+  name: string,
+  { files }: Pick<Services, 'files'>,
+  patience = 30_000,
+) {
   const file = join(files, basename(path))
   const extension = extname(file).toLowerCase()
   const attachment: Attachment = { name }
@@ -56,9 +62,23 @@ export async function readAttachment(path: string, name: string, { files }: Pick
     if (pictures.includes(extension))
       attachment.picture = `data:${lookup(extension)};base64,${await readFile(file, 'base64')}`
     else if (plainTexts.includes(extension)) attachment.text = decode(await readFile(file)).trim()
-    else attachment.text = withPlainSigns(await readOffice(file)).trim()
+    else if (officeFiles.includes(extension))
+      attachment.text = withPlainSigns(await readOffice(file, patience)).trim()
   } catch (error) {
     console.error('A document could not be read', error)
   }
   return attachment
+}
+
+/** Puts the words of the first found documents to where they lie: an answer can rest on them. */
+export async function readFound(finds: KnownFind[], services: Pick<Services, 'files'>) {
+  const documents = finds.filter(({ file = '' }) =>
+    [...plainTexts, ...officeFiles].includes(extname(file).toLowerCase()),
+  )
+  await Promise.all(
+    documents.slice(0, 3).map(async find => {
+      const { text } = await readAttachment(find.file!, find.title, services, 5000)
+      if (text) find.content += `\n\n${text}`
+    }),
+  )
 }

@@ -239,6 +239,7 @@ export class Drive {
         title: entry.fileShowName,
         at: entry.createdAt,
         content: [`位置：${place}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
+        file: entry.filePath,
       }
     })
   }

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import type { AnswerEvent } from '../../src/api/records/ai'
 import { TYPES } from '../../src/chat/client/types'
 import { answer } from '../ai/answer'
-import { readAttachment } from '../ai/documents'
+import { readAttachment, readFound } from '../ai/documents'
 import { Helpers } from '../ai/helpers'
 import { periodOf } from '../ai/period'
 import { Answers } from '../ai/stream'
@@ -54,8 +54,9 @@ export function routes(services: Services) {
     .get('/cozeAgents/myBotsList', c => ok(c, helpers.mine(c.get('user'))))
     .get('/cozeAgents/typeList', c => ok(c, helpers.page(query(c, typeQuery), c.get('user'))))
     .get('/cozeAgents/detail/:id', c => {
-      const { questions } = helpers.get(c.req.param('id'), c.get('user'))
-      return ok(c, JSON.stringify({ data: { onboarding_info: { suggested_questions: questions } } }))
+      const { description, questions } = helpers.get(c.req.param('id'), c.get('user'))
+      const data = { description, onboarding_info: { suggested_questions: questions } }
+      return ok(c, JSON.stringify({ data }))
     })
     .get('/cozeAgents/messageList/:botId/:talkId', c => {
       const { botId, talkId } = c.req.param()
@@ -72,6 +73,7 @@ export function routes(services: Services) {
         { kind: '附件', title: attachment.name, at: now(), content: attachment.text },
       ]
       const finds = await search.find(content, user, sources, document || [])
+      await readFound(finds, services)
       const itemRetriever = finds.map(({ title, content }) => ({
         document_name: title,
         content: content.slice(0, 5000),
