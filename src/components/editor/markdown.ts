@@ -1,19 +1,30 @@
+import type { Token, TokenizerExtension } from 'marked'
 import { breathe } from '@/app/timing'
 
-const options = { gfm: true, breaks: true }
+/** Between Chinese signs without blanks the common rules leave the stars of "**注意：**请看" as they are. */
+const strong: TokenizerExtension = {
+  name: 'strong',
+  level: 'inline',
+  start: text => text.indexOf('**'),
+  tokenizer(source) {
+    const [raw, text] = /^\*\*(?=[^\s*])([^*\n]*[^\s*])\*\*/.exec(source) ?? []
+    if (raw) return { type: 'strong', raw, text, tokens: this.lexer.inlineTokens(text) }
+  },
+}
 
 async function load() {
-  const { Lexer, lexer, parser } = await import('marked')
+  const { Lexer, Marked } = await import('marked')
   const { block, inline } = Lexer.rules
   // The first use of all its rules at once would hold up a slow phone for 0.2 s.
   for (const rule of [block.gfm, inline.breaks].flatMap(rules => Object.values(rules))) {
     await breathe()
     '文'.search(rule)
   }
+  const marked = new Marked({ gfm: true, breaks: true, extensions: [strong] })
   return {
     /** The paragraphs, lists … of a text. */
-    blocksOf: (text: string) => lexer(text, options),
-    htmlOf: (block: ReturnType<typeof lexer>[number]) => parser([block], options),
+    blocksOf: (text: string) => marked.lexer(text),
+    htmlOf: (block: Token) => marked.parser([block]),
   }
 }
 
