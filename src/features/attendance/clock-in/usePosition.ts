@@ -1,4 +1,5 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, nextTick, ref, shallowRef } from 'vue'
+import { hideLoading, showLoading } from '@/app/notices'
 import { onHide } from '@/app/pageStack'
 import { getPosition, type Position } from '@/platform/location'
 
@@ -18,10 +19,16 @@ export function usePosition(step = 3000) {
     if (found) position.value = found
     timer = window.setTimeout(read, step)
   }
+  /** For a tap that comes before the phone is found. */
+  async function locate() {
+    void showLoading('正在定位')
+    await read().finally(hideLoading)
+    await nextTick()
+  }
   onHide(() => {
     run++
     clearTimeout(timer)
   })
 
-  return { position, failed, read, isClockIn: computed(() => !failed.value) }
+  return { position, failed, read, locate, isClockIn: computed(() => !failed.value) }
 }
