@@ -4,6 +4,7 @@ import { Selection } from '@tiptap/pm/state'
 import { useEditor } from '@tiptap/vue-3'
 import { useKept } from '@/app/kept'
 import { useAnswer } from '@/app/pageStack'
+import { ask } from '@/components/dialogs/ask'
 import { useUnsaved } from '@/components/unsaved'
 import { useRootStore } from '@/stores/root'
 import { cleanHtml } from './cleanHtml'
@@ -55,8 +56,11 @@ export function useWriting({ onFocus = () => {} } = {}) {
     },
     onFocus,
   })
-  const replaceText = (html: string) =>
-    editor.value?.commands.setContent(cleanHtml(html), { emitUpdate: true })
+  /** Begins anew with a template. */
+  async function replaceText(html: string) {
+    if (editor.value?.isEmpty || (await ask('模板将覆盖现有内容，是否继续？')))
+      editor.value?.commands.setContent(cleanHtml(html), { emitUpdate: true })
+  }
   return { editor, replaceText, save: useAnswer<string>() }
 }
 
