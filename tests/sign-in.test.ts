@@ -58,6 +58,8 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
 
   // Signed out without a line, the phone tells the server once it has one again.
   const token = await phone.evaluate(() => JSON.parse(localStorage.token) as string)
+  await openTab(phone, '我')
+  await top(phone).getByText('退出登录').waitFor()
   await phone.context().setOffline(true)
   await signOut(phone)
   expect(app.services.sessions.userOf(token)).toBeTruthy()
