@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { attachmentsOf, fileActions, fileInfo, shownName } from './attachments'
+import { attachmentsOf, fileActions, fileAddress, fileInfo, shownName } from './attachments'
 
 it.each([
   [
@@ -35,3 +35,10 @@ it.each([
   ['not JSON', 0],
   [null, 0],
 ])('%s is a list of %d', (value, length) => expect(attachmentsOf(value)).toHaveLength(length))
+
+const stored = '/files/b96568839d2131fabf1ebc8a2310313f_10x10.png'
+it.each([
+  [stored, `http://here${stored}`],
+  [`http://there:5180${stored}`, `http://here${stored}`],
+  ['https://elsewhere/files/a.png', 'https://elsewhere/files/a.png'],
+])('%s is found at %s', (url, address) => expect(fileAddress({ url }, 'http://here')).toBe(address))

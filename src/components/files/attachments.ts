@@ -28,9 +28,12 @@ export function fileInfo({ type, pkid, url = '' }: Partial<AttachmentItem>) {
 
 export const sessionPrefix = () => useRootStore().base?.urlPrefix ?? ''
 
+/** What a phone puts before the path of a file of the server, which others may reach under another address. */
+const sendersPrefix = /^https?:\/\/[^/]+(?=\/files\/[\da-f]{32})/i
+
 /** The complete address of a stored file. */
 export const fileAddress = ({ url = '', defaultUrl }: Partial<AttachmentItem>, prefix = '') =>
-  defaultUrl ? url : urlIsUrlPrefix(prefix || sessionPrefix(), url)
+  defaultUrl ? url : urlIsUrlPrefix(prefix || sessionPrefix(), url.replace(sendersPrefix, ''))
 
 const pictures = ['jpg', 'jpeg', 'png', 'gif', 'psd', 'tif', 'bmp', 'webp']
 export const isPicture = ({ url, type }: Partial<AttachmentItem>) =>
