@@ -85,7 +85,13 @@ export function callPeople(people: Pick<NewCall, 'groupID' | 'userIDs' | 'isVide
   const id = randomId()
   whenMediaAllowed(
     people.isVideo,
-    () => void join(people.isVideo, device => startCall({ ...people, id, device })),
+    () =>
+      void join(people.isVideo, async device => {
+        const started = await startCall({ ...people, id, device })
+        // It may ring all the same, if only the answer was lost.
+        if (!started) void leaveCall(id, device)
+        return started
+      }),
   )
 }
 
@@ -98,8 +104,8 @@ export function answer() {
         void join(call.isVideo, async device => {
           const joined = await answerCall(call.id, device)
           const stands = kit.call?.id === call.id
-          // Refused while the answer was on its way.
-          if (joined && !stands) void leaveCall(call.id, device)
+          // The user has refused meanwhile, or only the word that they are in was lost.
+          if (joined ? !stands : !rung) void leaveCall(call.id, device)
           return stands ? joined : undefined
         }),
     )
