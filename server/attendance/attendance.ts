@@ -13,8 +13,8 @@ import type {
   ShiftVo,
 } from '../../src/api/records/attendance'
 import { formatDate, timeToDate } from '../../src/app/dates'
-import { clockStatus } from '../../src/features/attendance/rules/clocking'
-import { dayAfter, momentOf } from '../../src/features/attendance/rules/moments'
+import { clockStatus, timeProblem } from '../../src/features/attendance/rules/clocking'
+import { dayAfter, minute, momentOf } from '../../src/features/attendance/rules/moments'
 import { clockPoints, shiftDate } from '../../src/features/attendance/rules/points'
 import { rangeAt } from '../../src/features/attendance/rules/range'
 import { getDaysInMonth } from '../../src/features/attendance/rules/status'
@@ -131,10 +131,10 @@ export class Attendance {
     }
   }
 
-  /** The day whose shift the user clocks now. */
-  shiftDateOf(userId: string) {
+  /** The day whose shift the user clocks now, or at another moment. */
+  shiftDateOf(userId: string, moment = this.services.now()) {
     const shift = shifts[this.planOf(userId).shiftId]
-    return shiftDate(this.services.now(), shift, shift)
+    return shiftDate(moment, shift, shift)
   }
 
   clocksOn = (userId: string, date: string) => this.clocksIn(userId, { from: date, to: date }).get(date)
@@ -253,16 +253,20 @@ export class Attendance {
     }
   }
 
-  /** The user clocks a point of today's shift, or of yesterday's that ends today. */
+  /** The user clocks a point of the shift under way. One that has just ended may still stand on the phone. */
   clock(userId: string, date: string, { checkinType, commuteTimes, ...punch }: Punch) {
     const now = this.services.now()
-    if (![0, -1].some(days => dayAfter(now, days) === date)) throw new Refused('打卡日期已过，请刷新后重试')
+    if (![now, now - 10 * minute].some(moment => this.shiftDateOf(userId, moment) === date))
+      throw new Refused('打卡日期已过，请刷新后重试')
     const { shiftType: dayType, shiftVo, punchSettings } = this.ruleOn(userId, date)
     const point = pointOf(shiftVo, date, { checkinType, commuteTimes })
     if (!point) throw new Refused('班次已有变化，请刷新后重试')
+    const kind = { dayType, shiftType: shiftVo?.shiftType }
+    const problem = timeProblem(point, kind, now)
+    if (problem) throw new Refused(problem)
     const state: ClockedState = {
       ...punch,
-      ...clockStatus(point, { dayType, shiftType: shiftVo?.shiftType }, now),
+      ...clockStatus(point, kind, now),
       checkinType,
       commuteTimes,
       checkinTime: formatDate(now),

@@ -94,7 +94,10 @@ it('clocks a night shift on its own day, and nobody else’s', async () => {
   expect(await chen.post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', foreign)).toMatchObject({
     msg: '打卡记录不存在，请刷新后重试',
   })
-  expect(await chen.clock('2025-03-03', 1)).toMatchObject({ msg: '打卡日期已过，请刷新后重试' })
+  expect(await chen.clock('2025-03-04', 2)).toMatchObject({ msg: '打卡日期已过，请刷新后重试' })
+  expect(await user('zhengkx').clock('2025-03-05', 1)).toMatchObject({
+    msg: '自由班制上班打卡不能早于08:00',
+  })
   expect(await chen.clock('2025-03-05', 1, { commuteTimes: 2 })).toMatchObject({
     msg: '班次已有变化，请刷新后重试',
   })
