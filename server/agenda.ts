@@ -8,8 +8,8 @@ interface Entry {
   at: number
 }
 
-/** How long requests wait for work on many records at the most, in ms. */
-const turn = 10
+/** After so many ms work on many records lets requests in. */
+const turn = 5
 
 /**
  * What is to happen by itself: the next record of a series, a reminder. It happens with the first request
