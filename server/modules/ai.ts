@@ -25,7 +25,7 @@ const question = z.object({
   /** Of this server's own store: whoever can write its name down has the file. */
   fileUrl: z
     .string()
-    .max(2000)
+    .max(5000)
     .regex(/\/files\/[0-9a-f]{32}[\w.]*(\/[^/]*)?$/)
     .optional(),
 })

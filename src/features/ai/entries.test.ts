@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { entriesOf, isPicture } from './entries'
+import { entriesOf, isPicture, withQuestion } from './entries'
 
 const historyOf = (...data: object[]) => JSON.stringify({ data })
 const text = (type: string, content: string, chat_id = '1') => ({
@@ -58,4 +58,12 @@ it.each([
 
 it('knows pictures by their endings, in capital letters too', () => {
   expect(['JPG', 'webp', 'pdf', ''].map(isPicture)).toEqual([true, true, false, false])
+})
+
+it('shows a question once that is sent again after a failure', () => {
+  const asked = { question: '甲' }
+  const once = withQuestion([], asked)
+  expect(withQuestion(once, { ...asked })).toBe(once)
+  expect(withQuestion(once, { ...asked, url: '/files/1.pdf' })).toHaveLength(2)
+  expect(withQuestion([...once, { self: false, content: '乙' }], asked)).toHaveLength(3)
 })

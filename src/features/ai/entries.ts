@@ -17,6 +17,15 @@ export type AiChatEntry =
   | { self: true; content: Partial<Question> & { question: string } }
   | { self: false; content: string; itemRetriever?: RetrievedDocument[] }
 
+type AskedQuestion = (AiChatEntry & { self: true })['content']
+
+/** Adds a question. Sent again after a failure it stands there already. */
+export function withQuestion(entries: AiChatEntry[], content: AskedQuestion): AiChatEntry[] {
+  const last = entries.at(-1)
+  const isThere = last?.self && last.content.question === content.question && last.content.url === content.url
+  return isThere ? entries : [...entries, { self: true, content }]
+}
+
 /** The documents that can go with a question, beside pictures. */
 export const filterArr = 'docx,xlsx,pdf,doc,DOCX,DOC,XLSX,xls,XLS,PDF,txt'
 
