@@ -1,8 +1,9 @@
 import { pinyin } from 'pinyin-pro'
+import type { Page } from '../src/api/records/common'
 import type { FoundUser, OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
 import type { Base } from './base'
-import { Records, type Filter, type Stored } from './records'
+import { Records, type Filter, type PageQuery, type Stored } from './records'
 
 export interface Company {
   companyCode: string
@@ -90,7 +91,7 @@ export class People {
     this.departments = new Records<Department>(db, 'department', { fields: ['parentId'] })
     this.persons = new Records<Person>(db, 'person', { fields: ['phonenumber', 'weChatId'] })
     this.accounts = new Records<Account>(db, 'account', {
-      fields: ['userName', 'personId', 'superiorId', 'sharedBy', 'gone', 'visitor', 'postName'],
+      fields: ['userName', 'personId', 'superiorId', 'sharedBy', 'gone', 'visitor', 'postName', 'nickName'],
     })
   }
 
@@ -156,6 +157,17 @@ export class People {
   /** The colleagues. */
   inCompany(company: string) {
     return this.usersOf(this.members({ company, where: { visitor: false } }))
+  }
+
+  /** A page of the colleagues with the text in their name, and of those by their `userId`. */
+  page(company: string, query: PageQuery, name = '', others: string[] = []): Page<SessionUser> {
+    const { list, total } = this.accounts.page(query, {
+      company,
+      where: { gone: false, visitor: false },
+      any: [{ nickName: { contains: name } }, { id: others }],
+      oldestFirst: true,
+    })
+    return { list: this.usersOf(list), total }
   }
 
   visitorsOf(company: string) {

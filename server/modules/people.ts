@@ -5,17 +5,10 @@ import type { ServiceProvider } from '../../src/api/records/service'
 import type { SessionUser } from '../../src/api/records/session'
 import { body, ok, Refused } from '../answers'
 import { foundUser } from '../people'
-import { pageOf } from '../records'
 import { ranked } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
-/** Those with the text in their name, or in the remark that the caller has given them. */
-function named(users: SessionUser[], text = '', remarks?: ReadonlyMap<string, string>) {
-  const wanted = text.trim().toLowerCase()
-  return users.filter(({ nickName, userCode }) =>
-    [nickName, remarks?.get(userCode)].some(name => name?.toLowerCase().includes(wanted)),
-  )
-}
+const has = (name: string, text: string) => name.toLowerCase().includes(text.trim().toLowerCase())
 
 const userQuery = z.object({
   pageNum: z.coerce.number().optional(),
@@ -43,8 +36,11 @@ export function routes({ people, search, settings, chat }: Services) {
     })
   })
 
-  const remarksOf = ({ userCode }: SessionUser) =>
-    new Map(chat.friends.list(userCode).map(({ userID, remark }) => [userID, remark]))
+  /** The `userId` of everyone whose remark by the caller has the text in it. */
+  function remarkedAs(text: string, { userCode }: SessionUser) {
+    const friends = chat.friends.list(userCode).filter(({ remark }) => remark && has(remark, text))
+    return friends.map(({ userID }) => userID.slice(userID.lastIndexOf('-') + 1))
+  }
 
   const departments = (companyId: string, parentId?: string): DepartmentNode[] =>
     people.departments
@@ -72,15 +68,18 @@ export function routes({ people, search, settings, chat }: Services) {
         })
       })
       .post('/sys/user/v1/getAllUserList', async c => {
-        const { nickName, ...page } = await body(c, userQuery)
+        const { nickName = '', ...page } = await body(c, userQuery)
         const me = c.get('user')
-        const found = named(people.inCompany(me.companyId), nickName, remarksOf(me))
-        const { list, total } = pageOf(found, page)
+        const { list, total } = people.page(me.companyId, page, nickName, remarkedAs(nickName, me))
         return ok(c, { list: list.map(foundUser), total, count: total })
       })
       .get('/sys/user/v1/visitorList', c => {
         const me = c.get('user')
-        const found = named(people.visitorsOf(me.companyId), c.req.query('nickName'), remarksOf(me))
+        const text = c.req.query('nickName') ?? ''
+        const remarked = remarkedAs(text, me)
+        const found = people
+          .visitorsOf(me.companyId)
+          .filter(({ nickName, userId }) => has(nickName, text) || remarked.includes(userId))
         return ok(c, found.map(foundUser))
       })
       .get('/myShareUser', c => ok(c, people.customersOf(c.get('user').userId).map(foundUser)))
@@ -91,8 +90,8 @@ export function routes({ people, search, settings, chat }: Services) {
       .post('/mini/customer/shareTempCache', c => ok(c))
       .get('/mini/customer/pageList', c => {
         const service = people.companies.find({ where: { companyCode: settings.customerService } })
-        const users = service ? named(people.inCompany(service.id), c.req.query('name')) : []
-        const { list, total } = pageOf(users, c.req.query())
+        const { name, ...page } = c.req.query()
+        const { list, total } = service ? people.page(service.id, page, name) : { list: [], total: 0 }
         const providers = list.map(({ userId, userCode, nickName, avatar }): ServiceProvider => ({
           userId,
           userCode,
