@@ -84,6 +84,8 @@ export function useMessages(conversationID: string): Messages {
     older.value = 'loading'
     try {
       const page = await getPage(next)
+      // Notices are read now, not in the frame that draws them.
+      page?.messageList.forEach(showsNothing)
       if (page) await show(() => takeIn(page))
       else older.value = 'some'
     } catch (error) {
