@@ -95,9 +95,7 @@ export class Search {
       if (kinds.length && !kinds.includes(kind)) continue
       // Other requests get their turn in between.
       await breathe()
-      for (const find of source(words, user))
-        // What came with the question also lies among the user's files.
-        if (!more.some(({ title }) => title === find.title)) found.push({ ...find, kind })
+      found.push(...source(words, user).map(find => ({ ...find, kind })))
     }
     found.sort((one, other) => other.at - one.at)
     return ranked(found, words, ({ title, content }) => `${title} ${content}`).slice(0, mostFinds)

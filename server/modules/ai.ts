@@ -2,9 +2,10 @@ import { basename } from 'node:path'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { AnswerEvent } from '../../src/api/records/ai'
+import type { SessionUser } from '../../src/api/records/session'
 import { TYPES } from '../../src/chat/client/types'
 import { answer } from '../ai/answer'
-import { readAttachment, readFound } from '../ai/documents'
+import { readAttachment, readFound, type Attachment } from '../ai/documents'
 import { Helpers } from '../ai/helpers'
 import { periodOf } from '../ai/period'
 import { Answers } from '../ai/stream'
@@ -50,6 +51,18 @@ export function routes(services: Services) {
   const answers = new Answers()
   const whole = (content: string): Partial<AnswerEvent> => ({ content, created_at: Math.floor(now() / 1000) })
 
+  /** What an answer rests on. */
+  async function findsFor(content: string, user: SessionUser, sources: string[], attachment?: Attachment) {
+    const own = attachment?.text
+      ? [{ kind: '附件', title: attachment.name, at: now(), content: attachment.text }]
+      : []
+    const found = await search.find(content, user, sources, own)
+    // The attachment also lies among the user's files.
+    const finds = found.filter(({ kind, title }) => kind === '附件' || title !== attachment?.name)
+    await readFound(finds, services)
+    return finds
+  }
+
   return new Hono<CompanyEnv>()
     .get('/cozeAgents/myBotsList', c => ok(c, helpers.mine(c.get('user'))))
     .get('/cozeAgents/typeList', c => ok(c, helpers.page(query(c, typeQuery), c.get('user'))))
@@ -69,11 +82,7 @@ export function routes(services: Services) {
       const talkId = helpers.openTalk(conversationId, botId, user)
       const file = /\/files\/([^/]+)/.exec(fileUrl ?? '')?.[1]
       const attachment = file ? await readAttachment(file, fileName(fileUrl!), services) : undefined
-      const document = attachment?.text && [
-        { kind: '附件', title: attachment.name, at: now(), content: attachment.text },
-      ]
-      const finds = await search.find(content, user, sources, document || [])
-      await readFound(finds, services)
+      const finds = await findsFor(content, user, sources, attachment)
       const itemRetriever = finds.map(({ title, content }) => ({
         document_name: title,
         content: content.slice(0, 5000),
