@@ -8,6 +8,7 @@ import type {
 } from '../../src/api/records/approvals'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
+import { statusLabels } from '../../src/features/approvals/list/approvals'
 import { approvalActions, type ApprovalAction } from '../../src/features/approvals/rules/actions'
 import { builtInKey } from '../../src/features/approvals/rules/records'
 import type { Access } from '../access'
@@ -16,6 +17,7 @@ import { Attendance } from '../attendance/attendance'
 import type { Base } from '../base'
 import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
+import { ranked, type Find } from '../search'
 import { builtInOf } from './builtIns'
 import type { Decision, NewApproval, Search } from './requests'
 import { approvalRecords, type Approval, type Step } from './store'
@@ -137,6 +139,24 @@ export class Approvals {
     })
     const userOf = remembering(userId => this.services.people.user(userId))
     return { list: list.map(approval => this.summary(approval, userOf)), total }
+  }
+
+  /** The latest 200 that the user has asked for, and as many that they had to do with, by the words of a question. */
+  search(me: string, words: string[]): Find[] {
+    const latest = [{ owner: me }, { people: { person: me } }].flatMap(
+      filter => this.records.page({ pageSize: 200 }, filter).list,
+    )
+    const finds = [...new Map(latest.map(approval => [approval.id, approval])).values()].map(approval => {
+      const { extendTitle, workflowTemplateName, sponsorName, status, fields, createdAt } = approval
+      const lines = [
+        `${workflowTemplateName}，发起人：${sponsorName}，${statusLabels[status]}`,
+        ...fields.flatMap(({ fieldName, textContent }) =>
+          textContent ? `${fieldName}：${textContent}` : [],
+        ),
+      ]
+      return { title: extendTitle, at: createdAt, content: lines.join('\n') }
+    })
+    return ranked(finds, words, ({ title, content }) => `${title} ${content}`)
   }
 
   counts(me: string): ApprovalCounts {
