@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { pinyin } from 'pinyin-pro'
 import type { Page } from '../src/api/records/common'
 import type { FoundUser, OrganizationNode } from '../src/api/records/people'
@@ -85,6 +86,7 @@ export class People {
   readonly departments
   readonly persons
   readonly accounts
+  private readonly spelled = new Set<string>()
 
   constructor({ db }: Pick<Base, 'db'>) {
     this.companies = new Records<Company>(db, 'company', { fields: ['companyCode', 'companyName'] })
@@ -119,13 +121,16 @@ export class People {
     this.companies.get(companyId)?.companyCode === 'CG' &&
     !!this.accounts.find({ company: companyId, where: { userName: 'gaoyh' } })
 
-  /** Reads each company and department once, not with each of its people. */
+  /** Reads each company and department once, not with each of its people, and the people together. */
   private usersOf(accounts: Stored<Account>[]): SessionUser[] {
+    const ids = accounts.map(({ personId }) => personId)
+    const persons = ids.length === 1 ? [this.persons.get(ids[0])!] : this.persons.list({ where: { id: ids } })
+    const personOf = new Map(persons.map(person => [person.id, person]))
     const companyOf = remembering(id => this.companies.get(id)!)
     const departmentOf = remembering(id => this.departments.get(id))
     return accounts.map(account => {
       const company = companyOf(account.companyId)
-      const person = this.persons.get(account.personId)!
+      const person = personOf.get(account.personId)!
       return {
         userId: account.id,
         userCode: `${company.companyCode}-${account.id}`,
@@ -232,6 +237,19 @@ export class People {
       this.accounts.change(id, { superiorId })
     this.accounts.change(userId, { gone: true })
     for (const handle of this.leaveHandlers) handle(userId)
+  }
+
+  /**
+   * Has the names of a company ready in Latin letters, once. For 5,000 people that takes half a second, so other
+   * requests get their turn between them.
+   */
+  async spellNames(company: string) {
+    if (this.spelled.has(company)) return
+    this.spelled.add(company)
+    for (const [index, { nickName }] of this.members({ company }).entries()) {
+      inLatin(nickName)
+      if (index % 20 === 19) await setImmediate()
+    }
   }
 
   /** The company with its departments; people are the leaves of `type` 3. */
