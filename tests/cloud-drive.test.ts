@@ -52,7 +52,7 @@ it('brings files from one person to their department, back out of the bin, and i
   await chen.upload('文件夹', [
     { name: '方案.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') },
   ])
-  expect(await top(chen.phone).locator('.row').count()).toBe(11)
+  await expect.poll(() => top(chen.phone).locator('.row').count()).toBe(11)
   await chen.button('返回上一级').click()
   await chen.tick('展会')
   await chen.button('移动').click()

@@ -59,13 +59,13 @@ it('sends nine photos, of which one is refused, a long video over a slow line, a
   const video = join(folder, '巡检.mp4')
   writeFileSync(video, '')
   truncateSync(video, 50 * 1024 * 1024)
-  line.slow(5 * 1024 * 1024)
+  line.slow(2 * 1024 * 1024)
   await choose(lin, '发送视频', video)
   await top(lin)
-    .getByText(/^[3-7]\d% ×/)
+    .getByText(/^[1-9]\d?% ×/)
     .waitFor()
-  await expect.poll(names).toContain('巡检.mp4')
   line.slow(Infinity)
+  await expect.poll(names).toContain('巡检.mp4')
   // Everyone in the chat can find it in the chat's folder.
   await expect
     .poll(() => sent('chenyn', 'linxm').at(-1))

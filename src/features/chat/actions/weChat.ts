@@ -8,7 +8,7 @@ import { serverConfig } from '@/platform/settings'
 import { shareToWeChat } from '@/platform/wechat'
 import { yunPanFile } from '../yunPan'
 
-/** Lists the file of a message among the user's own, which people outside the company can open by a link. */
+/** Lists the file of a message among the user's own: what is shared to WeChat is theirs. */
 export async function keepAsOwn(message: ChatMessage): Promise<CloudFile | undefined> {
   const file = yunPanFile(message)
   if (!file) return
