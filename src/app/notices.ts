@@ -32,8 +32,9 @@ export async function showInTurn(first: string, second: string) {
 export const timErrorForamt = (error: unknown) =>
   $t((error as { message?: string } | undefined)?.message || '聊天服务异常，请重试！')
 
+/** Words alone stand above the middle, where dialogs and the buttons of empty pages are. */
 const look = (icon: NoticeIcon): ToastOptions =>
-  icon === 'none' ? {} : { type: icon === 'error' ? 'fail' : icon }
+  icon === 'none' ? { position: 'top' } : { type: icon === 'error' ? 'fail' : icon }
 
 let loading = 0
 /** The loading indicator shows. `hideLoading` leaves a notice alone that has taken its place. */
