@@ -1,5 +1,7 @@
 import { getExamDetails } from '@/api/approvals'
 import type { WorkflowDetails } from '@/api/records/approvals'
+import { withRefusal } from '@/api/refusals'
+import { wait } from '@/app/timing'
 import { sendNotice } from '@/chat/notices'
 import { useRootStore } from '@/stores/root'
 import { receiverOf, type Action } from './rules/flow'
@@ -31,8 +33,11 @@ export function sendMsg(details: WorkflowDetails, actionType: Action, des = '进
 /** For an approval that has just been started. */
 export const sendNewApprovalMsg = (details: WorkflowDetails, des?: string) => sendMsg(details, 'new', des)
 
-/** Tells the first approver. That it is slow, or that nobody is to be told, changes nothing for the user. */
+/** Tells the first approver. What the notice says comes from the server: without a line, that is asked again. */
 export async function tellFirstApprover(workflowId: string) {
-  const details = (await getExamDetails({ workflowId }))?.data
-  if (details) sendNewApprovalMsg(details)
+  const { answer, refused } = await withRefusal(() => getExamDetails({ workflowId }, { quiet: true }))
+  if (answer) return sendNewApprovalMsg(answer.data)
+  if (refused) return
+  await wait(5000)
+  await tellFirstApprover(workflowId)
 }
