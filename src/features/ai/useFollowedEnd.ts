@@ -6,6 +6,8 @@ const near = 60
 /** Keeps the end of a growing text in sight, but only while its reader is there. */
 export function useFollowedEnd(area: Readonly<ShallowRef<HTMLElement | null>>) {
   let isFollowing = true
+  /** Under a finger the text stays where it is. */
+  let isHeld = false
   let lastTop = 0
 
   function onScroll() {
@@ -21,11 +23,16 @@ export function useFollowedEnd(area: Readonly<ShallowRef<HTMLElement | null>>) {
     area.value?.scrollTo(0, area.value.scrollHeight)
   }
 
-  const observer = new ResizeObserver(() => isFollowing && showEnd())
+  const hold = () => (isHeld = true)
+  const release = () => (isHeld = false)
+
+  const observer = new ResizeObserver(() => isFollowing && !isHeld && showEnd())
   onMounted(() => {
     observer.observe(area.value!)
     for (const content of area.value!.children) observer.observe(content)
     area.value!.addEventListener('scroll', onScroll, { passive: true })
+    area.value!.addEventListener('touchstart', hold, { passive: true })
+    for (const end of ['touchend', 'touchcancel']) area.value!.addEventListener(end, release)
   })
   onBeforeUnmount(() => observer.disconnect())
 

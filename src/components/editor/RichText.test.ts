@@ -1,0 +1,28 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from 'vitest'
+import { createApp, h, ref } from 'vue'
+import RichText from './RichText.vue'
+
+it('leaves what stands there as it is while a text is being written', async () => {
+  const markdown = ref('')
+  const area = document.createElement('div')
+  createApp(() => h(RichText, { markdown: markdown.value })).mount(area)
+  const shown = () => [...area.firstElementChild!.children]
+  const counts: number[] = []
+  new MutationObserver(() => counts.push(shown().length)).observe(area.firstElementChild!, {
+    childList: true,
+  })
+
+  markdown.value = '一段较长的话。\n\n'.repeat(80)
+  await vi.waitFor(() => expect(shown()).toHaveLength(80))
+  const [first] = shown()
+  for (let written = 81; written < 90; written++) {
+    markdown.value += '又一段。\n\n'
+    await vi.waitFor(() => expect(shown()).toHaveLength(written))
+  }
+  expect(shown()[0]).toBe(first)
+  expect(counts).toEqual(counts.toSorted((one, other) => one - other))
+
+  markdown.value = '别的'
+  await vi.waitFor(() => expect(area.textContent?.trim()).toBe('别的'))
+})
