@@ -7,6 +7,7 @@ import { Access } from './access'
 import { Agenda } from './agenda'
 import type { Base } from './base'
 import { Codes } from './codes'
+import { Calls } from './chat/calls'
 import { Chat } from './chat/chat'
 import { readSecret } from './chat/signature'
 import { People } from './people'
@@ -35,6 +36,8 @@ export interface Services extends Base {
   tries: Tries
   /** The chat service. `chat.notify` puts a business notice into a conversation. */
   chat: Chat
+  /** The calls that people make in it. */
+  calls: Calls
   /** Has phones announce what reaches their people. */
   push: PushService
   /** Folder of the uploaded files. */
@@ -82,6 +85,7 @@ export function openServices({
     codes,
     tries,
     chat,
+    calls: new Calls(chat, push),
     push,
     files,
     steps,

@@ -4,7 +4,6 @@ import { Refused } from '../answers'
 import { dictionaries, edition } from '../dictionaries/entries'
 import { Records, type PageQuery, type Stored } from '../records'
 import type { Services } from '../services'
-import { samples } from './seed'
 
 /** An assistant of a company. */
 export interface Helper {
@@ -62,12 +61,8 @@ export class Helpers {
     })
   }
 
-  seed(company: string) {
-    for (const { picture, ...helper } of samples)
-      this.helpers.insert(
-        { ...helper, coverUrl: `/oss/icon/app/${picture}.png`, typeId: ownType },
-        { company },
-      )
+  add(company: string, helper: Omit<Helper, 'typeId'>) {
+    this.helpers.insert({ ...helper, typeId: ownType }, { company })
   }
 
   get(id: string, { companyId }: SessionUser) {

@@ -1,10 +1,5 @@
 import type { Helper } from './helpers'
 
-type Sample = Pick<Helper, 'botName' | 'description' | 'questions' | 'sources' | 'instruction'> & {
-  /** The name of its picture among the app's own. */
-  picture: string
-}
-
 const sample = (
   botName: string,
   picture: string,
@@ -12,10 +7,17 @@ const sample = (
   sources: string[],
   questions: string[],
   instruction = '只依据公司资料回答，并指出依据的是哪一条。',
-): Sample => ({ botName, picture, description, sources, questions, instruction })
+): Omit<Helper, 'typeId'> => ({
+  botName,
+  coverUrl: `/oss/icon/app/${picture}.png`,
+  description,
+  sources,
+  questions,
+  instruction,
+})
 
 /** The helpers that each company starts with. */
-export const samples: Sample[] = [
+export const samples = [
   sample(
     '工作助手',
     'AI2',

@@ -4,7 +4,6 @@ import type { People } from '../people'
 import type { PushService } from '../push'
 import { newId } from '../records'
 import type { Sessions } from '../sessions'
-import { Calls } from './calls'
 import { ChatDatabase } from './database'
 import { Friends } from './friends'
 import { Groups } from './groups'
@@ -41,7 +40,6 @@ export class Chat {
   readonly history
   readonly pins
   readonly signals
-  readonly calls
   readonly signatures
   readonly sessions
   readonly now
@@ -63,7 +61,6 @@ export class Chat {
     this.history = new History(this.db, this.threads)
     this.pins = new Pins(this.db, this.threads, now)
     this.signals = new Signals(this.phones, now)
-    this.calls = new Calls(this, push)
     this.signatures = new Signatures(secret)
     this.sessions = sessions
   }

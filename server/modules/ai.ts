@@ -8,6 +8,7 @@ import { answer } from '../ai/answer'
 import { readAttachment, readFound, type Attachment } from '../ai/documents'
 import { Helpers } from '../ai/helpers'
 import { periodOf } from '../ai/period'
+import { samples } from '../ai/seed'
 import { Answers } from '../ai/stream'
 import { Summaries } from '../ai/summaries'
 import { summarize } from '../ai/summary'
@@ -136,5 +137,8 @@ function fileName(address: string) {
 }
 
 export const companySteps = {
-  'AI helpers': (services: Services, companyId: string) => new Helpers(services).seed(companyId),
+  'AI helpers'(services: Services, companyId: string) {
+    const helpers = new Helpers(services)
+    for (const sample of samples) helpers.add(companyId, sample)
+  },
 }

@@ -26,7 +26,7 @@ function phone(userName: string, device = userName) {
 
 function later(seconds: number) {
   ahead += seconds * 1000
-  chat.calls.check()
+  services.calls.check()
 }
 
 const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(name => phone(name))

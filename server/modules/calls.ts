@@ -39,7 +39,7 @@ function iceServers({ settings: { stun, turn, turnSecret }, now }: Services, use
 }
 
 export function routes(services: Services) {
-  const { calls, sessions } = services.chat
+  const { calls, sessions } = services
   const sessionOf = (c: Context<CompanyEnv>) => sessions.idOf(c.get('token'))
   return new Hono<CompanyEnv>()
     .post('/calls', async c => {
@@ -63,8 +63,8 @@ export function routes(services: Services) {
 }
 
 /** Phones that have fallen silent are missed within a second. */
-export function attach({ chat }: Services, server: Server) {
-  chat.calls.resume()
-  const checking = setInterval(() => chat.calls.check(), 1000)
+export function attach({ calls }: Services, server: Server) {
+  calls.resume()
+  const checking = setInterval(() => calls.check(), 1000)
   server.on('close', () => clearInterval(checking))
 }

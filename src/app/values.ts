@@ -79,3 +79,6 @@ export function idToIds<T extends object>(
   const textsOf = (key: string) => list.map(node => (node as Fields)[key] as string)
   return { nameList: textsOf(name), ids: textsOf(idKey), list }
 }
+
+/** Half a tenth is rounded up. */
+export const oneDecimal = (value: number) => Math.round(value * 10 + 1e-6) / 10

@@ -1,9 +1,9 @@
 import type { FieldContent, TemplateField, WorkflowDetails } from '@/api/records/approvals'
 import type { AttachmentItem } from '@/api/records/common'
 import { getDate, getTime, timeForamt } from '@/app/dates'
+import { oneDecimal } from '@/app/values'
 import { typeList } from './fields'
 import { filesOf } from './flow'
-import { oneDecimal } from './hours'
 import { builtInKey, transportationMethod } from './records'
 
 interface DayLine {

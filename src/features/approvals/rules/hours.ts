@@ -1,6 +1,7 @@
 import type { PersonalAttendanceRecordVo, ShiftPair } from '@/api/records/attendance'
 import { timeForamt, timeToDate } from '@/app/dates'
 import { listSplit } from '@/app/shiftTimes'
+import { oneDecimal } from '@/app/values'
 import { LeaveInfoDetailEdit } from './records'
 
 type Day = Pick<PersonalAttendanceRecordVo, 'date' | 'shiftType' | 'shiftVo'>
@@ -14,8 +15,6 @@ const common = (one: Span, other: Span): Span => [Math.max(one[0], other[0]), Ma
 /** 0 as well when an end is missing. */
 const length = ([from, to]: Span) => Math.max(0, to - from || 0)
 
-/** Half a tenth is rounded up. */
-export const oneDecimal = (value: number) => Math.round(value * 10 + 1e-6) / 10
 export const totalHours = (days: readonly { duration: number | string }[]) =>
   oneDecimal(days.reduce((sum, { duration }) => sum + (Number(duration) || 0), 0))
 const hoursOf = (milliseconds: number) => oneDecimal(milliseconds / 3600_000)

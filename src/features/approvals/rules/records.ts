@@ -2,8 +2,7 @@ import type { WorkflowDetails } from '@/api/records/approvals'
 import type { ShiftPair } from '@/api/records/attendance'
 import type { AttachmentItem } from '@/api/records/common'
 import { timeForamt } from '@/app/dates'
-import { fileJson } from '@/app/values'
-import { oneDecimal } from './hours'
+import { fileJson, oneDecimal } from '@/app/values'
 
 /** Hours with one decimal: a computed number, or the text that was typed. Empty without any. */
 export type Hours = number | string

@@ -1,5 +1,5 @@
 import type { AttendanceStatistics } from '@/api/records/attendance'
-import { oneDecimal } from '@/features/approvals/rules/hours'
+import { oneDecimal } from '@/app/values'
 
 type Sum = Exclude<keyof AttendanceStatistics, 'personalAttendanceRecordVos'>
 
