@@ -8,7 +8,7 @@ interface Entry {
   at: number
 }
 
-/** After so many ms work on many records lets requests in. */
+/** Milliseconds that work on many records goes on before waiting requests are answered. */
 const turn = 5
 
 /**

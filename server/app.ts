@@ -95,7 +95,8 @@ export async function createCompany(services: Services) {
       },
       xFrameOptions: false,
       crossOriginResourcePolicy: 'cross-origin',
-      // It makes the browser start another process for the first screen. Foreign pages get no opener anyway.
+      // With this header the first screen is slower: browsers start another process for it. It would keep foreign
+      // pages from leading the app elsewhere, which `openLink` does already.
       crossOriginOpenerPolicy: false,
       // Pages with what people wrote allow less.
       overwrite: false,

@@ -1,8 +1,8 @@
 import type Database from 'libsql'
 
-/** What everything that keeps something stands on. */
+/** The database and the clock that all parts of the server share. */
 export interface Base {
   db: Database.Database
-  /** The one clock of everything that happens by time. */
+  /** Milliseconds since the epoch. Tests move it. */
   now: () => number
 }

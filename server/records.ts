@@ -21,7 +21,7 @@ type Field<T> = {
   [F in keyof T]-?: T[F] extends string | number | boolean | null | undefined ? F : never
 }[keyof T] &
   string
-/** What a request asks for is any number, not 1 or 2. */
+/** Filters come from requests: a field of `1 | 2` is compared with any number. */
 type Wide<V> = V extends number ? number : V extends string ? string : V
 type Where<T> = { [F in Field<T>]?: Condition<Wide<T[F]>> }
 
@@ -203,7 +203,7 @@ export class Records<T extends object> {
     this.run('delete from involved_people where record = ?', id)
     const record = this.get(id)!
     const people = this.people(record)
-    // Whoever has several roles is also kept once without any: what concerns someone is a list like the others.
+    // An entry without a role lists the record once for each person, however many roles they have in it.
     const concerned = people.map(({ person }) => ({ person, role: '', state: '' }))
     for (const { person, role, state = '' } of [...people, ...concerned])
       this.run(

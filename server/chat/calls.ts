@@ -144,7 +144,7 @@ export class Calls {
     person.ring = this.chat.signals.send({ ID, to, kind: 'call', data, lasts: timeToAnswer }).ID
   }
 
-  /** For the phones that lie in a pocket. */
+  /** Sends a push notice: phones with the app in the background do not ring by themselves. */
   private announce(call: Running, { userID: to }: Person) {
     const [{ userID: from }] = call.people
     const { nick } = this.chat.profiles.of(from)

@@ -11,7 +11,7 @@ export const delGroupUser = (group: { groupId: string; userCodes: string[] }) =>
 export const dissolveGroup = (groupId: string) => post(path('/imSync/dissolveGroup', groupId))
 export const delGroup = (groupId: string) => del(path('/im/group', groupId))
 
-/** The group shows the notice at once. An empty text takes the one that stands away. */
+/** The group shows the notice at once. An empty text removes the present one. */
 export const addNotice = (notice: { groupId: string; groupNotice: string }) => post('/im/notice', notice)
 export const delNotice = (id: Id) => del(path('/im/notice', id))
 export const getNoticeList = (query: object) => get<Page<GroupNotice>>('/im/notice/list', query)

@@ -7,7 +7,7 @@ export const getImportList = (query: object) => get<Page<KeyItem>>('/marked/key/
 export const getkeyinfo = (id: Id) => get<KeyItem>(path('/marked/key/v1/getkeyinfo', id))
 export const groupByStatus = () => get<{ status: number; total: number }[]>('/marked/key/v1/groupByStatus')
 export const updateStatus = (change: { id: Id; status: number }) => put('/marked/key/v1/updateStatus', change)
-/** `operation` 1 pins it to the top, 2 lets it go. */
+/** `operation` 1 pins it to the top, 2 unpins it. */
 export const importIstop = (change: { id: Id; operation: 1 | 2 }) => put('/marked/key/v1/istop', change)
 export const editKeyPriority = (change: { id: Id; priority: number }) =>
   put('/marked/key/v1/modifypriority', change)

@@ -33,7 +33,7 @@ export function markRequest(area: string, request: string) {
       held.underWay--
       if (!isAnswered) return
       if (requests.get(request) === held) requests.delete(request)
-      // Life went on: whoever marks, unmarks and marks again wants it marked.
+      // After another request the same one counts as new: whoever marks, unmarks and marks again wants it marked.
       if (!isRepeated) requests.forEach((other, key) => !other.underWay && requests.delete(key))
     },
   }

@@ -104,7 +104,7 @@ export function answer() {
         void join(call.isVideo, async device => {
           const joined = await answerCall(call.id, device)
           const stands = kit.call?.id === call.id
-          // The user has refused meanwhile, or only the word that they are in was lost.
+          // The user has refused meanwhile, or the service's answer was lost.
           if (joined ? !stands : !rung) void leaveCall(call.id, device)
           return stands ? joined : undefined
         }),

@@ -9,7 +9,7 @@ type Subject = Partial<Pick<WorkOrderDetail, 'title' | 'workOrderDetailId' | 'in
 /** 1 cancelled, 2 transferred, 3 completed, 4 scored. */
 export type SendType = 1 | 2 | 3 | 4
 
-/** Tells someone in the chat what became of a principal's part. What happened stands without the notice too. */
+/** Tells someone in the chat what became of a principal's part. Nobody waits for it: the change is saved already. */
 export function sendMsg(
   to: string,
   { title, workOrderDetailId, initiator, principal }: Subject = {},

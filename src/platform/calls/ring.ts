@@ -7,7 +7,7 @@ const tones = [
   { at: 0.75, pitch: 880 },
 ]
 
-/** Rings and shakes the phone until the function that this yields. A browser is silent until its page was touched. */
+/** Rings and shakes the phone. Yields the function that ends it. A browser is silent until its page was touched. */
 export function ring(loudness = 0.2) {
   const context = new AudioContext()
   function once() {

@@ -25,7 +25,7 @@ interface Approval {
 
 const openApproval = (id: string) => openPage('/examine_packages/examine/details', { id })
 
-/** One that was taken back can't be opened, and one that was refused by nobody but who may start it again. */
+/** A withdrawn approval can't be opened. A refused one opens for its sponsor, who may start it again. */
 async function openCurrent(workflowId: string) {
   const approval = (await getExamDetails({ workflowId }))?.data.mod
   if (approval?.status === 4) return $t('工作流已撤回')

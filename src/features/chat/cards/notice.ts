@@ -38,7 +38,7 @@ function content(line: Line) {
 }
 
 const busy = new WeakSet<EventTarget>()
-/** Further taps wait for nothing: the first still opens its page. The end of a selection with the mouse is none. */
+/** Taps do nothing while the page of the first one opens, nor when they end a selection of text. */
 const onTap = (action: () => unknown) => async (event: Event) => {
   event.stopPropagation()
   const place = event.currentTarget as HTMLElement

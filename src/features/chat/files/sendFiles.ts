@@ -34,13 +34,13 @@ const sizeMark = (url: string) =>
     picture.src = url
   })
 
-/** Shows a file on this phone. It ends as the address of the stored one will. */
+/** The address of a file on this phone. It has the same ending as that of the stored file: size and extension. */
 async function localAddress(file: File, fileType: string) {
   const url = URL.createObjectURL(file)
   return `${url}#${isImg(file.name) ? await sizeMark(url) : ''}.${fileType}`
 }
 
-/** Sends files of the phone, which arrive in their order. One that is refused keeps no other back. */
+/** Sends files of the phone in their order. When one is refused, the others still go. */
 export async function sendFiles(input: OpenInput, files: File[]) {
   let after: Promise<unknown> | undefined
   for (const file of files.map(withEnding)) {

@@ -10,7 +10,7 @@ export interface HistoryRecord
 
 interface StoredElement {
   MsgType: MessageElement['type']
-  /** Names with a capital in front; notices have names of their own for some. */
+  /** The payload with capital initials: `Text`. Notices say `Desc` for `description` and `Ext` for `extension`. */
   MsgContent: Record<string, unknown>
 }
 

@@ -4,7 +4,7 @@ import type { Recording } from '@/platform/recorder'
 import type { OpenChat } from '../openChat'
 import type { Mention, Quote } from './drafts'
 
-/** Where a message goes: the first half of what the client makes one of. */
+/** Where a message goes. */
 export interface Receiver {
   to: string
   conversationType: ConversationType

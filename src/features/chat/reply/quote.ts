@@ -41,7 +41,7 @@ export function quoteOf(message: ChatMessage): Quote {
 }
 
 const afterLast = (mark: string, text: string) => text.slice(text.lastIndexOf(mark) + 1)
-/** Some addresses leave out how they are reached. */
+/** Some addresses begin with "//". */
 export const withScheme = (address: string) => (address.startsWith('//') ? `https:${address}` : address)
 export const isPictureType = (type = '') => /^(png|jpe?g|gif|webp)$/i.test(type)
 
