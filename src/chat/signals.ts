@@ -1,6 +1,6 @@
 import { randomId } from '@/platform/randomId'
 import type { NewSignal, Signal } from './client/types'
-import { askClient, onChat } from './current'
+import { askClient, currentClient, onChat } from './current'
 
 /**
  * Signals of one kind, with what they carry and what their end says. Both sides name the same kind:
@@ -18,8 +18,14 @@ export function signalsOf<Data, EndData = null>(kind: string) {
     },
     end: async (ID: string, data: EndData) =>
       (await askClient(client => client.endSignal(ID, data))).data as Ours,
-    /** Hears of those that arrive, as long as the calling component stands. */
-    onReceived: (handler: (signal: Ours) => void) => onChat('signalReceived', ours(handler)),
+    /**
+     * Hears of those that arrive, as long as the calling component stands, and first of those that were there
+     * before it.
+     */
+    onReceived(handler: (signal: Ours) => void) {
+      onChat('signalReceived', ours(handler))
+      for (const data of currentClient()?.standingSignals() ?? []) ours(handler)({ data })
+    },
     /** Hears of the end of those that arrived or were sent here; without `end` their time ran out. */
     onEnded: (handler: (signal: Ours) => void) => onChat('signalEnded', ours(handler)),
   }

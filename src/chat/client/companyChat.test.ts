@@ -291,6 +291,8 @@ it('signals each device once, until somebody ends it or its time runs out', asyn
   lin.line.back()
   tablet.line.cut()
   await hears('lin call')
+  const standing = [lin, chen].map(({ client }) => client.standingSignals().map(({ ID }) => ID))
+  expect(standing).toEqual([[ringing.ID], []])
 
   chen.line.out()
   await lin.client.endSignal(ringing.ID, 'taken')

@@ -553,6 +553,8 @@ export class CompanyChat implements ChatClient {
   sendSignal = <Data>(signal: NewSignal<Data>) =>
     this.request<Signal<Data>>('signal', { ID: randomId(), ...signal }, { receive: this.signals.take })
 
+  standingSignals = () => this.signals.received()
+
   endSignal = (ID: string, data: unknown = null) =>
     this.request<Signal>('endSignal', { ID, data }, { receive: this.signals.take })
 

@@ -40,6 +40,10 @@ export class StandingSignals {
     all.forEach(this.take)
   }
 
+  /** Those of others. */
+  received = () =>
+    [...this.held.values()].flatMap(({ signal }) => (signal.fromDevice === this.device ? [] : signal))
+
   clear() {
     for (const { timer } of this.held.values()) clearTimeout(timer)
     this.held.clear()

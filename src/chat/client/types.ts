@@ -259,6 +259,8 @@ export interface ChatClient {
   sendSignal<Data>(signal: NewSignal<Data>): Promise<Answer<Signal<Data>>>
   /** Ends it on both sides. The first end holds. */
   endSignal(ID: string, data?: unknown): Promise<Answer<Signal>>
+  /** What others have signalled and nobody has ended. */
+  standingSignals(): Signal[]
 
   // People
   getUserProfiles(userIDList: string[]): Promise<Answer<UserProfile[]>>

@@ -8,8 +8,8 @@ import type { ChatSort, OpenChat, TabKey } from './openChat'
 export interface HeaderAction {
   name: string
   icon: Component
-  /** Beside the title, or at the right edge. */
-  place: 'title' | 'end'
+  /** Before or after the title, or at the right edge. */
+  place: 'before' | 'after' | 'end'
   /** From left to right. */
   order?: number
   /** Belongs to one sort of conversation, and only to the pages that serve it. */

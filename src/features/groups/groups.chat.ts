@@ -35,8 +35,7 @@ export const chat: ChatExtension = {
     {
       name: '解散群聊',
       icon: DissolveIcon,
-      place: 'title',
-      order: 1,
+      place: 'before',
       for: 'group',
       shows,
       run: chat =>
@@ -47,8 +46,7 @@ export const chat: ChatExtension = {
     {
       name: '退出群聊',
       icon: QuitIcon,
-      place: 'title',
-      order: 2,
+      place: 'after',
       for: 'group',
       shows,
       run: chat =>
@@ -59,8 +57,7 @@ export const chat: ChatExtension = {
     {
       name: '快速创建群聊',
       icon: CreateIcon,
-      place: 'title',
-      order: 1,
+      place: 'after',
       for: 'person',
       shows,
       run: createWith,
