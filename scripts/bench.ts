@@ -15,7 +15,10 @@ function say(from: string, to: string, index: number) {
   const length = index % 5 ? (index * 7) % 30 : (index * 13) % 160
   const picture = { url: '/icon.svg', width: 600, height: 300 + (index % 7) * 100 }
   chat.threads.append({
-    ...{ ID: randomUUID(), from, to, conversationType: TYPES.C2C },
+    ID: randomUUID(),
+    from,
+    to,
+    conversationType: TYPES.C2C,
     ...(index % 12
       ? { type: TYPES.TEXT, payload: { text: `${index} ${words.repeat(4).slice(0, length)}` } }
       : { type: TYPES.IMAGE, payload: { imageInfoArray: [picture] } }),

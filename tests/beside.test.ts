@@ -53,7 +53,10 @@ it('makes work orders of what was written and said, and both find them beside th
   await lin.route('**/cozeAgents/voiceToText', route => route.fulfill({ json: { code: 1000, data } }))
   const url = `${app.url}/files/voice.m4a`
   chat.threads.append({
-    ...{ ID: 'voice', from: codeOf('gaoyh'), to: codeOf('linxm'), conversationType: TYPES.C2C },
+    ID: 'voice',
+    from: codeOf('gaoyh'),
+    to: codeOf('linxm'),
+    conversationType: TYPES.C2C,
     type: TYPES.SOUND,
     payload: { url, remoteAudioUrl: url, uuid: 'voice', size: 900, second: 3 },
   })
@@ -113,13 +116,11 @@ it('shows a pinned file to a member at once, who confirms it, until it is taken 
   const [lin, chen] = [await open('linxm'), await open('chenyn')]
   const file = { fileName: '排期.xlsx', filePath: '/files/missing.xlsx', fileType: 'xlsx', fileId: '' }
   chat.threads.append({
-    ...{
-      ID: 'pinned',
-      from: codeOf('zhaozx'),
-      to: groupID,
-      conversationType: TYPES.GROUP,
-      type: TYPES.CUSTOM,
-    },
+    ID: 'pinned',
+    from: codeOf('zhaozx'),
+    to: groupID,
+    conversationType: TYPES.GROUP,
+    type: TYPES.CUSTOM,
     payload: { description: 'yunPan', extension: '', data: JSON.stringify(file) },
   })
   await top(lin).getByText('排期.xlsx').waitFor()

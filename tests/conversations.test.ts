@@ -67,8 +67,12 @@ it('holds the place of who reads back, and else keeps the newest message in sigh
     people.user(people.accounts.find({ where: { userName } })!.id)!.userCode
   const write = (text: string) =>
     chat.threads.append({
-      ...{ ID: text, from: codeOf('wujj'), to: codeOf('zhaozx'), conversationType: 'C2C' },
-      ...{ type: 'TIMTextElem', payload: { text } },
+      ID: text,
+      from: codeOf('wujj'),
+      to: codeOf('zhaozx'),
+      conversationType: 'C2C',
+      type: 'TIMTextElem',
+      payload: { text },
     })
   for (let count = 1; count <= 120; count++) write(`第${count}句`)
 

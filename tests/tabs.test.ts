@@ -22,7 +22,12 @@ it('raises row, badge and total with a message, until it is read', async () => {
   const [from, to] = [userOf('huangyt').userCode, userOf('linxm').userCode]
   for (const text of ['演示改到周四', '地点不变'])
     app.services.chat.threads.append({
-      ...{ ID: text, from, to, conversationType: TYPES.C2C, type: TYPES.TEXT, payload: { text } },
+      ID: text,
+      from,
+      to,
+      conversationType: TYPES.C2C,
+      type: TYPES.TEXT,
+      payload: { text },
     })
   await row.getByText('地点不变').waitFor()
   expect(await badge.innerText()).toBe('2')

@@ -89,7 +89,10 @@ it('slows down those who guess, whether or not the account is known', async () =
 
   const guess = async (code: string) =>
     stranger.post('/login', {
-      ...{ username: phoneOfLin, password: '', code, loginType: 2 },
+      username: phoneOfLin,
+      password: '',
+      code,
+      loginType: 2,
       uuid: await sendCode(phoneOfLin),
     })
   for (let tries = 0; tries < 5; tries++) expect((await guess('000000')).msg).toBe('验证码错误或已失效')

@@ -51,8 +51,15 @@ const downloadStore = defineStore('downloads', {
     /** Whether the copy is saved. */
     async download({ pkid, fileShowName: fileName, fileType, fileUrl: source, fileSize }: CloudFile) {
       const record: CloudDownloadRecord = {
-        ...{ pkid, fileName, fileType, source, fileSize },
-        ...{ uploadPercent: 0, fileUrl: '', storage: true, status: '' },
+        pkid,
+        fileName,
+        fileType,
+        source,
+        fileSize,
+        uploadPercent: 0,
+        fileUrl: '',
+        storage: true,
+        status: '',
       }
       this.running.unshift(record)
       const own = this.running[0]

@@ -10,8 +10,12 @@ vi.mock('@/app/pageStack', () => ({ openPage: vi.fn() }))
 
 it('shows the three members with the longest names, and leads to a chat from which the group comes back', async () => {
   const members = ['陈一诺', '林', '欧阳明远', '赵子'].map((nick, index) => ({
-    ...{ userID: `CG-${index}`, nick, nameCard: nick === '林' ? '林总监（研发）' : '', avatar: '' },
-    ...{ role: 'Member', joinTime: 0 },
+    userID: `CG-${index}`,
+    nick,
+    nameCard: nick === '林' ? '林总监（研发）' : '',
+    avatar: '',
+    role: 'Member',
+    joinTime: 0,
   })) as GroupMember[]
   useChatStore().setGroupUserList(members)
   const pane = mount(MemberPane, { props: { groupId: 'team' } })

@@ -10,12 +10,15 @@ import TopMsgList from './TopMsgList.vue'
 import WorkOfChat from './WorkOfChat.vue'
 
 const ofMessage = (key: string, name: string, order: number, type: WorkType): MessageAction => ({
-  ...{ key, name, order },
+  key,
+  name,
+  order,
   run: (message, chat) => createAgencys(message, chat, type),
 })
 
 const ofText = (name: string, from: number, type: WorkType): TextAction => ({
-  ...{ name, from },
+  name,
+  from,
   run(input) {
     if (!input.text.trim()) return $t('输入框内容为空')
     startWork(input.chat, { type, title: input.text, saved: () => (input.text = '') })

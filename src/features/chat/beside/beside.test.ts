@@ -47,7 +47,10 @@ it('asks for the same business trip as the inviter', () => {
   const mod = { workflowTemplateId: 't', workflowTemplate: { workflowSubtype: 2 } }
   const details = { mod, upLimitTime: [60], AdBusinessTripRecord: trip } as unknown as WorkflowDetails
   expect(peerApproval(details, '2')).toMatchObject({
-    ...{ workflowTemplateId: 't', workflowType: 4, workflowSubtype: 2, extendTitle: '出差申请' },
+    workflowTemplateId: 't',
+    workflowType: 4,
+    workflowSubtype: 2,
+    extendTitle: '出差申请',
     businessTripRecordEditBo: {
       ...trip,
       stime: new Date(2025, 2, 12, 9).toISOString(),

@@ -86,8 +86,13 @@ export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
   return {
     ...approval,
     businessTripRecordEditBo: {
-      ...{ attachment, departureLocation, destinationLocation, transportationMethod },
-      ...{ otherTransportationMethod, reason, remark },
+      attachment,
+      departureLocation,
+      destinationLocation,
+      transportationMethod,
+      otherTransportationMethod,
+      reason,
+      remark,
       stime: timeToDate(trip!.stime)?.toISOString(),
       etime: timeToDate(trip!.etime)?.toISOString(),
     },
