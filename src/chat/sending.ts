@@ -1,5 +1,6 @@
 import { toAddFriend } from '@/api/people'
 import { sysToast } from '@/app/notices'
+import { useRootStore } from '@/stores/root'
 import {
   CODE,
   TYPES,
@@ -32,6 +33,21 @@ export async function imSendMessage<Message extends ChatMessage>(message: Messag
   syncIMInfo(answer.data.message)
   void sendPushNotice(client, answer.data.message)
   return answer
+}
+
+/**
+ * Sends something now or, without a line, as soon as there is one again. Once its user has signed out it never
+ * settles: nothing goes out in the name of the next one.
+ */
+export async function onceConnected<Result>(send: () => Promise<Result>): Promise<Result> {
+  const user = useRootStore().user?.userCode
+  for (;;)
+    try {
+      return await send()
+    } catch (failure) {
+      if (useRootStore().user?.userCode !== user) return new Promise(() => {})
+      if ((failure as ChatFailure).code !== CODE.NO_LINE) throw failure
+    }
 }
 
 export function tellRefusal(failure: unknown) {

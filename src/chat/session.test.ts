@@ -6,7 +6,7 @@ import { useRootStore } from '@/stores/root'
 import { pinia } from '@/stores/session'
 import { CODE, EVENT, TYPES } from './client/types'
 import { refreshChatList } from './conversations'
-import { imSendMessage, isCheckFriend, timSendCustom } from './sending'
+import { imSendMessage, isCheckFriend, onceConnected, timSendCustom } from './sending'
 import { createTim, destroyChat } from './session'
 
 /** A chat client that does what the test tells it. */
@@ -198,9 +198,11 @@ it('gives up a message without a login, and never sends it as someone else', asy
   expect(await Promise.all(failed)).toEqual([CODE.NO_LINE, CODE.NO_LINE])
 
   const foreign = imSendMessage({} as never).catch(error => error.code)
+  void onceConnected(() => imSendMessage({} as never))
   root.setBase({ user: { userCode: 'CG-2' }, imConfig: account } as never)
   await signIn()
   expect(await foreign).toBe(CODE.NO_LINE)
+  await vi.advanceTimersByTimeAsync(15_000)
   expect(clients[0].sendMessage).not.toHaveBeenCalled()
 })
 

@@ -1,11 +1,14 @@
+import { watch } from 'vue'
 import { copyFile } from '@/api/cloud'
 import { $t, hideLoading, showLoading } from '@/app/notices'
 import { imgConf } from '@/app/pictures'
 import { checkConversation, type ConversationTarget } from '@/chat/checkConversation'
 import { TYPES, type ChatClient, type ChatMessage } from '@/chat/client/types'
 import { askClient, chatClient } from '@/chat/current'
+import { onceConnected } from '@/chat/sending'
 import { weChatPages } from '@/components/files/weChatPages'
 import { shareToWeChat } from '@/platform/wechat'
+import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { closeCheckMore } from '../actions/selection'
 import { keepAsOwn } from '../actions/weChat'
@@ -33,11 +36,14 @@ async function copyYunPanFile(message: ChatMessage, { to, conversationType, Grou
 
 /** The company server keeps no copy of what is forwarded, and sends no push notice. */
 async function arrives(make: (client: ChatClient) => ChatMessage) {
+  let message: ChatMessage | undefined
   try {
-    const message = make(await chatClient())
-    // It stays ticked here, so the other chat needs no button to try again.
-    returning.add(message.ID)
-    await askClient(client => client.sendMessage(message))
+    await onceConnected(async () => {
+      const made = (message ??= make(await chatClient()))
+      // It stays ticked here, so the other chat needs no button to try again.
+      returning.add(made.ID)
+      await askClient(client => client.sendMessage(made))
+    })
     return true
   } catch (error) {
     console.error('forward', error)
@@ -53,7 +59,14 @@ async function forward(chat: OpenChat, send: (target: ConversationTarget) => Pro
   const target = await checkConversation()
   if (!target) return
   void showLoading('正在转发')
+  // The notice takes the place of the loading indicator: the user goes on meanwhile.
+  const end = watch(
+    () => useChatStore().isOffline,
+    isOffline => isOffline && $t('网络未连接，恢复后自动发送'),
+    { immediate: true },
+  )
   const failed = new Set((await send(target)).map(({ ID }) => ID))
+  end()
   await hideLoading()
   if (failed.size) chat.messages.setMarks({ check: false }, ({ ID }) => !failed.has(ID))
   else closeCheckMore(chat)

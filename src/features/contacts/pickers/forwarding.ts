@@ -1,6 +1,7 @@
 import type { KeptRecord } from '@/api/records/chat'
 import type { ConversationTarget } from '@/chat/checkConversation'
-import { CODE, type ChatClient, type ChatFailure, type ChatMessage } from '@/chat/client/types'
+import type { ChatClient, ChatMessage } from '@/chat/client/types'
+import { onceConnected } from '@/chat/sending'
 
 type Maker = Pick<ChatClient, 'createTextMessage' | 'createCustomMessage'>
 
@@ -34,16 +35,11 @@ export function forwarder(
 ) {
   const waiting = new Map<string, ChatMessage[]>()
 
-  async function arrives(message: ChatMessage) {
-    for (;;)
-      try {
-        await send(message)
-        return true
-      } catch (failure) {
-        // The client gives up after 15 s without a line.
-        if ((failure as ChatFailure).code !== CODE.NO_LINE) return false
-      }
-  }
+  const arrives = (message: ChatMessage) =>
+    onceConnected(() => send(message)).then(
+      () => true,
+      () => false,
+    )
 
   async function reaches(target: ConversationTarget) {
     const key = target.conversationType + target.to
