@@ -23,8 +23,12 @@ export function useFollowedEnd(area: Readonly<ShallowRef<HTMLElement | null>>) {
     area.value?.scrollTo(0, area.value.scrollHeight)
   }
 
-  const hold = () => (isHeld = true)
   const release = () => (isHeld = false)
+  function hold({ target }: Event) {
+    isHeld = true
+    // What is touched may be drawn anew meanwhile: the area would never hear of the end.
+    for (const end of ['touchend', 'touchcancel']) target!.addEventListener(end, release, { once: true })
+  }
 
   const observer = new ResizeObserver(() => isFollowing && !isHeld && showEnd())
   onMounted(() => {
@@ -32,7 +36,6 @@ export function useFollowedEnd(area: Readonly<ShallowRef<HTMLElement | null>>) {
     for (const content of area.value!.children) observer.observe(content)
     area.value!.addEventListener('scroll', onScroll, { passive: true })
     area.value!.addEventListener('touchstart', hold, { passive: true })
-    for (const end of ['touchend', 'touchcancel']) area.value!.addEventListener(end, release)
   })
   onBeforeUnmount(() => observer.disconnect())
 
