@@ -16,6 +16,7 @@ import {
   openForAnswer,
   openPage,
   relaunch,
+  returnTo,
   router,
   stack,
   topPage,
@@ -140,6 +141,16 @@ it('goes back before it opens the next page', async () => {
   await openPage('/folder', { name: 'b' })
   await flushPromises()
   expect(names()).toEqual(['root', 'b'])
+})
+
+it('returns to an open page, or puts one in the place of the page on top', async () => {
+  await openPage('/folder', { name: 'a' })
+  await openPage('/folder', { name: 'b' })
+  await returnTo(entryPage)
+  expect(names()).toEqual(['root'])
+  await relaunch('/folder', { name: 'a' })
+  await returnTo(entryPage)
+  expect(names()).toEqual(['root'])
 })
 
 it('wakes no page on the way of a relaunch', async () => {

@@ -300,6 +300,14 @@ export const openPage = (path: string, query?: Query) => go('open', path, query)
 
 export const replacePage = (path: string, query?: Query) => go('replace', path, query)
 
+/** Goes back to a page of this path. When none is open, one takes the place of the page on top. */
+export async function returnTo(path: string) {
+  const open = stack.findLast(({ record }) => record.path === path)
+  if (!open) return replacePage(path)
+  await goBack(topPage()!.position - open.position)
+  return true
+}
+
 /** Closes every page and opens one. */
 export async function relaunch(path: string, query?: Query) {
   hideLoading()

@@ -2,18 +2,7 @@ import { ref } from 'vue'
 import { workflowTotal } from '@/api/approvals'
 import { getEmailCount } from '@/api/email'
 import { getWorkOrderStatusNub } from '@/api/workOrder'
-import type { Conversation } from '@/api/records/conversations'
 import { useRootStore } from '@/stores/root'
-
-/** The newest notice of a work order or an approval. When another one comes, the counts have changed. */
-export function latestTask(conversations: Conversation[]) {
-  const tasks = conversations.flatMap(({ lastMessage }) => {
-    const payload = lastMessage?.payload
-    const isTask = payload && 'description' in payload && /^(workOrder|approval)/.test(payload.description)
-    return isTask ? lastMessage! : []
-  })
-  return tasks.sort((a, b) => b.lastTime - a.lastTime).at(0)?.ID
-}
 
 /** Counts the mail, work orders and approvals that wait for the user, for the store and the tabs' badges. */
 export function useCounts() {
@@ -23,7 +12,7 @@ export function useCounts() {
 
   async function countApprovals() {
     const count = (await workflowTotal())?.data?.count
-    if (count) store.setConversationCount({ workflow: count.me })
+    if (count) store.setConversationCount({ workflow: count.waitme })
   }
 
   async function countWorkbench() {

@@ -6,6 +6,7 @@ import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
 import { changeAutoToTtext } from '../messages/voice'
+import { quoteOf } from '../reply/quote'
 import type { NewWork, OpenChat, WorkType } from '../openChat'
 
 type People = Pick<OpenChat, 'isGroup' | 'members' | 'to' | 'conversation'>
@@ -74,8 +75,11 @@ const voiceTitle = 5
 
 /** Makes a work order, a flash note or a question of a message. What was said is written down first. */
 export async function createAgencys(message: ChatMessage, chat: OpenChat, type: WorkType) {
-  if (message.type !== TYPES.SOUND)
-    return startWork(chat, { type, title: message.type === TYPES.TEXT ? message.payload.text : '' })
+  if (message.type !== TYPES.SOUND) {
+    // Of an answer it is what was answered, not what it quotes.
+    const { payload } = quoteOf(message)
+    return startWork(chat, { type, title: 'text' in payload ? payload.text : '' })
+  }
   void showLoading()
   const text = await changeAutoToTtext(message).finally(hideLoading)
   startWork(chat, {
