@@ -4,7 +4,7 @@ import { breathe } from '../src/app/timing'
 /** Something of the company's records that has to do with a question. */
 export interface Find {
   title: string
-  /** Milliseconds since the epoch. */
+  /** Milliseconds since the epoch; 0 for what has no date, such as people. */
   at: number
   /** What there is to read in it, as plain text. */
   content: string

@@ -49,7 +49,7 @@ it('answers from what the asker may read, and from nothing else', async () => {
   // Neither the work order nor the talk about it is theirs.
   expect((await ask('gaoyh', '会话列表的卡顿怎么样了？')).answer?.content).not.toContain('卡顿')
   expect((await ask('songjn', '陈一诺的电话')).answer?.content).toBe('没有找到相关内容')
-  expect((await ask('gaoyh', '陈一诺的电话')).answer?.itemRetriever?.[0].content).toContain('13800000003')
+  expect((await ask('gaoyh', '陈一诺的电话')).answer?.content).toContain('13800000003')
 })
 
 it('has helpers whose suggested questions find something', async () => {

@@ -29,10 +29,10 @@ export function routes({ people, search, settings, chat }: Services) {
     const nameOf = new Map(departments.map(({ id, name }) => [id, name]))
     const textOf = ({ nickName, postName, deptId = '' }: (typeof found)[number]) =>
       `${nickName} ${postName} ${nameOf.get(deptId) ?? ''}`
-    return ranked(found, words, textOf).map(({ id, createdAt }) => {
+    return ranked(found, words, textOf).map(({ id }) => {
       const { nickName, dept, postName, phonenumber } = people.user(id)!
       const content = `${dept?.deptName} ${postName}\n电话：${phonenumber}`
-      return { title: nickName, at: createdAt, content }
+      return { title: nickName, at: 0, content }
     })
   })
 
