@@ -41,7 +41,7 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   }
   void showLoading()
   store.setBase(answer.data)
-  void countUnreadKnowledge()
+  countUnreadKnowledge().catch(console.error)
   await wait(chatHeadStart)
   // Signed out meanwhile, from another window or by the server.
   const stands = store.token === token
