@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { computed } from 'vue'
 import { workflowTotal } from '@/api/approvals'
 import { getEmailCount } from '@/api/email'
 import { getWorkOrderStatusNub } from '@/api/workOrder'
@@ -8,7 +8,7 @@ import { useRootStore } from '@/stores/root'
 export function useCounts() {
   const store = useRootStore()
   /** Mail and work orders together: the badge of the workbench. */
-  const workbenchNumber = ref(0)
+  const workbenchNumber = computed(() => store.emailCount + store.workOrderCount)
 
   async function countApprovals() {
     const count = (await workflowTotal())?.data?.count
@@ -20,12 +20,11 @@ export function useCounts() {
       getEmailCount(),
       getWorkOrderStatusNub({ typeArray: [1, 3], showType: 5 }),
     ])
-    const mailCount = Number(mail?.data || 0)
-    store.setEmailCount(mailCount)
-    const { completed = 0, notStart = 0, overdue = 0, underway = 0 } = orders?.data ?? {}
-    const orderCount = completed + notStart + overdue + underway
-    if (orders) store.setWorkOrderCount(orderCount)
-    workbenchNumber.value = mailCount + orderCount
+    // Without an answer the former numbers stay.
+    if (mail) store.setEmailCount(Number(mail.data || 0))
+    if (!orders) return
+    const { completed = 0, notStart = 0, overdue = 0, underway = 0 } = orders.data ?? {}
+    store.setWorkOrderCount(completed + notStart + overdue + underway)
   }
 
   const refreshCounts = () => store.token && Promise.all([countApprovals(), countWorkbench()])
