@@ -13,6 +13,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       await page().getByRole('button', { name: '发送', exact: true }).click()
     }
     const lastAnswer = () => page().locator('.answer').last()
+    const found = lin.locator('.van-popup .text')
 
     // A work order, by a word of its title
     await openTab(lin, '发现')
@@ -22,7 +23,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await ask('压测做完了吗')
     await lastAnswer().getByRole('button', { name: '引用文件' }).click()
     await lin.getByRole('button', { name: '消息接口压测报告' }).click()
-    await lin.getByText('覆盖 1 万人同时在线的场景').waitFor()
+    await found.getByText('覆盖 1 万人同时在线的场景').waitFor()
     await lin.getByRole('button', { name: '确定' }).click()
 
     if (model) {
@@ -43,7 +44,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await ask('签约目标是多少')
     await lastAnswer().getByRole('button', { name: '引用文件' }).click()
     await lin.getByRole('button', { name: '季度目标.txt' }).click()
-    await lin.getByText('华东区的签约目标是三百万').waitFor()
+    await found.getByText('华东区的签约目标是三百万').waitFor()
     await lin.getByRole('button', { name: '确定' }).click()
 
     // The talk goes on from the conversation list.
