@@ -26,7 +26,9 @@ function ownAnswer(finds: KnownFind[]) {
   if (!finds.length) return '没有找到相关内容'
   const lines = finds.map((find, index) => {
     const { title, content } = find
-    return `${index + 1}. **${plainLine(title)}**（${origin(find)}）  \n   ${plainLine(content, 80)}`
+    // What was said in a chat is its own title.
+    const beginning = plainLine(content.replace(title, ''), 80)
+    return `${index + 1}. **${plainLine(title)}**（${origin(find)}）  \n   ${beginning}`
   })
   return `找到 ${finds.length} 条相关内容：\n\n${lines.join('\n')}`
 }
