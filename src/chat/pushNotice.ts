@@ -10,7 +10,6 @@ const pushNoticeTexts: Record<string, string> = {
   video: '发来了一条视频',
   file: '发来了一份文件',
   groupTip: '群聊提示消息',
-  workOrder: '发来了工单提醒消息',
   agencyJob_remind: '发来了工单提醒消息',
   target_remind: '发来了工单提醒消息',
   approval: '发来了工作流消息',

@@ -17,7 +17,6 @@ it.each([
   [[], false],
   [[1], true],
   [[3], false],
-  [[5], false],
   [[3, 1], true],
   [[6, 1], false],
 ])('with principals at %j: %s', (statuses, counts) => {

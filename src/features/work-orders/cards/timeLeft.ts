@@ -1,13 +1,11 @@
 import type { WorkOrderDetail } from '@/api/records/workOrders'
 import { addZorro } from '@/app/dates'
 
-/** Completed, reviewed, cancelled. */
-const over = [3, 4, 5]
-
-/** There is no countdown once nobody works on it any more, or the first principal is overdue. */
+/** There is no countdown once the only principal has completed the work, or the first is overdue. */
 export function countsDown(order?: WorkOrderDetail) {
   const parts = order?.workOrderDetailPrincipalVos ?? []
-  return parts[0]?.status !== 6 && parts.some(({ status }) => !over.includes(status))
+  const first = parts[0]?.status
+  return !!first && first !== 6 && !(first === 3 && parts.length === 1)
 }
 
 /** "02天03时00分". Days and hours are left out while they are 0; below a minute nothing is left. */
