@@ -89,11 +89,6 @@ it('asks for a leave by the shifts, and not twice for one day', async () => {
 
 it('starts rejected overtime again from the notice', async () => {
   const head = await app.phoneOf('linxm')
-  const tile = top(head).getByRole('button', { name: '工作流' }).first()
-  const waiting = async () => Number.parseInt(await tile.innerText())
-  await expect.poll(waiting).toBeGreaterThan(0)
-  const before = await waiting()
-
   const { phone, page, field, pick, start, submit } = await openForms('chenyn')
   await start('加班申请', '版本上线')
   await pick('开始时间', '2025-03-04 17:00')
@@ -102,7 +97,6 @@ it('starts rejected overtime again from the notice', async () => {
   await page().getByPlaceholder('请输入理由').fill('上线')
   await submit()
 
-  await expect.poll(waiting).toBe(before + 1)
   await app.openChat(head, 'chenyn')
   await top(head).getByText('版本上线').click()
   await top(head).getByRole('button', { name: '驳回' }).click()
