@@ -1,5 +1,5 @@
-import { setImmediate } from 'node:timers/promises'
 import type Database from 'libsql'
+import { breathe } from '../src/app/timing'
 import { atomic } from './database'
 
 interface Entry {
@@ -62,15 +62,12 @@ export class Agenda {
       }
     }
   }
+
   /** Does something for each of many in the time between requests: to tell 5,000 people takes seconds. */
   forEach<Item>(list: () => Item[], work: (item: Item) => void) {
     const all = async () => {
-      let end = 0
       for (const item of list()) {
-        if (performance.now() >= end) {
-          await setImmediate()
-          end = performance.now() + turn
-        }
+        await breathe(turn)
         try {
           atomic(this.db, () => work(item))
         } catch (error) {

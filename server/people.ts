@@ -1,8 +1,9 @@
-import { setImmediate } from 'node:timers/promises'
 import { pinyin } from 'pinyin-pro'
 import type { Page } from '../src/api/records/common'
 import type { FoundUser, OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
+import { partsOfCode } from '../src/app/organization'
+import { breathe } from '../src/app/timing'
 import type { Base } from './base'
 import { Records, type Filter, type PageQuery, type Stored } from './records'
 
@@ -149,7 +150,7 @@ export class People {
 
   /** The user behind a chat account. */
   byCode(userCode: string) {
-    const user = this.user(userCode.slice(userCode.lastIndexOf('-') + 1))
+    const user = this.user(partsOfCode(userCode).userId)
     return user?.userCode === userCode ? user : undefined
   }
 
@@ -246,9 +247,9 @@ export class People {
   async spellNames(company: string) {
     if (this.spelled.has(company)) return
     this.spelled.add(company)
-    for (const [index, { nickName }] of this.members({ company }).entries()) {
+    for (const { nickName } of this.members({ company })) {
       inLatin(nickName)
-      if (index % 20 === 19) await setImmediate()
+      await breathe(2)
     }
   }
 

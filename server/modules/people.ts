@@ -3,6 +3,7 @@ import { z } from 'zod'
 import type { DepartmentNode } from '../../src/api/records/people'
 import type { ServiceProvider } from '../../src/api/records/service'
 import type { SessionUser } from '../../src/api/records/session'
+import { partsOfCode } from '../../src/app/organization'
 import { body, ok, Refused } from '../answers'
 import { foundUser } from '../people'
 import { ranked } from '../search'
@@ -39,7 +40,7 @@ export function routes({ people, search, settings, chat }: Services) {
   /** The `userId` of everyone whose remark by the caller has the text in it. */
   function remarkedAs(text: string, { userCode }: SessionUser) {
     const friends = chat.friends.list(userCode).filter(({ remark }) => remark && has(remark, text))
-    return friends.map(({ userID }) => userID.slice(userID.lastIndexOf('-') + 1))
+    return friends.map(({ userID }) => partsOfCode(userID).userId)
   }
 
   const departments = (companyId: string, parentId?: string): DepartmentNode[] =>

@@ -2,9 +2,9 @@ export const wait = (milliseconds: number) => new Promise<void>(resolve => setTi
 
 /** Since when there was no break. */
 let workStart = 0
-/** Between the steps of long work: every 10 ms it lets the page scroll and answer taps. */
-export async function breathe() {
-  if (performance.now() - workStart < 10) return
+/** Between the steps of long work: every few milliseconds it lets a page answer taps, and the server requests. */
+export async function breathe(longest = 10) {
+  if (performance.now() - workStart < longest) return
   await wait(0)
   workStart = performance.now()
 }
