@@ -15,7 +15,7 @@ export interface Find {
 /** A find with the kind of record that it is: "工单", "文件" … */
 export type KnownFind = Find & { kind: string }
 
-/** What a domain finds by any of the words. It gives only what the user may read. */
+/** What a domain offers for the words, of what the user may read. What has none of them is left out here. */
 type Source = (words: string[], user: SessionUser) => Find[]
 
 const mostFinds = 10

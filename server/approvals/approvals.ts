@@ -17,7 +17,7 @@ import { Attendance } from '../attendance/attendance'
 import type { Base } from '../base'
 import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
-import { ranked, type Find } from '../search'
+import type { Find } from '../search'
 import { builtInOf } from './builtIns'
 import type { Decision, NewApproval, Search } from './requests'
 import { approvalRecords, type Approval, type Step } from './store'
@@ -141,12 +141,12 @@ export class Approvals {
     return { list: list.map(approval => this.summary(approval, userOf)), total }
   }
 
-  /** The latest 200 that the user has asked for, and as many that they had to do with, by the words of a question. */
-  search(me: string, words: string[]): Find[] {
+  /** For questions: the latest 200 that the user has asked for, and as many that they had to do with. */
+  finds(me: string): Find[] {
     const latest = [{ owner: me }, { people: { person: me } }].flatMap(
       filter => this.records.page({ pageSize: 200 }, filter).list,
     )
-    const finds = [...new Map(latest.map(approval => [approval.id, approval])).values()].map(approval => {
+    return [...new Map(latest.map(approval => [approval.id, approval])).values()].map(approval => {
       const { extendTitle, workflowTemplateName, sponsorName, status, fields, createdAt } = approval
       const lines = [
         `${workflowTemplateName}，发起人：${sponsorName}，${statusLabels[status]}`,
@@ -156,7 +156,6 @@ export class Approvals {
       ]
       return { title: extendTitle, at: createdAt, content: lines.join('\n') }
     })
-    return ranked(finds, words, ({ title, content }) => `${title} ${content}`)
   }
 
   counts(me: string): ApprovalCounts {

@@ -9,7 +9,7 @@ import type { CompanyEnv, Services } from '../services'
 export function routes(services: Services) {
   const approvals = new Approvals(services)
   const { templates } = approvals
-  services.search.add('审批', (words, { userId }) => approvals.search(userId, words))
+  services.search.add('审批', (_, { userId }) => approvals.finds(userId))
   services.people.onLeave(userId => approvals.handOver(userId))
   /** Stores all changes of a request or none. */
   const change = <Answer>(work: () => Answer) => services.db.transaction(work)()

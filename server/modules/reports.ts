@@ -12,7 +12,7 @@ import { serverAddress } from '../settings'
 export function routes(services: Services) {
   const reports = new Reports(services)
   const questions = new Questions(services)
-  services.search.add('汇报', (words, user) => reports.search(user, words))
+  services.search.add('汇报', (_, user) => reports.finds(user))
 
   return new Hono<CompanyEnv>()
     .post('/report-logic/report/v1/list', async c =>

@@ -8,7 +8,7 @@ import { Comments } from '../comments'
 import { atomic } from '../database'
 import type { People } from '../people'
 import { Records, type Involvement, type Stored } from '../records'
-import { ranked, textOfHtml, type Find } from '../search'
+import { textOfHtml, type Find } from '../search'
 import { typeName, type ReportForm, type Search } from './requests'
 
 /** Whoever created it is the writer. It is as old as its submission, a draft as its last save. */
@@ -96,15 +96,14 @@ export class Reports {
     return { ...found, list: found.list.map(report => this.summary(report)) }
   }
 
-  /** The latest 200 that the user wrote or got, by the words of a question. */
-  search({ userId }: SessionUser, words: string[]): Find[] {
+  /** For questions: the latest 200 that the user wrote or got. */
+  finds({ userId }: SessionUser): Find[] {
     const { list } = this.records.page({ pageSize: 200 }, { people: { person: userId, role: 'reader' } })
-    const finds = list.map(report => {
+    return list.map(report => {
       const { title, typeName, reporterName, content } = this.textOf(report)
       const text = `${typeName}，汇报人：${reporterName}\n${textOfHtml(content)}`
       return { title, at: report.createdAt, content: text }
     })
-    return ranked(finds, words, ({ title, content }) => `${title} ${content}`)
   }
 
   private textOf = ({
