@@ -33,11 +33,17 @@ export function sendMsg(details: WorkflowDetails, actionType: Action, des = '进
 /** For an approval that has just been started. */
 export const sendNewApprovalMsg = (details: WorkflowDetails, des?: string) => sendMsg(details, 'new', des)
 
-/** Tells the first approver. What the notice says comes from the server: without a line, that is asked again. */
+/**
+ * Tells the first approver. What the notice says comes from the server: without a line, that is asked again, as long
+ * as the same user is signed in.
+ */
 export async function tellFirstApprover(workflowId: string) {
-  const { answer, refused } = await withRefusal(() => getExamDetails({ workflowId }, { quiet: true }))
-  if (answer) return sendNewApprovalMsg(answer.data)
-  if (refused) return
-  await wait(5000)
-  await tellFirstApprover(workflowId)
+  const store = useRootStore()
+  const user = store.user?.userId
+  while (store.user?.userId === user) {
+    const { answer, refused } = await withRefusal(() => getExamDetails({ workflowId }, { quiet: true }))
+    if (answer) return sendNewApprovalMsg(answer.data)
+    if (refused) return
+    await wait(5000)
+  }
 }
