@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { settings } from '../server/settings'
 import { back, fixedCode, openTab, startApp, title, top } from './app'
@@ -56,15 +56,21 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   await onTabPage(phone)
   expect(await stored(phone)).toContain('陈一诺')
 
-  // Signed out without a line, the phone tells the server once it has one again.
+  // Signed out without a line, the phone tells the server once it has one again, even if that is before it knew.
   const token = await phone.evaluate(() => JSON.parse(localStorage.token) as string)
   await openTab(phone, '我')
   await top(phone).getByText('退出登录').waitFor()
+  const ended = () => !app.services.sessions.userOf(token)
+  const fail = async (route: Route) => {
+    await expect.poll(ended).toBe(true)
+    await route.abort()
+  }
+  await phone.route('**/api/session/*', fail, { times: 1 })
   await phone.context().setOffline(true)
   await signOut(phone)
-  expect(app.services.sessions.userOf(token)).toBeTruthy()
+  expect(ended()).toBe(false)
   await phone.context().setOffline(false)
-  await expect.poll(() => app.services.sessions.userOf(token)).toBeUndefined()
+  await expect.poll(ended).toBe(true)
   await expect.poll(() => stored(phone)).toBe('{"permission":"{}"}')
   expect(app.errors).toEqual([])
 })
@@ -119,7 +125,7 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   for (const name of formerCompany) expect(held).not.toContain(name)
 
   await signOut(phone)
-  expect(await stored(phone)).toBe('{"permission":"{}"}')
+  await expect.poll(() => stored(phone)).toBe('{"permission":"{}"}')
   expect(await everything(phone)).not.toContain('海川商贸')
   expect(app.errors).toEqual([])
 })

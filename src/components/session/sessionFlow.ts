@@ -82,13 +82,12 @@ export async function switchCompany(companyId: string) {
   return startSession(answer.data, relaunch)
 }
 
-/** Where the id of a session waits that was left without a line. */
+/** Where the id of a session waits that was left, until the server knows. */
 const leftSession = 'leftSession'
 
-async function leaveSession(id = localGet<string>(leftSession)) {
-  if (!id) return
-  if (await endSession(id)) localRemove(leftSession)
-  else localSave(leftSession, id)
+async function tellLeftSession() {
+  const id = localGet<string>(leftSession)
+  if (id && (await endSession(id))) localRemove(leftSession)
 }
 
 /** Ends the session. The app then leaves chat and push, and opens the sign-in page. */
@@ -96,7 +95,9 @@ export function signOut() {
   const store = useRootStore()
   const id = store.base?.sessionId
   store.clearBase()
-  void leaveSession(id)
+  // Kept before it is told: the line may come back before the request has failed.
+  if (id) localSave(leftSession, id)
+  void tellLeftSession()
 }
 
 /** Milliseconds from the notice that the session is over to the sign-in page. */
@@ -119,8 +120,8 @@ export function followRequests() {
   requestEvents.on('failed', ([text, next]) => (next ? void showInTurn(text, next) : $t(text)))
   requestEvents.on('refused', () => void topPage()?.run('refused'))
   requestEvents.on('sessionOver', endExpired)
-  onOnline(() => void leaveSession())
-  void leaveSession()
+  onOnline(() => void tellLeftSession())
+  void tellLeftSession()
 }
 
 /** Deletes the signed-in user's account, and with it the session. */
