@@ -32,6 +32,16 @@ it('marks a request alike until an answer has come', async () => {
   expect(sent()).toEqual([0, 0, 0, 0, 4, 5])
 })
 
+it('knows after a reload of the app what was on its way', async () => {
+  answer = () => new Promise(() => {})
+  void save()
+  answer = good
+  vi.resetModules()
+  const reloaded = await import('./request')
+  for (let time = 0; time < 2; time++) await reloaded.post('/workOrder/insertByAddBo', { title: '巡检' })
+  expect(sent()).toEqual([0, 0, 2])
+})
+
 it('takes what is wanted again after a change for a new wish', async () => {
   const mark = (way: string) => put(`/workOrder/${way}/7`)
   answer = lost

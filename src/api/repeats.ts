@@ -1,3 +1,4 @@
+import { recall, remember } from '@/platform/pageMemory'
 import { randomId } from '@/platform/randomId'
 
 interface Unanswered {
@@ -10,14 +11,38 @@ interface Unanswered {
 /** The server remembers its answers for longer. */
 const lifetime = 3600_000
 
-const areas = new Map<string, Map<string, Unanswered>>()
+type Kept = [area: string, requests: [request: string, held: Unanswered][]][]
+
+/** They outlast a reload, as the forms do: whoever taps "确定" again must not save twice. */
+const areas = new Map(
+  ((recall('app').unanswered as Kept | undefined) ?? []).map(([area, requests]) => [
+    area,
+    new Map(requests.map(([request, held]) => [request, { ...held, underWay: 0 }])),
+  ]),
+)
+function keep() {
+  const unanswered = [...areas].filter(([, requests]) => requests.size)
+  remember('app', 'unanswered', unanswered.map(([area, requests]) => [area, [...requests]]) satisfies Kept)
+}
+
+/** What is kept of a request: some carry a password. */
+function digest(text: string) {
+  let [one, other] = [0x811c9dc5, 0x9747b28c]
+  for (let index = 0; index < text.length; index++) {
+    one = Math.imul(one ^ text.charCodeAt(index), 0x01000193)
+    other = Math.imul(other ^ text.charCodeAt(index), 0x5bd1e995)
+    other ^= other >>> 15
+  }
+  return `${one} ${other}`
+}
 
 /**
  * Gives a request that changes something its mark, and the same one again until an answer has come: the server
  * then does it once, whether its answer was lost or the user tapped twice. `area` says whose request it is, and
  * in which part of the app.
  */
-export function markRequest(area: string, request: string) {
+export function markRequest(...names: [area: string, request: string]) {
+  const [area, request] = names.map(digest)
   const requests = areas.get(area) ?? new Map<string, Unanswered>()
   areas.set(area, requests)
 
@@ -26,6 +51,7 @@ export function markRequest(area: string, request: string) {
   const held = isRepeated ? known : { mark: randomId(), since: Date.now(), underWay: 0 }
   requests.set(request, held)
   held.underWay++
+  keep()
 
   return {
     mark: held.mark,
@@ -35,6 +61,7 @@ export function markRequest(area: string, request: string) {
       if (requests.get(request) === held) requests.delete(request)
       // After another request the same one counts as new: whoever marks, unmarks and marks again wants it marked.
       if (!isRepeated) requests.forEach((other, key) => !other.underWay && requests.delete(key))
+      keep()
     },
   }
 }

@@ -2,9 +2,12 @@
  * What pages leave for the time after a reload, which phone browsers do by themselves. It lies by the page's place in
  * the history, for this window alone, and goes with the page or the session.
  */
-const keyOf = (place: number) => `page ${place}`
+const keyOf = (place: Place) => `page ${place}`
 
-export function recall(place: number): Record<string, unknown> {
+/** "app": what belongs to no page. */
+type Place = number | 'app'
+
+export function recall(place: Place): Record<string, unknown> {
   try {
     return JSON.parse(sessionStorage.getItem(keyOf(place)) ?? '{}') as Record<string, unknown>
   } catch {
@@ -12,7 +15,7 @@ export function recall(place: number): Record<string, unknown> {
   }
 }
 
-export function remember(place: number, name: string, value: unknown) {
+export function remember(place: Place, name: string, value: unknown) {
   try {
     sessionStorage.setItem(keyOf(place), JSON.stringify({ ...recall(place), [name]: value }))
   } catch (error) {
