@@ -9,7 +9,10 @@ vi.mock('@/api/service')
 it('hands a comment over once until it is stored, and keeps what the word check refuses', async () => {
   let stored = () => {}
   const onMsgSend = vi.fn(() => new Promise<void>(resolve => (stored = resolve)))
-  const comments = mount(Comment, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
+  const comments = mount(Comment, {
+    props: { recordId: '7', onMsgSend },
+    global: { stubs: { AddFiles: true } },
+  })
   const send = async () => {
     await comments.get('form').trigger('submit')
     await flushPromises()
@@ -23,7 +26,8 @@ it('hands a comment over once until it is stored, and keeps what the word check 
   vi.mocked(sensitiveWordCheck).mockResolvedValue({ code: 1000, msg: '', data: null, rows: [], total: 0 })
   await send()
   await send()
-  expect(onMsgSend).toHaveBeenCalledExactlyOnceWith({ parentId: '', type: 1, content: '收到', voucher: [] })
+  const form = { businessId: '7', parentId: '', type: 1, content: '收到', voucher: [] }
+  expect(onMsgSend).toHaveBeenCalledExactlyOnceWith(form)
   stored()
   await flushPromises()
   await send()
