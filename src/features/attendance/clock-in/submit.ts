@@ -21,6 +21,10 @@ export interface ClockIn {
   record?: CheckinRecordVo
   position: Position
   range: { place?: PunchSetting; mLen: number }
+  /** The stored photo. */
+  imageUrl?: string
+  /** What went to the server. Tried again it is the same: whoever was in time is not late when an answer got lost. */
+  detail?: ClockInDetail
 }
 
 /** One photo from the camera; nothing when the user takes none. */
@@ -40,28 +44,12 @@ export function addressText(address?: Address) {
   return [province, city, district, street, streetNum, poiName].filter(Boolean).join('-')
 }
 
-/** Sends a clock, from outside of the range with a photo. Yields whether the question for it is settled. */
-export async function addClock(clock: ClockIn, done: () => void) {
-  const { userId, date, kind, point, record, position, range } = clock
-  let imageUrl = ''
-  if (range.mLen) {
-    const photo = await takePhoto().catch(error => void console.error(error))
-    if (!photo) {
-      $t('未拍摄照片，打卡未提交')
-      return true
-    }
-    try {
-      imageUrl = await whileUploading(run => storeFile(photo, { flag: '1019', ...run }), '资源上送中')
-    } catch (error) {
-      tellUploadFailure(error)
-      return false
-    }
-  }
+async function detailOf({ kind, point, position, range, imageUrl = '' }: ClockIn): Promise<ClockInDetail> {
   const address = await getAddress({ latitude: position.latitude, longitude: position.longitude })
   // Without a map service the name of the place says more than the coordinates.
   const isNamed = range.place && !range.mLen && !address?.data.street
   const now = Date.now()
-  const detail: ClockInDetail = {
+  return {
     shiftId: range.place?.shiftId ?? point.shiftId,
     latitude: position.latitude,
     longitude: position.longitude,
@@ -74,6 +62,25 @@ export async function addClock(clock: ClockIn, done: () => void) {
     cardPunchingMethod: 1,
     imageUrl,
   }
+}
+
+/** Sends a clock, from outside of the range with a photo. Yields whether the question for it is settled. */
+export async function addClock(clock: ClockIn) {
+  const { userId, date, kind, point, record, range } = clock
+  if (range.mLen && !clock.imageUrl) {
+    const photo = await takePhoto().catch(error => void console.error(error))
+    if (!photo) {
+      $t('未拍摄照片，打卡未提交')
+      return true
+    }
+    try {
+      clock.imageUrl = await whileUploading(run => storeFile(photo, { flag: '1019', ...run }), '资源上送中')
+    } catch (error) {
+      tellUploadFailure(error)
+      return false
+    }
+  }
+  const detail = (clock.detail ??= await detailOf(clock))
   const answer = record?.checkinRecordDetailsVos.length
     ? await editClockIn({
         ...detail,
@@ -87,8 +94,6 @@ export async function addClock(clock: ClockIn, done: () => void) {
         shiftType: kind.shiftType ?? 1,
         detailsEditBo: detail,
       })
-  if (!answer) return false
-  $t('打卡成功')
-  done()
-  return true
+  if (answer) $t('打卡成功')
+  return !!answer
 }
