@@ -2,7 +2,7 @@ import { cardReplacement, getCardRule } from '@/api/attendance'
 import { getExamTemplate } from '@/api/approvals'
 import type { CardRule, ClockInEntry } from '@/api/records/attendance'
 import { $t } from '@/app/notices'
-import { openPage } from '@/app/pageStack'
+import { openPage, topPage } from '@/app/pageStack'
 import { looselyEqual } from '@/app/values'
 import { makeupProblem } from './rules/status'
 
@@ -21,8 +21,10 @@ type Missed = Pick<ClockInEntry, 'time' | 'serialNumber' | 'checkinType'>
 
 /** Opens the form of a makeup card for a clock that was missed in the shift of this date. */
 export async function toPage(date: string, { time, serialNumber, checkinType }: Missed) {
+  const page = topPage()
   const answer = await getExamTemplate()
-  if (!answer) return
+  // Another tap was faster, or the user has gone on.
+  if (!answer || page !== topPage()) return
   const template = answer.data.find(
     ({ workflowType, workflowSubtype }) => looselyEqual(workflowType, 4) && looselyEqual(workflowSubtype, 4),
   )
