@@ -63,6 +63,7 @@ const day = (date: string) => ({
 it('leads a leave from approver to approver, and tells each in the chat', async () => {
   ask('chenyn', '事假申请', {
     extendTitle: '回家搬家',
+    upLimitTime: [1],
     leaveInfoEditBo: {
       ...day('07'),
       etime: day('10').etime,
@@ -72,17 +73,18 @@ it('leads a leave from approver to approver, and tells each in the chat', async 
     },
   })
   const lin = await phoneOf('linxm')
+  await lin.phone.clock.install({ time: Date.now() + 120_000 })
   await lin.openWaiting('回家搬家')
   await lin.page().getByText('03-10 09:00 - 03-10 18:00').waitFor()
-  // Whoever comes next is told, though the answer gets lost.
-  await lin.phone.route(
-    '**/updWorkflowStaus',
-    async route => {
-      await route.fetch()
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  // Whoever comes next is told, though the answer gets lost with the line and the step is later the next time.
+  await lin.phone.route('**/workflow/v1/**', async route => {
+    if (route.request().method() === 'PUT') await route.fetch()
+    await route.abort()
+  })
+  await lin.pass()
+  await lin.told('网络错误，请重试！')
+  await lin.phone.unroute('**/workflow/v1/**')
+  await lin.phone.clock.fastForward('01:00')
   await lin.pass()
   await lin.told('编辑成功')
   await lin.button('完成').waitFor({ state: 'detached' })
@@ -120,7 +122,17 @@ it('brings a rejected overtime back to its sponsor, who starts it again and dele
   await confirm.click()
   await lin.told('长度在2-200个字符之间')
   await reason.fill('请改到周末')
+  // The sponsor is told, though the answer gets lost.
+  await lin.phone.route(
+    '**/updWorkflowStaus',
+    async route => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
   await confirm.click()
+  await lin.told('编辑成功')
   await lin.page().getByText('驳回原因：请改到周末').waitFor()
 
   const chen = await phoneOf('chenyn')
