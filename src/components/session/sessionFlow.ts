@@ -41,6 +41,7 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   }
   void showLoading()
   store.setBase(answer.data)
+  void tellLeftSession()
   countUnreadKnowledge().catch(console.error)
   await wait(chatHeadStart)
   // Signed out meanwhile, from another window or by the server.
@@ -87,7 +88,8 @@ const leftSession = 'leftSession'
 
 async function tellLeftSession() {
   const id = localGet<string>(leftSession)
-  if (id && (await endSession(id))) localRemove(leftSession)
+  // Another one may have been left meanwhile.
+  if (id && (await endSession(id)) && localGet(leftSession) === id) localRemove(leftSession)
 }
 
 /** Ends the session. The app then leaves chat and push, and opens the sign-in page. */

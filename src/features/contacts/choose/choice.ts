@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { addGroupUser } from '@/api/chat'
 import { hideLoading, showLoading } from '@/app/notices'
 import { useOneRun } from '@/app/oneRun'
-import { goBack, openPage, replacePage, stack, topPage } from '@/app/pageStack'
+import { goBack, openPage, replacePage, stack, topPage, usePage } from '@/app/pageStack'
 import { askChat } from '@/chat/askChat'
 import { useRemarks } from '@/chat/remarks'
 import { loadGroup, loadMembers } from '@/features/groups/group'
@@ -39,6 +39,7 @@ const personOf = (user: PickedUser) => ({
 /** The people chosen so far. Several pages share them. */
 export function useChoice({ groupId, friend, type }: ChoicePurpose) {
   const root = useRootStore()
+  const page = usePage()
   const remarks = useRemarks()
   const purpose = friend === 'true' ? 'friend' : groupId ? 'group' : 'todo'
 
@@ -80,6 +81,8 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
       void hideLoading()
       if (!answer) return
       void addGroupUser({ groupId: groupID, userCodes })
+      // The user has gone on meanwhile.
+      if (page !== topPage()) return
       choose([])
     }
     await returnToGroup(groupID)
