@@ -24,15 +24,18 @@ export interface Helper {
 /** What one user and one helper have said to each other. */
 interface Talk {
   botId: string
-  /** When the last answer came; 0 before the first one. */
+  /** When it began or, since then, the last answer came. */
   talkedAt: number
 }
 
-export interface Exchange {
+interface Asked {
   talkId: string
   question: string
   /** The address of the file that came with the question. */
   fileUrl?: string
+}
+
+export interface Exchange extends Asked {
   answer: string
   finds: RetrievedDocument[]
 }
@@ -48,6 +51,8 @@ export class Helpers {
   private readonly helpers
   private readonly talks
   private readonly exchanges
+  /** Questions whose answers are being written. */
+  private readonly underWay = new Set<Asked>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'access'>) {
     const { db, access } = services
@@ -71,7 +76,7 @@ export class Helpers {
     return helper
   }
 
-  /** Each helper's newest talk with the user that has an answer, the last one first. */
+  /** Each helper's newest talk with the user, the last one first. Earlier versions gave those without an answer a 0. */
   private newestTalks({ userId }: SessionUser) {
     const { list: talks } = this.talks.page(
       { pageSize: 1000 },
@@ -125,8 +130,8 @@ export class Helpers {
   /** The talk with this id; without one, a new talk. */
   openTalk(id: string, botId: string, user: SessionUser) {
     if (id) return this.ownTalk(id, botId, user).id
-    const owner = { company: user.companyId, owner: user.userId, at: this.services.now() }
-    return this.talks.insert({ botId, talkedAt: 0 }, owner).id
+    const at = this.services.now()
+    return this.talks.insert({ botId, talkedAt: at }, { company: user.companyId, owner: user.userId, at }).id
   }
 
   /** What was said last, the oldest first. */
@@ -134,6 +139,16 @@ export class Helpers {
     this.exchanges.page({ pageSize }, { where: { talkId } }).list.reverse()
 
   remembered = (talkId: string) => this.last(talkId, rememberedExchanges)
+
+  /** Hands on the answer. As long as it is written, whoever comes back to the talk finds the question. */
+  async *answering(asked: Asked, answer: AsyncIterable<string>) {
+    this.underWay.add(asked)
+    try {
+      yield* answer
+    } finally {
+      this.underWay.delete(asked)
+    }
+  }
 
   keep(exchange: Exchange, id: string, { companyId, userId }: SessionUser) {
     const at = this.services.now()
@@ -146,19 +161,24 @@ export class Helpers {
   /** One entry for each question and each answer, the newest first. */
   history(talkId: string, botId: string, user: SessionUser): AnswerEvent[] {
     this.ownTalk(talkId, botId, user)
-    return this.last(talkId, shownExchanges)
+    const questionOf = ({ question, fileUrl }: Asked) => ({
+      type: 'question',
+      content_type: fileUrl ? 'object_string' : 'text',
+      content: fileUrl ? JSON.stringify([{ text: question }, { file_url: fileUrl }]) : question,
+    })
+    const answered = this.last(talkId, shownExchanges)
       .reverse()
-      .flatMap(({ id, createdAt, question, fileUrl, answer, finds }) => {
+      .flatMap(exchange => {
+        const { id, createdAt, answer: content, finds: itemRetriever } = exchange
         const common = { chat_id: id, conversation_id: talkId, created_at: Math.floor(createdAt / 1000) }
         return [
-          { ...common, type: 'answer', content_type: 'text', content: answer, itemRetriever: finds },
-          {
-            ...common,
-            type: 'question',
-            content_type: fileUrl ? 'object_string' : 'text',
-            content: fileUrl ? JSON.stringify([{ text: question }, { file_url: fileUrl }]) : question,
-          },
+          { ...common, type: 'answer', content_type: 'text', content, itemRetriever },
+          { ...common, ...questionOf(exchange) },
         ]
       })
+    const unanswered = [...this.underWay]
+      .filter(asked => asked.talkId === talkId)
+      .map(asked => ({ chat_id: '', conversation_id: talkId, ...questionOf(asked) }))
+    return [...unanswered.reverse(), ...answered]
   }
 }

@@ -205,4 +205,12 @@ it('passes the question, the talk and the finds to the model, and what it says t
   })
   const { data } = await as('linxm').get(`/cozeAgents/messageList/${botId}/${conversationId}`)
   expect(JSON.parse(data.messageList).data).toHaveLength(4)
+
+  // Whoever leaves while the first answer is written finds the talk, with the question.
+  const first = (await post({ content: '很长' })).body!.getReader()
+  await first.read()
+  const [{ conversationId: newest }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
+  expect(newest).not.toBe(conversationId)
+  const left = (await as('linxm').get(`/cozeAgents/messageList/${botId}/${newest}`)).data
+  expect(JSON.parse(left.messageList).data).toMatchObject([{ type: 'question', content: '很长' }])
 })

@@ -89,13 +89,18 @@ export function routes(services: Services) {
         content: content.slice(0, 5000),
       }))
       const talk = helpers.remembered(talkId)
+      const asked = { talkId, question: content, fileUrl }
       return answers.stream(
         c,
         user.userId,
         { conversation_id: talkId },
-        stopped => answer({ text: content, attachment, talk, finds, instruction }, settings, stopped),
+        stopped =>
+          helpers.answering(
+            asked,
+            answer({ text: content, attachment, talk, finds, instruction }, settings, stopped),
+          ),
         (text, id) => {
-          helpers.keep({ talkId, question: content, fileUrl, answer: text, finds: itemRetriever }, id, user)
+          helpers.keep({ ...asked, answer: text, finds: itemRetriever }, id, user)
           return [{ ...whole(text), itemRetriever }]
         },
       )
