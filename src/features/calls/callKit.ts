@@ -45,6 +45,8 @@ let stopRing = () => {}
 let stayAwake: Promise<WakeLockSentinel | undefined> | undefined
 /** What other phones have sent before this one was ready. */
 let early: CallLink[] = []
+/** Ends the wait of a phone that is about to take part: once the session is over, no answer comes. */
+let giveUp = () => {}
 
 const myID = () => useRootStore().user?.userCode ?? ''
 
@@ -63,11 +65,12 @@ async function join(isVideo: boolean, ask: (device: string) => Promise<{ data: J
   if (kit.joining) return
   kit.joining = true
   void showLoading('正在接通')
+  const signedOut = new Promise<undefined>(resolve => (giveUp = () => resolve(undefined)))
   const own = await openMedia(isVideo).catch(() => undefined)
   try {
     if (!own) return $t('无法使用麦克风，请检查后重试')
     device = (await chatClient()).device
-    const answer = await ask(device)
+    const answer = await Promise.race([ask(device), signedOut])
     if (answer) enter(answer.data, own)
   } catch {
     $t('聊天服务未连接，请稍后重试')
@@ -234,5 +237,8 @@ export function startCallKit() {
   })
   signalsOf<Call>('callState').onReceived(signal => isGenuine(signal) && update(signal.data))
   signalsOf<CallLink>('callLink').onReceived(signal => isGenuine(signal) && take(signal.data))
-  onScopeDispose(close)
+  onScopeDispose(() => {
+    close()
+    giveUp()
+  })
 }
