@@ -2,7 +2,8 @@ import { shallowRef } from 'vue'
 import { onShow } from '@/app/pageStack'
 import { useLoaded } from '@/app/useLoaded'
 import { askChat } from '@/chat/askChat'
-import { TYPES, type Group, type GroupMember } from '@/chat/client/types'
+import { EVENT, TYPES, type Group, type GroupMember } from '@/chat/client/types'
+import { onChat } from '@/chat/current'
 
 export const nameInGroup = ({ nameCard, nick }: Pick<GroupMember, 'nameCard' | 'nick'>) => nameCard || nick
 
@@ -19,7 +20,7 @@ export async function loadMembers({ groupID, memberCount }: Group) {
   return members?.toSorted((a, b) => rank(a) - rank(b))
 }
 
-/** A group and its members, renewed whenever the page shows. */
+/** A group and its members, renewed whenever the page shows and when something happens in the group. */
 export function useGroup(groupID: string) {
   const members = shallowRef<GroupMember[]>([])
   const loaded = useLoaded(async () => {
@@ -29,6 +30,9 @@ export function useGroup(groupID: string) {
     return list && group
   })
   onShow(loaded.reload)
+  onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => {
+    if (data.some(({ type, to }) => type === TYPES.GROUP_TIP && to === groupID)) void loaded.reload()
+  })
   return { ...loaded, group: loaded.value, members }
 }
 
