@@ -19,6 +19,8 @@ it('writes a repeating work order and changes it for the days to come', async ()
   await page().getByRole('button', { name: '详情' }).click()
   await page().getByText('工单数量1：').waitFor()
   await page().getByText('周', { exact: true }).click()
+  await phone.reload()
+  await page().getByText('工单数量1：').waitFor()
   await save()
   const problem = page().getByText('请选择每周重复时间')
   const footer = (await page().locator('footer').boundingBox())!
