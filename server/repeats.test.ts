@@ -29,6 +29,22 @@ it('does a repeated request once, and answers it as the first time', async () =>
   expect((await add('c')).code).toBe(1000)
 })
 
+it('reads anew for a repeated question', async () => {
+  const { as, company } = await openCompany()
+  const { token } = as('linxm')
+  async function count() {
+    const response = await company.request('/api/sys/user/v1/getAllUserList', {
+      method: 'POST',
+      headers: { Authorization: token, [markHeader]: 'a' },
+      body: '{}',
+    })
+    return ((await response.json()) as { data: { total: number } }).data.total
+  }
+  const before = await count()
+  await as('chenyn').del('/sys/monitor/v1/online/logoutAndDel')
+  expect(await count()).toBe(before - 1)
+})
+
 it('stores a file once that is sent again', async () => {
   const { as, company } = await openCompany()
   const { token, get } = as('linxm')

@@ -17,6 +17,9 @@ export function answerOnce({ db, now, sessions }: Base & { sessions: Sessions })
     create index if not exists answers_until on answers (until)`)
   const underWay = new Map<string, Promise<string>>()
 
+  const changes = db.prepare('select total_changes() as count')
+  const countChanges = () => (changes.get() as { count: number }).count
+
   function kept(request: string) {
     const row = db.prepare('select answer from answers where request = ? and until > ?').get(request, now())
     return (row as { answer: string } | undefined)?.answer
@@ -41,13 +44,16 @@ export function answerOnce({ db, now, sessions }: Base & { sessions: Sessions })
       return c.body(await first, 200, { 'Content-Type': 'application/json' })
     }
 
+    const before = countChanges()
     const work = next().then(() => c.res.clone().text())
     underWay.set(request, work)
     try {
       const answer = await work
       // Whoever could read the database must find no token there.
       const isSecret = c.res.headers.get('Cache-Control') === 'no-store'
-      if (!isSecret && answer.startsWith('{"code":1000,')) keep(request, answer)
+      // What only read is read anew: it may be old by the time that the phone asks again.
+      const hasChanged = countChanges() > before
+      if (hasChanged && !isSecret && answer.startsWith('{"code":1000,')) keep(request, answer)
     } finally {
       underWay.delete(request)
     }
