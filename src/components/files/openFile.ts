@@ -2,6 +2,7 @@ import { onlineEditFile } from '@/api/cloud'
 import type { AttachmentItem } from '@/api/records/common'
 import { isMp4, onlineEdit } from '@/app/fileNames'
 import { getOptAuth, showFileUtl } from '@/app/files'
+import { topPage } from '@/app/pageStack'
 import { openWebPage } from '@/components/web-view/openWebPage'
 import { saveAs } from '@/platform/files'
 import { platform } from '@/platform/system'
@@ -24,7 +25,8 @@ const isSound = (address: string) => /\.(mp3|m4a|aac|wav)($|[?#])/i.test(address
 /** Shows a file in the way that fits it. */
 export async function openFile(file: AnyFile, { urlPrefix, among = [file], checkRight }: Options = {}) {
   const { type, pkid } = fileInfo(file)
-  if (checkRight && pkid && !(await getOptAuth(pkid))) return
+  const page = topPage()
+  if (checkRight && pkid && (!(await getOptAuth(pkid)) || page !== topPage())) return
   if (onlineEdit(type) && pkid) return editOnline(file, 0)
   const address = fileAddress(file, urlPrefix)
   if (isPicture(file)) {
@@ -42,8 +44,10 @@ export async function openFile(file: AnyFile, { urlPrefix, among = [file], check
 export async function editOnline(file: AnyFile, fileAuth: 0 | 1) {
   const { type, pkid } = fileInfo(file)
   if (!pkid) return
+  const page = topPage()
   const answer = await onlineEditFile({ fileType: type, fileid: pkid, fileAuth })
-  if (answer?.data) await openWebPage(answer.data, 'rora')
+  // The user has left, or tapped twice.
+  if (answer?.data && page === topPage()) await openWebPage(answer.data, 'rora')
 }
 
 /** Keeps a file on the phone and opens it; a browser saves it. */

@@ -2,6 +2,7 @@ import { lookFile } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
 import { onlineEdit } from '@/app/fileNames'
 import { getOptAuth } from '@/app/files'
+import { topPage } from '@/app/pageStack'
 import { openFile } from '@/components/files/openFile'
 
 const attachmentOf = ({ fileShowName, fileUrl, fileType, pkid }: CloudFile) => ({
@@ -23,7 +24,8 @@ export async function mayOpenAll(files: CloudFile[]) {
 
 /** Shows a file in the way that fits it. The pictures of the list around it can be swiped through. */
 export async function openCloudFile(file: CloudFile, list: readonly CloudFile[] = [file]) {
-  if (!(await mayOpen(file))) return
+  const page = topPage()
+  if (!(await mayOpen(file)) || page !== topPage()) return
   const among = list.map(attachmentOf)
   void openFile(among[list.indexOf(file)], { among })
   void lookFile(file.pkid)
