@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
 import { Approvals } from '../server/approvals/approvals'
+import { notAllowed } from '../server/chat/refusals'
 import { TYPES } from '../src/chat/client/types'
 import { messageField, startApp, top } from './app'
 
@@ -153,8 +154,14 @@ it('starts one approval for a visit, also when the line fails before the answer'
   await told(lin, '网络异常')
   await lin.unroute(answer)
 
-  // The app was ended meanwhile.
+  // The app was ended meanwhile, and then the card can't be changed.
   await lin.reload()
+  vi.spyOn(chat.threads, 'changeData').mockImplementationOnce(() => {
+    throw notAllowed('')
+  })
+  await button(lin, '确定同行').click()
+  await confirm(lin)
+  await told(lin, '操作成功')
   await button(lin, '确定同行').click()
   await confirm(lin)
   await top(lin).getByText('已确认同行！').waitFor()

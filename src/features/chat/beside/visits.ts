@@ -100,7 +100,7 @@ export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
 }
 
 const startedKey = 'visitApprovals'
-/** Approvals that were started for a visit whose answer did not get through, by the visit's id. */
+/** The approvals that were started for visits, by the visits' ids: the answer or its card may not get through. */
 const started = () => localGet<Record<string, string | undefined>>(startedKey) ?? {}
 
 /** The user's own approval for the visit. A second try goes on with the one of the first. */
@@ -121,7 +121,7 @@ export const confirmPeers = (visit: Visit, message: Message) =>
       const given = { confirmStatus: 1, confirmResult: visit.confirmResult ?? '', workflowId } as const
       const { answer: isDone, refused } = await withRefusal(() => answer(visit, message, given))
       // The server may have no such approval any more: then the next try starts one.
-      if (isDone || refused) localSave(startedKey, { ...started(), [visit.visitingRecordId!]: undefined })
+      if (refused) localSave(startedKey, { ...started(), [visit.visitingRecordId!]: undefined })
       return isDone
     },
   })
