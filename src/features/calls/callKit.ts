@@ -2,8 +2,9 @@ import { markRaw, onScopeDispose, shallowReactive } from 'vue'
 import { answerCall, followCall, leaveCall, linkCall, refuseCall, startCall } from '@/api/calls'
 import type { Call, CallLink, JoinedCall, NewCall } from '@/api/records/calls'
 import { $t, hideLoading, showLoading } from '@/app/notices'
+import { wait } from '@/app/timing'
 import type { Signal } from '@/chat/client/types'
-import { chatClient } from '@/chat/current'
+import { chatClient, currentClient } from '@/chat/current'
 import { signalsOf } from '@/chat/signals'
 import { whenAllowed } from '@/components/dialogs/whenAllowed'
 import { Mesh } from '@/platform/calls/mesh'
@@ -173,8 +174,17 @@ function over(call: Call) {
 export function hangUp() {
   const { call } = kit
   if (!call) return
-  void (mesh ? leaveCall(call.id, device) : refuseCall(call.id))
+  void (mesh ? leaveCall(call.id, device) : refuse(call.id))
   close()
+}
+
+/** Until the service knows, the caller waits and the user's other devices ring. */
+async function refuse(id: string) {
+  const rings = () =>
+    currentClient()
+      ?.standingSignals()
+      .some(({ kind, data }) => kind === 'call' && (data as Call).id === id)
+  while (!(await refuseCall(id)) && rings()) await wait(2000)
 }
 
 /** Shows the call that rings, and lets go of one that rings no more. What the phone is busy with goes first. */
