@@ -89,6 +89,7 @@ it('gives a document its place in the folder of the chat, where others edit it a
   await app.openChat(lin, 'wujj')
   await app.openChat(wu, 'linxm')
   await tool(lin, '更多').click()
+  await lin.route('**/system/list/addFile', route => route.abort(), { times: 1 })
   await choose(lin, '文件', { name: '方案.docx', mimeType: '', buffer: Buffer.from('...') })
   const places = () => sent('wujj', 'linxm').map(({ fileId }) => fileId)
   await expect.poll(places).toEqual([expect.stringMatching(/\d/)])

@@ -8,7 +8,8 @@ export const addCloudList = (folder: object) => post<CloudFile>('/system/list/ad
 export const getIsHaveList = (query: { cooperateType: 1 | 2; userCode: string }) =>
   get<Id | ''>('/system/list/queryCooperateList', query)
 /** Lists an uploaded file in the drive. */
-export const uploadFileCloud = (file: object) => post<CloudFile>('/system/list/addFile', file)
+export const uploadFileCloud = (file: object, { quiet = false } = {}) =>
+  request<CloudFile>({ url: '/system/list/addFile', method: 'POST', data: file, quiet })
 export const addCloudFile = (file: object) =>
   request<CloudFile>({ url: '/system/list', method: 'POST', dataType: 'form', data: file })
 export const editCloudFile = (file: object) => put('/system/list', file)

@@ -1,10 +1,14 @@
 import { effectScope } from 'vue'
 import { uploadFileCloud } from '@/api/cloud'
+import { withRefusal } from '@/api/refusals'
 import { isImg } from '@/app/fileNames'
+import { wait } from '@/app/timing'
 import { changeData } from '@/chat/changeData'
 import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
 import { onChat } from '@/chat/current'
+import { onceConnected } from '@/chat/sending'
 import { serverConfig } from '@/platform/settings'
+import { useRootStore } from '@/stores/root'
 import { yunPanFile } from '../yunPan'
 
 /** How the drive knows a chat: its folder is made when it is first needed. */
@@ -13,6 +17,17 @@ export const folderFields = ({ to, isGroup }: { to: string; isGroup: boolean }) 
   cooperateType: isGroup ? 2 : 1,
   cooperateAuther: to,
 })
+
+/** The drive's record of a file. Without a line it is asked for again, as long as the same user is signed in. */
+async function placeOf(file: object) {
+  const store = useRootStore()
+  const user = store.user?.userId
+  while (store.user?.userId === user) {
+    const { answer, refused } = await withRefusal(() => uploadFileCloud(file, { quiet: true }))
+    if (answer || refused) return answer?.data
+    await wait(5000)
+  }
+}
 
 /**
  * Lists a sent file in the folder of its chat and writes its place there into the message: by that, everyone
@@ -25,7 +40,7 @@ async function register(message: ChatMessage) {
   if (!/^\/(files|folders)\//.test(filePath)) return
   const { fileName, fileType, fileSize } = file
   const { to, conversationType } = message
-  const answer = await uploadFileCloud({
+  const place = await placeOf({
     ...folderFields({ to, isGroup: conversationType === TYPES.GROUP }),
     fileShowName: fileName,
     fileNickName: fileName,
@@ -34,9 +49,9 @@ async function register(message: ChatMessage) {
     fileSize,
     sort: 1,
   })
-  if (!answer) return
-  const { pkid: fileId, filePath: sourceFile } = answer.data
-  await changeData(message, { fileId, sourceFile })
+  if (!place) return
+  const { pkid: fileId, filePath: sourceFile } = place
+  await onceConnected(() => changeData(message, { fileId, sourceFile }))
 }
 
 /** Also what is sent again after a refusal, from any page. */
