@@ -38,8 +38,16 @@ export const topTabs: TopTab[] = [
   },
 ]
 
+let questions = 0
+/** The question that each number answers, by chat and tab: an older answer may come later. */
+const answered = new Map<string, number>()
+
 /** Renews the number on a tab of the chat. */
 export async function countTab(chat: OpenChat, key: TabKey) {
+  const question = ++questions
+  const place = `${chat.id} ${key}`
   const total = await topTabs.find(tab => tab.key === key)?.count(chat)
-  if (total !== undefined) chat.counts[key] = total
+  if (total === undefined || question < (answered.get(place) ?? 0)) return
+  answered.set(place, question)
+  chat.counts[key] = total
 }
