@@ -94,8 +94,11 @@ export function openConversation({
   })
   onHide(() => store.setShownID(''))
   onScopeDispose(onForeground(read))
-  onChat('ready', () => {
+  // What was asked without a line has failed by now, or will.
+  onChat('netStateChange', ({ data }) => {
+    if (data.state !== 'connected' || !page?.shown.value) return
     void refresh()
+    void loadPins()
     read()
   })
   onChat('messageReceived', ({ data }) => {
