@@ -59,9 +59,11 @@ async function forward(chat: OpenChat, send: (target: ConversationTarget) => Pro
   const target = await checkConversation()
   if (!target) return
   void showLoading('正在转发')
+  const { token } = useRootStore()
   // The notice takes the place of the loading indicator: the user goes on meanwhile.
   const end = watch(
-    () => useChatStore().isOffline,
+    // With the session the forwarding ends too.
+    () => useRootStore().token === token && useChatStore().isOffline,
     isOffline => isOffline && $t('网络未连接，恢复后自动发送'),
     { immediate: true },
   )
