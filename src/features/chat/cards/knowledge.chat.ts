@@ -2,6 +2,7 @@ import { formatTimer } from '@/app/dates'
 import { openForAnswer, openPage } from '@/app/pageStack'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
+import { onceConnected } from '@/chat/sending'
 import { fileAddress } from '@/components/files/attachments'
 import type { ChatExtension } from '../extensions'
 import { accent, danger, decoded, link, noticeCard } from './notice'
@@ -42,7 +43,9 @@ interface Review {
 async function audit({ repositoryId: id }: Review, message?: ChatMessage) {
   const status = await openForAnswer<2 | 5>(articlePage, { id, audit: 1 })
   if (status && message)
-    await changeData(message, { status }).catch(error => console.error('review', message.ID, error))
+    void onceConnected(() => changeData(message, { status })).catch(error =>
+      console.error('review', message.ID, error),
+    )
 }
 
 const reviewCard = noticeCard<Review>((info, { message }) => ({
