@@ -4,14 +4,14 @@ import { CODE, type ChatClient, type ChatFailure, type EventHandler, type EventN
 
 /** The app's one chat client. Each session record brings a new one. */
 let client: ChatClient | undefined
-let loggedIn = false
+let hasUser = false
 
 export const currentClient = () => client
 
 /** The time (milliseconds) to compare with that of messages, also on a phone whose clock is wrong. */
 export const chatNow = () => client?.now() ?? Date.now()
 
-/** Somebody who waits for the login of a user. When another user logs in, it is refused. */
+/** Somebody who waits for the client of a user. When another user logs in, it is refused. */
 interface Waiting {
   userCode?: string
   resolve: (client: ChatClient) => void
@@ -21,10 +21,13 @@ const waiting = new Set<Waiting>()
 const patience = 15_000
 const noLine: ChatFailure = { code: CODE.NO_LINE, message: '聊天服务未连接，请稍后重试' }
 
-/** The session's client, as soon as it is logged in. Gives up after 15 seconds. */
+/**
+ * The session's client, as soon as there is one. Gives up after 15 seconds. What it is asked without a line waits
+ * there, and a message shows as on its way.
+ */
 export const chatClient = () =>
   new Promise<ChatClient>((resolve, reject) => {
-    if (client && loggedIn) return resolve(client)
+    if (client && hasUser) return resolve(client)
     const entry = { userCode: useRootStore().user?.userCode, resolve, reject }
     waiting.add(entry)
     setTimeout(() => waiting.delete(entry) && reject(noLine), patience)
@@ -48,7 +51,7 @@ export async function askClient<Result>(question: (client: ChatClient) => Promis
 }
 
 export function announceLogin(userCode: string) {
-  loggedIn = true
+  hasUser = true
   for (const entry of waiting) {
     if (entry.userCode === userCode) entry.resolve(client!)
     else entry.reject(noLine)
@@ -76,6 +79,6 @@ export function onChat<Name extends EventName>(name: Name, handler: EventHandler
 export function replaceClient(next?: ChatClient) {
   client?.destroy()
   client = next
-  loggedIn = false
+  hasUser = false
   if (next) for (const listener of listeners) join(next, listener)
 }

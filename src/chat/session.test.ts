@@ -9,12 +9,13 @@ import { refreshChatList } from './conversations'
 import { imSendMessage, isCheckFriend, onceConnected, timSendCustom } from './sending'
 import { createTim, destroyChat } from './session'
 
+let line = Promise.resolve()
 /** A chat client that does what the test tells it. */
 class FakeClient {
   readonly handlers: [name: string, handler: (event: object) => void][] = []
   destroyed = false
   conversations: object[] = []
-  login = vi.fn(async () => {})
+  login = vi.fn(() => line)
   sendMessage = vi.fn(async (message: object) => ({
     code: 0,
     data: { message: { ...message, sequence: 1 } },
@@ -88,6 +89,7 @@ function watchList() {
 beforeEach(() => {
   vi.useFakeTimers()
   requests = []
+  line = Promise.resolve()
   root.setBase({ user: { userCode: 'CG-1' }, imConfig: account } as never)
 })
 afterEach(() => {
@@ -173,6 +175,14 @@ it('sends once the login is through, with a copy and a notice', async () => {
   expect(await sent).toMatchObject({ data: { message: { ID: 'm1', sequence: 1 } } })
   await vi.advanceTimersByTimeAsync(0)
   expect(requests.map(([path]) => path)).toEqual(['/imCallback/v1/syncIMInfo', '/jPush/sendToAliasList'])
+})
+
+it('leaves what is sent without a line to the client, which shows it as on its way', async () => {
+  line = new Promise(() => {})
+  void signIn()
+  void imSendMessage({} as never)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(clients[0].sendMessage).toHaveBeenCalledOnce()
 })
 
 it('sends a message with the next client when a new session record comes in between', async () => {

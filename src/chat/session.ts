@@ -49,10 +49,13 @@ let listOwner = ''
 /** Logs in with the client at hand. */
 export async function reSign({ userSig }: ImConfig, userID: string) {
   const client = currentClient()
+  if (!client) return
   if (listOwner !== userID) useChatStore().setList([])
   listOwner = userID
   try {
-    await client?.login({ userID, userSig })
+    const login = client.login({ userID, userSig })
+    announceLogin(userID)
+    await login
   } catch (error) {
     if (client !== currentClient()) return
     console.error('聊天登录失败', error)
@@ -62,9 +65,7 @@ export async function reSign({ userSig }: ImConfig, userID: string) {
     if (code === CODE.SIGNATURE_EXPIRED || isUnknown) await renewSession()
     return
   }
-  if (!client || client !== currentClient()) return
-  useRootStore().setTimLogin(true)
-  announceLogin(userID)
+  if (client === currentClient()) useRootStore().setTimLogin(true)
 }
 
 /** The last signature that ran out, so that a new session record is fetched only once for it. */

@@ -165,7 +165,7 @@ export class CompanyChat implements ChatClient {
   private refused(failure: ChatFailure) {
     this.line?.close()
     const isExpired = failure.code === CODE.SIGNATURE_EXPIRED
-    if (!isExpired) for (const request of [...this.requests]) request.refuse(failure)
+    if (!isExpired && !this.settleLogin) for (const request of [...this.requests]) request.refuse(failure)
     if (this.settleLogin) this.settleLogin.reject(failure)
     else if (isExpired) this.emit(EVENT.SIGNATURE_EXPIRED, undefined)
     else this.emit(EVENT.KICKED_OUT, { message: failure.message })
@@ -355,9 +355,13 @@ export class CompanyChat implements ChatClient {
         clearTimeout(patience)
         return this.requests.delete(request)
       }
-      const patience = setTimeout(() => {
-        if (!lasting && !(ID && request.left)) request.refuse(noLine)
-      }, this.patience)
+      const giveUp = (wasOpen: boolean) => {
+        if (lasting || (ID && request.left)) return
+        // The line has come back meanwhile, maybe just now: the answer is on its way.
+        if (this.isOpen && !wasOpen) patience = setTimeout(giveUp, this.patience, true)
+        else request.refuse(noLine)
+      }
+      let patience = setTimeout(giveUp, this.patience, this.isOpen)
       this.requests.add(request)
       if (this.isOpen) this.put(request)
     })

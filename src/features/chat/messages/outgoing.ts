@@ -54,7 +54,7 @@ function follow() {
   // A new session brings a new client, which says itself what it sends on.
   watch(
     () => useRootStore().isTimLogin,
-    () => refused(outgoing.value.filter(({ status }) => status === 'sending')),
+    isLogin => isLogin || refused(outgoing.value.filter(({ status }) => status === 'sending')),
     { flush: 'sync' },
   )
   // The next user of the phone has sent none of them.
