@@ -82,6 +82,10 @@ it('keeps what was written when the app ends without a line, and sends each text
   await app.openChat(again, 'linxm')
   await expect.poll(() => messageField(again).inputValue()).toBe('第二条\n第三条\n第四条')
   expect(await numbers(again)).toBe('第一条')
+  // A search finds it too, although the app has ended before it knew that the message was sent.
+  const codeOf = (userName: string) => app.services.people.called(userName).userCode
+  const found = () => app.services.chat.history.search(codeOf('linxm'), ['第一条'], 10)
+  await expect.poll(() => found().map(({ sender }) => sender)).toContain(codeOf('wujj'))
   await top(again).getByRole('button', { name: '发送', exact: true }).click()
   for (const phone of [lin, again]) await expect.poll(() => numbers(phone)).toBe('第一条第二条第三条第四条')
   expect(app.errors).toEqual([])

@@ -8,6 +8,7 @@ import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
 import { onChat } from '@/chat/current'
 import { onceConnected } from '@/chat/sending'
 import { serverConfig } from '@/platform/settings'
+import { localGet, localSave } from '@/platform/storage'
 import { useRootStore } from '@/stores/root'
 import { yunPanFile } from '../yunPan'
 
@@ -29,6 +30,10 @@ async function placeOf(file: object) {
   }
 }
 
+/** Messages whose files are still to be listed. They wait on the phone, also when the app ends. */
+const key = 'filesToList'
+const waiting = () => localGet<ChatMessage[]>(key) ?? []
+
 /**
  * Lists a sent file in the folder of its chat and writes its place there into the message: by that, everyone
  * in the chat can edit it online. Pictures have no place, nor has what lies elsewhere.
@@ -39,26 +44,32 @@ async function register(message: ChatMessage) {
   const { pathname: filePath } = new URL(file.filePath, serverConfig.webViewUrl)
   if (!/^\/(files|folders)\//.test(filePath)) return
   const { fileName, fileType, fileSize } = file
-  const { to, conversationType } = message
-  const place = await placeOf({
-    ...folderFields({ to, isGroup: conversationType === TYPES.GROUP }),
-    fileShowName: fileName,
-    fileNickName: fileName,
-    filePath,
-    fileType,
-    fileSize,
-    sort: 1,
-  })
-  if (!place) return
-  const { pkid: fileId, filePath: sourceFile } = place
-  await onceConnected(() => changeData(message, { fileId, sourceFile }))
+  const { ID, to, conversationType } = message
+  const others = () => waiting().filter(other => other.ID !== ID)
+  localSave(key, [...others(), message])
+  try {
+    const place = await placeOf({
+      ...folderFields({ to, isGroup: conversationType === TYPES.GROUP }),
+      fileShowName: fileName,
+      fileNickName: fileName,
+      filePath,
+      fileType,
+      fileSize,
+      sort: 1,
+    })
+    if (!place) return
+    const { pkid: fileId, filePath: sourceFile } = place
+    await onceConnected(() => changeData(message, { fileId, sourceFile }))
+  } finally {
+    localSave(key, others())
+  }
 }
 
+export const registerFile = (message: ChatMessage) =>
+  void register(message).catch(error => console.error('file of a chat', error))
+
 /** Also what is sent again after a refusal, from any page. */
-export const registerSentFiles = () =>
-  effectScope(true).run(() =>
-    onChat(EVENT.MESSAGE_SENT, ({ data }) => {
-      for (const message of data)
-        void register(message).catch(error => console.error('file of a chat', error))
-    }),
-  )
+export function registerSentFiles() {
+  waiting().forEach(registerFile)
+  effectScope(true).run(() => onChat(EVENT.MESSAGE_SENT, ({ data }) => data.forEach(registerFile)))
+}

@@ -1,6 +1,6 @@
 import { computed, markRaw, provide, reactive, watch } from 'vue'
 import { chatClient } from '@/chat/current'
-import { imSendMessage, tellRefusal } from '@/chat/sending'
+import { imSendMessage, syncIMInfo, tellRefusal } from '@/chat/sending'
 import type { ChatClient, ChatMessage } from '@/chat/client/types'
 import type { Recording } from '@/platform/recorder'
 import { useRootStore } from '@/stores/root'
@@ -89,9 +89,15 @@ export function createInput(chat: OpenChat) {
 
   /** The service may have a refused text all the same: its answer was lost, or the app has ended before it came. */
   function leaveAccepted(held: ChatMessage[]) {
-    for (const { message } of drafts.of(id).refused)
-      if (message && held.some(({ ID }) => ID === message.ID))
-        drafts.keep(id, withoutAccepted(drafts.of(id), message.ID))
+    for (const { message } of drafts.of(id).refused) {
+      const accepted = held.find(({ ID }) => ID === message?.ID)
+      if (!accepted) continue
+      const draft = drafts.of(id)
+      const left = withoutAccepted(draft, accepted.ID)
+      if (left === draft) continue
+      drafts.keep(id, left)
+      syncIMInfo(accepted)
+    }
   }
   watch(() => chat.messages.held, leaveAccepted, { immediate: true })
 

@@ -2,9 +2,10 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { throttle } from '@/app/timing'
 import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/types'
 import { dropFile } from '@/chat/client/unsentFiles'
-import { chatClient, onChat } from '@/chat/current'
-import { imSendMessage, tellRefusal } from '@/chat/sending'
+import { askClient, onChat } from '@/chat/current'
+import { imSendMessage, syncIMInfo, tellRefusal } from '@/chat/sending'
 import { useRootStore } from '@/stores/root'
+import { registerFile } from '../files/chatFolder'
 import {
   withChanges,
   withMarks,
@@ -41,8 +42,9 @@ export function useMessages(conversationID: string): Messages {
 
   async function getPage(before?: string) {
     const mine = ++asked
-    const client = await chatClient()
-    const { data } = await client.getMessageList({ conversationID, nextReqMessageID: before })
+    const { data } = await askClient(client =>
+      client.getMessageList({ conversationID, nextReqMessageID: before }),
+    )
     return mine === asked ? data : undefined
   }
 
@@ -54,10 +56,18 @@ export function useMessages(conversationID: string): Messages {
 
   /** The service may have what was refused: its answer was lost, or the app has ended before it came. */
   function leaveAccepted(list: ChatMessage[]) {
-    const accepted = new Set(list.map(({ ID }) => ID))
-    if (allOutgoing.value.some(({ ID }) => accepted.has(ID)))
-      allOutgoing.value = allOutgoing.value.filter(({ ID }) => !accepted.has(ID))
+    for (const { ID, status } of allOutgoing.value) {
+      const accepted = list.find(message => message.ID === ID)
+      if (!accepted) continue
+      leave(accepted)
+      if (status !== 'fail') continue
+      // Nobody waits for the answer any more, after which the company server learns of a message and its file.
+      syncIMInfo(accepted)
+      registerFile(accepted)
+    }
   }
+  const leave = (message: ChatMessage) =>
+    (allOutgoing.value = allOutgoing.value.filter(({ ID }) => ID !== message.ID))
 
   function takeIn({ messageList, nextReqMessageID, reachedStart }: MessagePage) {
     leaveAccepted(messageList)
@@ -165,7 +175,7 @@ export function useMessages(conversationID: string): Messages {
     setMarks,
     retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(tellRefusal),
     giveUp(message: ChatMessage) {
-      leaveAccepted([message])
+      leave(message)
       dropFile(message.ID)
     },
   })
