@@ -58,3 +58,22 @@ it('tells how much too long a comment is, and sends none such', async () => {
   await flushPromises()
   expect(onMsgSend).not.toHaveBeenCalled()
 })
+
+it('sends as a comment of its own what answered one that is gone', async () => {
+  const onMsgSend = vi.fn()
+  const person = { commentatorName: '林小满', commentIcon: '', commentTime: '', content: '收到' }
+  const reply = { ...person, id: '2', commentator: '1' }
+  const comment = { ...person, id: '1', commentator: '1', commentDetailInfo: [reply] }
+  const comments = mount(Comment, {
+    props: { list: [comment], onMsgSend },
+    global: { stubs: { AddFiles: true, UserAvatar: true } },
+  })
+  await comments.findAll('button.name')[1].trigger('click')
+  await comments.get('input').setValue('好的')
+  for (const list of [[{ ...comment }], [{ ...comment, commentDetailInfo: [] }]]) {
+    await comments.setProps({ list })
+    await comments.get('form').trigger('submit')
+    await flushPromises()
+  }
+  expect(onMsgSend.mock.calls.map(([{ parentId }]) => parentId)).toEqual(['2', ''])
+})
