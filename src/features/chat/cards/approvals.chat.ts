@@ -2,7 +2,7 @@ import { getExamDetails } from '@/api/approvals'
 import { getReportDetailsApi, getReportPage } from '@/api/report'
 import { formatTimer } from '@/app/dates'
 import { $t, hideLoading, showLoading } from '@/app/notices'
-import { openPage } from '@/app/pageStack'
+import { openPage, topPage } from '@/app/pageStack'
 import { looselyEqual } from '@/app/values'
 import { openWebPage } from '@/components/web-view/openWebPage'
 import { useRootStore } from '@/stores/root'
@@ -27,7 +27,10 @@ const openApproval = (id: string) => openPage('/examine_packages/examine/details
 
 /** A withdrawn approval can't be opened. A refused one opens for its sponsor, who may start it again. */
 async function openCurrent(workflowId: string) {
+  const page = topPage()
   const approval = (await getExamDetails({ workflowId }))?.data.mod
+  // The user may have gone on meanwhile.
+  if (page !== topPage()) return
   if (approval?.status === 4) return $t('工作流已撤回')
   if (approval?.status === 3 && approval.sponsor !== useRootStore().user?.userId) return $t('工作流已驳回')
   void openApproval(workflowId)
@@ -102,11 +105,13 @@ interface Report {
 
 /** Reports that were written elsewhere have a page of their own on the web. */
 async function openReport(id: string) {
+  const page = topPage()
   const report = (await getReportDetailsApi(id))?.data
-  if (!report) return
+  // The user may have gone on meanwhile.
+  if (!report || page !== topPage()) return
   if (looselyEqual(report.ctype, 1)) return openPage('/common_packages/Report/index', { id })
   const address = (await getReportPage(id))?.data
-  if (address) await openWebPage(address, '成果汇报')
+  if (address && page === topPage()) await openWebPage(address, '成果汇报')
 }
 
 const reportCard = noticeCard<Report>(({ id, title, typeName, reporterName }) => ({
