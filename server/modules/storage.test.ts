@@ -48,7 +48,7 @@ it.each([
 
 it('serves a file under a path that ends in its name', async () => {
   const { data } = await store('content', '报价单.txt')
-  const file = await company.request(`${data}/${encodeURIComponent('报价单 (1).txt')}`)
+  const file = await company.request(`${data}/${encodeURIComponent('报价单 (1), 折扣5%.txt')}`)
   expect([file.status, await file.text()]).toEqual([200, 'content'])
 })
 

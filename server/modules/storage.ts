@@ -21,17 +21,19 @@ export const pages = ({ files }: Services) =>
     )
     .get(
       '/files/:name/:shownName?',
-      serveStatic({
-        root: files,
-        rewriteRequestPath: path => `/${path.split('/')[2]}`,
-        onFound(path, c) {
-          const type = lookup(path) ?? 'application/octet-stream'
-          c.header('Content-Type', type === 'text/plain' ? 'text/plain; charset=utf-8' : type)
-          // What is downloaded when opened still shows as a picture in pages.
-          c.header('Content-Disposition', isHarmless(type) ? 'inline' : 'attachment')
-          c.header('Accept-Ranges', 'bytes')
-          c.header('Cache-Control', 'private, max-age=31536000, immutable')
-        },
-      }),
+      (c, next) =>
+        serveStatic({
+          root: files,
+          // `serveStatic` finds nothing when the name behind it has a "," or a "%".
+          path: c.req.param('name'),
+          onFound(path, c) {
+            const type = lookup(path) ?? 'application/octet-stream'
+            c.header('Content-Type', type === 'text/plain' ? 'text/plain; charset=utf-8' : type)
+            // What is downloaded when opened still shows as a picture in pages.
+            c.header('Content-Disposition', isHarmless(type) ? 'inline' : 'attachment')
+            c.header('Accept-Ranges', 'bytes')
+            c.header('Cache-Control', 'private, max-age=31536000, immutable')
+          },
+        })(c, next),
       c => c.text('文件不存在', 404),
     )

@@ -43,7 +43,7 @@ export function recordOf<T extends object>(value?: string | object | null): T | 
   return record && typeof record === 'object' ? record : undefined
 }
 
-function decoded(text: string) {
+export function decoded(text: string) {
   try {
     return decodeURIComponent(text)
   } catch {

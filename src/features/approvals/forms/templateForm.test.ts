@@ -41,7 +41,7 @@ it('is filled from an earlier approval and sends the same again', async () => {
     { numberContent: 0 },
     { numberContent: 300.5 },
     { timeContent: '2025-03-03 09:00:00' },
-    { filePath: '/f/1/%E6%8A%A5%E4%BB%B7%2C1.pdf,,/f/2/a.png' },
+    { filePath: '/f/1/%E6%8A%A5%E4%BB%B7%2C1.pdf,,/f/2/README' },
     { startTime: '2025-03-03 09:00:00', endTime: '2025-03-03 10:30:00', duration: 2 },
     { relationWorkflowId: '' },
   ]
@@ -49,13 +49,16 @@ it('is filled from an earlier approval and sends the same again', async () => {
   const earlier = { mod: { extendTitle: '新显示器' }, fields } as unknown as WorkflowDetails
 
   const values = await getTemplate(list, earlier)
-  expect(values.fields.offers).toMatchObject([{ type: 'pdf' }, { name: 'a.png', type: 'png' }])
+  expect(values.fields.offers).toMatchObject([
+    { name: '报价,1.pdf', type: 'pdf' },
+    { name: 'README', type: '' },
+  ])
   const { workflowFieldContentBos, ...rest } = filledIn(list, values)
   expect(rest).toEqual({ extendTitle: '新显示器', extendAmountLabel: '采购金额', extendAmount: 300.5 })
   expect(workflowFieldContentBos).toMatchObject([
     ...contents.slice(0, 3),
     { timeContent: start.toISOString() },
-    { filePath: '/f/1/%E6%8A%A5%E4%BB%B7%2C1.pdf,/f/2/a.png' },
+    { filePath: '/f/1/%E6%8A%A5%E4%BB%B7%2C1.pdf,/f/2/README' },
     contents[5],
     {},
   ])

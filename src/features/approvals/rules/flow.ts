@@ -1,6 +1,7 @@
 import type { ApprovalStep, CarbonUser, WorkflowDetails } from '@/api/records/approvals'
 import type { AttachmentItem } from '@/api/records/common'
 import { timeToDate } from '@/app/dates'
+import { decoded } from '@/app/values'
 
 /** Someone in the flow of an approval: its sponsor first, then one for each step. */
 export interface FlowEntry {
@@ -60,12 +61,10 @@ export function overdueText(flow: readonly FlowEntry[], entry: FlowEntry, now: n
 const pathsOf = (paths = '') => paths.split(',').filter(Boolean)
 
 /** A file whose stored path ends in its name. */
-export const fileOf = (url: string): AttachmentItem => ({
-  uid: url,
-  url,
-  name: url.slice(url.lastIndexOf('/') + 1),
-  type: url.slice(url.lastIndexOf('.') + 1),
-})
+export function fileOf(url: string): AttachmentItem {
+  const name = decoded(url.slice(url.lastIndexOf('/') + 1))
+  return { uid: url, url, name, type: name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '' }
+}
 export const filesOf = (paths?: string) => pathsOf(paths).map(fileOf)
 
 /** The paths of files as approvals keep them, each with the file's own name at its end. */
