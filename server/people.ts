@@ -231,10 +231,10 @@ export class People {
     this.leaveHandlers.push(handler)
   }
 
-  /** Deletes an account. Who worked for its owner works for the next one up. */
+  /** Deletes an account. Who worked for its owner, also those who have left before, works for the next one up. */
   leave(userId: string) {
     const superiorId = this.accounts.get(userId)?.superiorId
-    for (const { id } of this.members({ where: { superiorId: userId } }))
+    for (const { id } of this.accounts.list({ where: { superiorId: userId } }))
       this.accounts.change(id, { superiorId })
     this.accounts.change(userId, { gone: true })
     for (const handle of this.leaveHandlers) handle(userId)

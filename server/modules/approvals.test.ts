@@ -134,8 +134,11 @@ it('goes to the next one up when an approver leaves the company', async () => {
   const { user } = await openOnThursday()
   const [chen, lin, zhou] = [user('chenyn'), user('linxm'), user('zhoumy')]
   const { data: id } = await chen.ask('通用申请', { extendTitle: '换工位' })
+  const leaver = user('wujj')
+  await leaver.ask('通用申请', { extendTitle: '结清垫款' })
+  await leaver.del('/sys/monitor/v1/online/logoutAndDel')
   await lin.del('/sys/monitor/v1/online/logoutAndDel')
-  expect(await zhou.titles(2)).toContain('换工位')
+  expect(await zhou.titles(2)).toEqual(expect.arrayContaining(['换工位', '结清垫款']))
   expect(await zhou.pass(id)).toMatchObject({ code: 1000 })
 })
 
