@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { cleanHtml } from './cleanHtml'
+import { cleanHtml, linkForeignMedia } from './cleanHtml'
 
 it.each([
   '<script>alert(1)</script>',
@@ -65,4 +65,18 @@ it.each([
 ])('keeps what people write: %s', html => {
   const plain = (text: string) => text.replaceAll(/\s+|;(?=")/g, '')
   expect(plain(cleanHtml(html))).toBe(plain(html))
+})
+
+it.each([
+  ['<img src="https://evil.example/?said=1" alt="图">', '图', 'https://evil.example/?said=1'],
+  ['<img src="//evil.example/x">', 'http://evil.example/x', 'http://evil.example/x'],
+  ['<video poster="https://evil.example/x" src="/files/1.mp4"></video>', 'https://evil.example/x', undefined],
+  ['<img src="/files/1.png">', '', undefined],
+])('loads nothing from elsewhere: %s', (html, text, address) => {
+  const area = document.createElement('div')
+  area.innerHTML = html
+  linkForeignMedia(area)
+  expect(area.textContent).toBe(text)
+  if (address) expect(area.querySelector('a')?.href).toBe(address)
+  expect(area.querySelectorAll('img')).toHaveLength(text ? 0 : 1)
 })

@@ -48,3 +48,23 @@ export const cleanHtml = (html: string) => purify.sanitize(html, settings)
 /** The same, ready to be put on the page. */
 export const cleanFragment = (html: string) =>
   purify.sanitize(html, { ...settings, RETURN_DOM_FRAGMENT: true })
+
+/**
+ * Puts links in the place of pictures and films from elsewhere. An answer may rest on what others wrote: by the
+ * address of a picture it could tell them what it says, without a tap.
+ */
+export function linkForeignMedia(area: ParentNode) {
+  for (const element of area.querySelectorAll('[src], [poster]')) {
+    const links = ['src', 'poster'].flatMap(name => {
+      const link = document.createElement('a')
+      link.href = element.getAttribute(name) ?? ''
+      return link.protocol.startsWith('http') && link.origin !== location.origin ? link : []
+    })
+    if (!links.length) continue
+    const [link] = links
+    link.textContent = element.getAttribute('alt') || link.href
+    link.target = '_blank'
+    link.rel = 'noopener noreferrer'
+    element.replaceWith(link)
+  }
+}

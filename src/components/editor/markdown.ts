@@ -20,7 +20,13 @@ async function load() {
     await breathe()
     '文'.search(rule)
   }
-  const marked = new Marked({ gfm: true, breaks: true, extensions: [strong] })
+  const marked = new Marked({
+    gfm: true,
+    breaks: true,
+    extensions: [strong],
+    // Boxes to tick are no part of shown texts: the sign still says what is done.
+    renderer: { checkbox: ({ checked }) => (checked ? '☑ ' : '☐ ') },
+  })
   return {
     /** The paragraphs, lists … of a text. */
     blocksOf: (text: string) => marked.lexer(text),
