@@ -83,6 +83,11 @@ it('keeps the sign-in page as it was when the session can not be loaded', async 
   await phone.getByText('网络错误，请重试！').waitFor()
   await expect.poll(() => stored(phone)).not.toContain('token')
   expect(await phone.getByPlaceholder('请输入用户名').inputValue()).toBe('chenyn')
+
+  // An app that was closed before the session was loaded asks again.
+  const { people, sessions } = app.services
+  const reopened = await app.openPhone('/', { token: sessions.start(people.called('chenyn').userId) })
+  await reopened.getByText('欢迎使用Morvanta').waitFor()
 })
 
 it('needs little for the first screen', async () => {

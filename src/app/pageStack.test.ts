@@ -58,6 +58,7 @@ for (const path of [entryPage, '/folder']) pages.set(path, page(path))
 pages.set('/broken', { path: '/broken', component: () => Promise.reject(new Error('no line')) })
 
 useRootStore().setToken('token')
+useRootStore().setBase({ user: { userId: '1' } } as SessionRecord)
 const app = mount(App, {
   global: { plugins: [router], stubs: { NoticeBanner: true } },
   attachTo: document.body,

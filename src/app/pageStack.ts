@@ -107,6 +107,8 @@ export const router = createRouter({
 })
 
 const userId = () => sessionRecord.value?.user.userId
+/** Without a record the app was closed in the middle of a sign-in. */
+const hasSession = () => !!sessionToken.value && !!sessionRecord.value
 
 /** The name under which a page keeps something for its user alone. */
 export const keptFor = (name: string) => `${userId()} ${name}`
@@ -187,9 +189,8 @@ router.beforeEach(async to => {
     return top ? false : { path: entryPage, replace: true }
   }
   // While a session stands, the address of the sign-in page leads to the tabs.
-  if (to.path === signInPage && sessionToken.value && sessionRecord.value)
-    return { path: entryPage, replace: true }
-  if (!page.signedOut && !sessionToken.value) {
+  if (to.path === signInPage && hasSession()) return { path: entryPage, replace: true }
+  if (!page.signedOut && !hasSession()) {
     // After a sign-out the browser's forward button still knows the way.
     if (stack.some(({ record }) => record.path === signInPage)) return false
     return { path: signInPage, replace: true }
