@@ -1,7 +1,10 @@
-/** What people wrote, in one line that can't turn into headings, lists or links of an answer. */
+/** A web address, or a sign that means something in markdown. */
+const special = /https?:\/\/[!-;=?-_a-~]*[\w/=-]|[\\`*_[\]<>#|~]/gi
+
+/** What people wrote, in one line that can't turn into headings, lists or links of an answer. Web addresses stay. */
 export const plainLine = (text: string, most = 200) =>
   text
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, most)
-    .replace(/[\\`*_[\]<>#|~]/g, '\\$&')
+    .replace(special, found => (found.length > 1 ? `<${found}>` : `\\${found}`))
