@@ -81,13 +81,16 @@ export class Calls {
       this.mustBeIn(known, user, device)
       return this.view(known)
     }
-    const others = [...new Set(userIDs)].filter(other => other !== user)
+    const thread = groupID && groupThread(groupID)
+    if (thread) this.chat.threads.memberView(user, thread)
+    // Whoever has left the group since the caller looked is left out.
+    const others = [...new Set(userIDs)].filter(
+      other => other !== user && (!thread || this.chat.threads.view(other, thread)?.member),
+    )
     if (!others.length) throw new Refused('请选择通话成员')
     if (others.length >= mostPeople) throw new Refused(`最多${mostPeople}人通话`)
-    if (groupID)
-      for (const member of [user, ...others]) this.chat.threads.memberView(member, groupThread(groupID))
-    else if (others.length > 1) throw new Refused('请在群聊中发起多人通话')
-    else reachable(this.chat, user, others[0])
+    if (!groupID && others.length > 1) throw new Refused('请在群聊中发起多人通话')
+    if (!groupID) reachable(this.chat, user, others[0])
     // Two who call each other at the same moment talk at once.
     const theirs = groupID ? undefined : this.callOf(user)
     const [caller, called] = theirs?.people ?? []

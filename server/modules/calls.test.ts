@@ -152,6 +152,7 @@ it('calls only who may be called', async () => {
   expect((await lin.call(['zhaozx'], groupID)).code).not.toBe(1000)
   expect((await lin.call(['zhaozx', 'chenyn'])).code).toBe(1001)
   const many = ['chenyn', 'wujj', 'zhaozx', 'sunrx', 'huangyt', 'mawj']
+  chat.groups.add(codeOf('linxm'), groupID, many.map(codeOf))
   expect((await lin.call(many, groupID)).msg).toBe('最多6人通话')
   const id = idOf(await lin.call(['chenyn']))
   for (const asked of [stranger.answer(id), stranger.link(id, 'linxm')]) expect((await asked).code).toBe(1001)
