@@ -30,6 +30,13 @@ export const textOfHtml = (html: string) =>
     .replace(/&(nbsp|lt|gt|quot|#39|amp);/g, (_, name: string) => signs[name])
     .trim()
 
+/** So many characters of a text. A web address at their end stays whole, or it would lead elsewhere. */
+export function beginningOf(text: string, most: number) {
+  const beginning = text.slice(0, most)
+  const isCut = /https?:\/\/[!-~]*$/.test(beginning)
+  return isCut ? beginning + /^[!-~]*/.exec(text.slice(most))![0] : beginning
+}
+
 /** What questions are made of, whatever they are about. */
 const plainWords = new Set(
   `什么 什么时候 怎么 怎样 如何 为什么 哪些 哪一 哪个 哪里 多少 是否 有没有 可以 需要 应该 关于 有关 相关 一下 一些 这个 那个 这些

@@ -7,6 +7,7 @@ import { saidIn } from '../chat/entries'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
 import { newId } from '../records'
+import { beginningOf } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
 const copy = z.object({ request: z.string() })
@@ -45,7 +46,7 @@ export function routes({ chat, people, access, search }: Services) {
       const { nick } = chat.profiles.of(message.sender)
       const place = chat.threads.group(message.thread)?.name ?? '单聊'
       const at = message.time * 1000
-      return { title: said.slice(0, 40), at, content: `${nick}，${place}，${formatDate(at)}\n\n${said}` }
+      return { title: beginningOf(said, 40), at, content: `${nick}，${place}，${formatDate(at)}\n\n${said}` }
     }),
   )
 
