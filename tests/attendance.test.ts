@@ -116,6 +116,9 @@ it('ends a night shift on the day after', async () => {
         .count(),
     )
     .toBe(0)
+  // A page that stays open goes on to the next shift.
+  await he.clock.setSystemTime((now = new Date('2025-04-09T15:00').getTime()))
+  await top(he).getByRole('button', { name: on }).waitFor()
   await openAt(he, '2025-04-09T15:00', 'index')
   await top(he).getByRole('button', { name: on }).waitFor()
   await openAt(he, '2025-04-09T15:00', 'calendar/index?month=2025-04&day=08')

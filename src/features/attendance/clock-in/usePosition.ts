@@ -1,7 +1,8 @@
-import { computed, nextTick, ref, shallowRef } from 'vue'
+import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue'
 import { hideLoading, showLoading } from '@/app/notices'
 import { onHide } from '@/app/pageStack'
 import { getPosition, type Position } from '@/platform/location'
+import { onForeground } from '@/platform/network'
 
 /** Where the phone is, read again and again while the page shows. */
 export function usePosition(step = 3000) {
@@ -29,6 +30,8 @@ export function usePosition(step = 3000) {
     run++
     clearTimeout(timer)
   })
+  // Where the phone went to sleep says nothing about where it wakes up.
+  onScopeDispose(onForeground(front => !front && (position.value = undefined)))
 
   return { position, failed, read, locate, isClockIn: computed(() => !failed.value) }
 }
