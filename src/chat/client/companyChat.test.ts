@@ -222,6 +222,12 @@ it('tells the service what was read without a line, and nothing that came since'
   await vi.waitFor(() => expect(isRead.mock.calls).toEqual([[['一']]]))
   const tablet = await phoneOf('linxm')
   expect((await tablet.client.getConversationList()).data.conversationList[0].unreadCount).toBe(1)
+  // An app that starts without a line has seen nothing yet.
+  await lin.client.logout()
+  lin.line.out()
+  lin.client.login(signIn('linxm')).catch(() => {})
+  const early = lin.client.markRead(TYPES.C2C + chen.userID)
+  await expect(early).rejects.toMatchObject({ code: CODE.NO_LINE })
 })
 
 it('refuses what no connection can carry, and goes on', async () => {

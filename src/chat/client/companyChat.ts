@@ -395,13 +395,16 @@ export class CompanyChat implements ChatClient {
 
   deleteConversation = (conversationID: string) => this.done('hide', { conversationID })
 
-  /** Without a line the service learns of it later. Messages that have come since stay unread. */
+  /**
+   * Without a line the service learns of it later. Messages that have come since stay unread: a phone that has not
+   * been told of any yet can't say which, and gives up.
+   */
   async markRead(conversationID: string) {
     const held = this.conversations.get(conversationID)
     if (held && !held.unreadCount && !held.groupAtInfoList.length) return ok(null)
     this.conversations.markRead(conversationID)
     this.reportList()
-    await this.request('markRead', { conversationID, upTo: held?.order }, { lasting: true })
+    await this.request('markRead', { conversationID, upTo: held?.order }, { lasting: !!held })
     return ok(null)
   }
 
