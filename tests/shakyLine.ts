@@ -1,13 +1,14 @@
 import { setMaxListeners } from 'node:events'
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 
-/** Node has no `WebSocket` of a browser, nor its window. */
+/** Node has no `WebSocket` of a browser, nor its window, which here remembers nothing. */
 export async function actAsBrowser() {
   const { WebSocket } = await import('ws')
   const [window, document] = [new EventTarget(), new EventTarget()]
   setMaxListeners(0, window, document)
   Object.assign(document, { visibilityState: 'visible' })
-  Object.assign(globalThis, { WebSocket, window, document })
+  const sessionStorage = { getItem: () => null, setItem: () => {} }
+  Object.assign(globalThis, { WebSocket, window, document, sessionStorage })
 }
 
 /** A way to a server that can fail as a phone's line does. */

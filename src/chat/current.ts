@@ -50,7 +50,7 @@ export async function askClient<Result>(question: (client: ChatClient) => Promis
   }
 }
 
-export function announceLogin(userCode: string) {
+export function announceUser(userCode: string) {
   hasUser = true
   for (const entry of waiting) {
     if (entry.userCode === userCode) entry.resolve(client!)

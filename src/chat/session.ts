@@ -7,7 +7,7 @@ import { CODE, EVENT, type ChatFailure } from './client/types'
 import { dropFiles } from './client/unsentFiles'
 import { onRouter, updateConversationList, updateFriendApplication } from './conversations'
 import { sendWaitingCopies } from './copies'
-import { announceLogin, currentClient, replaceClient } from './current'
+import { announceUser, currentClient, replaceClient } from './current'
 import { sendWaitingNotices } from './notices'
 
 /** Begins the chat of a session record. */
@@ -54,7 +54,7 @@ export async function reSign({ userSig }: ImConfig, userID: string) {
   listOwner = userID
   try {
     const login = client.login({ userID, userSig })
-    announceLogin(userID)
+    announceUser(userID)
     await login
   } catch (error) {
     if (client !== currentClient()) return
