@@ -184,7 +184,10 @@ async function refuse(id: string) {
     currentClient()
       ?.standingSignals()
       .some(({ kind, data }) => kind === 'call' && (data as Call).id === id)
-  while (!(await refuseCall(id)) && rings()) await wait(2000)
+  do {
+    if (await refuseCall(id)) return
+    await wait(2000)
+  } while (rings())
 }
 
 /** Shows the call that rings, and lets go of one that rings no more. What the phone is busy with goes first. */
