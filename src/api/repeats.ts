@@ -2,6 +2,7 @@ import { recall, remember } from '@/platform/pageMemory'
 import { randomId } from '@/platform/randomId'
 
 interface Unanswered {
+  area: string
   mark: string
   since: number
   /** How many times it is on its way just now. */
@@ -11,19 +12,14 @@ interface Unanswered {
 /** The server remembers its answers for longer. */
 const lifetime = 3600_000
 
-type Kept = [area: string, requests: [request: string, held: Unanswered][]][]
-
 /** They outlast a reload, as the forms do: whoever taps "确定" again must not save twice. */
-const areas = new Map(
-  ((recall('app').unanswered as Kept | undefined) ?? []).map(([area, requests]) => [
-    area,
-    new Map(requests.map(([request, held]) => [request, { ...held, underWay: 0 }])),
+const unanswered = new Map(
+  ((recall('app').unanswered as [string, Unanswered][] | undefined) ?? []).map(([request, held]) => [
+    request,
+    { ...held, underWay: 0 },
   ]),
 )
-function keep() {
-  const unanswered = [...areas].filter(([, requests]) => requests.size)
-  remember('app', 'unanswered', unanswered.map(([area, requests]) => [area, [...requests]]) satisfies Kept)
-}
+const keep = () => remember('app', 'unanswered', [...unanswered])
 
 /** What is kept of a request: some carry a password. */
 function digest(text: string) {
@@ -42,14 +38,11 @@ function digest(text: string) {
  * in which part of the app.
  */
 export function markRequest(...names: [area: string, request: string]) {
-  const [area, request] = names.map(digest)
-  const requests = areas.get(area) ?? new Map<string, Unanswered>()
-  areas.set(area, requests)
-
-  const known = requests.get(request)
+  const [area, request] = [names[0], names.join(' ')].map(digest)
+  const known = unanswered.get(request)
   const isRepeated = !!known && (known.underWay > 0 || known.since > Date.now() - lifetime)
-  const held = isRepeated ? known : { mark: randomId(), since: Date.now(), underWay: 0 }
-  requests.set(request, held)
+  const held = isRepeated ? known : { area, mark: randomId(), since: Date.now(), underWay: 0 }
+  unanswered.set(request, held)
   held.underWay++
   keep()
 
@@ -58,9 +51,11 @@ export function markRequest(...names: [area: string, request: string]) {
     end(isAnswered: boolean) {
       held.underWay--
       if (!isAnswered) return
-      if (requests.get(request) === held) requests.delete(request)
+      if (unanswered.get(request) === held) unanswered.delete(request)
       // After another request the same one counts as new: whoever marks, unmarks and marks again wants it marked.
-      if (!isRepeated) requests.forEach((other, key) => !other.underWay && requests.delete(key))
+      if (!isRepeated)
+        for (const [key, other] of unanswered)
+          if (other.area === area && !other.underWay) unanswered.delete(key)
       keep()
     },
   }
