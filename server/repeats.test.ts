@@ -48,13 +48,14 @@ it('reads anew for a repeated question', async () => {
 it('stores a file once that is sent again', async () => {
   const { as, company } = await openCompany()
   const { token, get } = as('linxm')
-  async function send() {
+  async function send(path: string) {
     const body = new FormData()
     body.append('file', new File(['a'], '方案.txt'))
     const headers = { Authorization: token, [markHeader]: 'a' }
-    return (await company.request('/api/system/list', { method: 'POST', headers, body })).text()
+    return (await company.request(`/api${path}`, { method: 'POST', headers, body })).text()
   }
-  expect(await send()).toBe(await send())
+  for (const path of ['/system/list', '/storage/v1/uploadAvatar'])
+    expect(await send(path)).toBe(await send(path))
   expect((await get('/system/list/list?listType=1&status=1')).total).toBe(1)
 })
 

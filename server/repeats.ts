@@ -52,7 +52,7 @@ export function answerOnce({ db, now, sessions }: Base & { sessions: Sessions })
       // Whoever could read the database must find no token there.
       const isSecret = c.res.headers.get('Cache-Control') === 'no-store'
       // What only read is read anew: it may be old by the time that the phone asks again.
-      const hasChanged = countChanges() > before
+      const hasChanged = isUpload || countChanges() > before
       if (hasChanged && !isSecret && answer.startsWith('{"code":1000,')) keep(request, answer)
     } finally {
       underWay.delete(request)
