@@ -3,6 +3,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import type { AnswerEvent } from '../../src/api/records/ai'
 import type { SessionUser } from '../../src/api/records/session'
+import { decoded } from '../../src/app/values'
 import { TYPES } from '../../src/chat/client/types'
 import { answer } from '../ai/answer'
 import { readAttachment, readFound, type Attachment } from '../ai/documents'
@@ -133,13 +134,7 @@ export function routes(services: Services) {
 }
 
 /** What people call the file: the last part of its address. */
-function fileName(address: string) {
-  try {
-    return decodeURIComponent(basename(address))
-  } catch {
-    return basename(address)
-  }
-}
+const fileName = (address: string) => decoded(basename(address))
 
 export const companySteps = {
   'AI helpers'(services: Services, companyId: string) {

@@ -4,16 +4,12 @@ import { download, openDocument } from '@/platform/files'
 import { $t } from './notices'
 import { whileTransferring } from './transfer'
 import { storeFile, tellUploadFailure, whileUploading } from './upload'
+import { decoded } from './values'
 
 /** The file's name at the end of its address. */
 function nameOf(address: string) {
   const [path] = address.split(/[?#]/)
-  const name = path.slice(path.lastIndexOf('/') + 1)
-  try {
-    return decodeURIComponent(name)
-  } catch {
-    return name
-  }
+  return decoded(path.slice(path.lastIndexOf('/') + 1))
 }
 
 /** Downloads a file, which the user can stop, and opens it in the phone's document viewer. */

@@ -43,11 +43,11 @@ export function recordOf<T extends object>(value?: string | object | null): T | 
   return record && typeof record === 'object' ? record : undefined
 }
 
-export function decoded(text: string) {
+/** A text that its sender may have encoded. One that can't be decoded ("100%棉") stands as it arrived. */
+export function decoded(text = '') {
   try {
     return decodeURIComponent(text)
   } catch {
-    // A "%" of the text itself: it arrived decoded.
     return text
   }
 }

@@ -1,5 +1,6 @@
 import type { AttachmentItem } from '@/api/records/common'
 import { isImg, onlineEdit, urlIsUrlPrefix } from '@/app/fileNames'
+import { decoded } from '@/app/values'
 import { useRootStore } from '@/stores/root'
 
 /** What a file field holds: a list, or the JSON text of one as records keep it. */
@@ -46,14 +47,6 @@ export function fileActions(file: AttachmentItem) {
   const { type, pkid } = fileInfo(file)
   const small = (file.size ?? 0) < largestOnline
   return { edit: onlineEdit(type) && Boolean(pkid) && small, preview: !onlineEdit(type) || small }
-}
-
-const decoded = (text: string) => {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
 }
 
 /** The name in two pieces, so that a long one can be cut before its extension. */

@@ -1,5 +1,5 @@
 import type { AnswerEvent, RetrievedDocument } from '@/api/records/ai'
-import { fileJson } from '@/app/values'
+import { decoded, fileJson } from '@/app/values'
 
 /** The question being written, with the file that goes with it. */
 export const FileDataObj = () => ({
@@ -33,13 +33,6 @@ const pictures = ['jpg', 'png', 'jpeg', 'bmp', 'webp']
 export const isPicture = (type = '') => pictures.includes(type.toLowerCase())
 
 const lastPart = (address: string) => address.slice(address.lastIndexOf('/') + 1)
-function decoded(text: string) {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}
 
 /** A question that came with a file is kept as the list of both. */
 function questionOf({ content_type, content }: AnswerEvent): AiChatEntry {

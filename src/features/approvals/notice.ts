@@ -1,7 +1,6 @@
 import { getExamDetails } from '@/api/approvals'
 import type { WorkflowDetails } from '@/api/records/approvals'
-import { withRefusal } from '@/api/refusals'
-import { wait } from '@/app/timing'
+import { untilAnswered } from '@/app/untilAnswered'
 import { sendNotice } from '@/chat/notices'
 import { useRootStore } from '@/stores/root'
 import { receiverOf, type Action } from './rules/flow'
@@ -33,17 +32,8 @@ export function sendMsg(details: WorkflowDetails, actionType: Action, des = '进
 /** For an approval that has just been started. */
 export const sendNewApprovalMsg = (details: WorkflowDetails, des?: string) => sendMsg(details, 'new', des)
 
-/**
- * Tells the first approver. What the notice says comes from the server: without a line, that is asked again, as long
- * as the same user is signed in.
- */
+/** Tells the first approver. What the notice says comes from the server. */
 export async function tellFirstApprover(workflowId: string) {
-  const store = useRootStore()
-  const user = store.user?.userId
-  while (store.user?.userId === user) {
-    const { answer, refused } = await withRefusal(() => getExamDetails({ workflowId }, { quiet: true }))
-    if (answer) return sendNewApprovalMsg(answer.data)
-    if (refused) return
-    await wait(5000)
-  }
+  const answer = await untilAnswered(() => getExamDetails({ workflowId }, { quiet: true }))
+  if (answer) sendNewApprovalMsg(answer.data)
 }

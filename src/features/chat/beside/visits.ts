@@ -6,7 +6,6 @@ import { timeForamt, timeToDate } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
-import { onceConnected } from '@/chat/sending'
 import { ask, askText } from '@/components/dialogs/ask'
 import { localGet, localSave } from '@/platform/storage'
 
@@ -41,9 +40,7 @@ async function answer(
   if (!(await visitConfirm({ visitingRecordId, peerPeopleId, ...given }))) return false
   const { confirmStatus, confirmResult } = given
   // The answer stands without the card, which follows once there is a line.
-  void onceConnected(() => changeData(message, { confirmStatus, confirmResult })).catch(error =>
-    console.error('visit', error),
-  )
+  void changeData(message, { confirmStatus, confirmResult }).catch(error => console.error('visit', error))
   $t('操作成功')
   return true
 }

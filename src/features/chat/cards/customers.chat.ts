@@ -2,12 +2,13 @@ import { h } from 'vue'
 import { timeToDate, transformDate } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
+import { decoded } from '@/app/values'
 import ClockIcon from '~icons/tabler/clock'
 import PinIcon from '~icons/tabler/map-pin'
 import { useRootStore } from '@/stores/root'
 import { confirmPeers, visitRefuse, type Visit } from '../beside/visits'
 import type { ChatExtension } from '../extensions'
-import { accent, danger, decoded, link, noticeCard, success, type Line, type Notice } from './notice'
+import { accent, danger, link, noticeCard, success, type Line, type Notice } from './notice'
 
 const onWebSite = () => $t('请在网页端查看信息')
 

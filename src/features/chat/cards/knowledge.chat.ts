@@ -1,11 +1,11 @@
 import { formatTimer } from '@/app/dates'
 import { openForAnswer, openPage } from '@/app/pageStack'
+import { decoded } from '@/app/values'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
-import { onceConnected } from '@/chat/sending'
 import { fileAddress } from '@/components/files/attachments'
 import type { ChatExtension } from '../extensions'
-import { accent, danger, decoded, link, noticeCard } from './notice'
+import { accent, danger, link, noticeCard } from './notice'
 
 const articlePage = '/knowledge_packages/knowledge/details'
 
@@ -43,9 +43,7 @@ interface Review {
 async function audit({ repositoryId: id }: Review, message?: ChatMessage) {
   const status = await openForAnswer<2 | 5>(articlePage, { id, audit: 1 })
   if (status && message)
-    void onceConnected(() => changeData(message, { status })).catch(error =>
-      console.error('review', message.ID, error),
-    )
+    void changeData(message, { status }).catch(error => console.error('review', message.ID, error))
 }
 
 const reviewCard = noticeCard<Review>((info, { message }) => ({

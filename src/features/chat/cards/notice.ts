@@ -92,12 +92,3 @@ export const price = toned('accent large')
 /** A part of a line with a tap of its own. */
 export const link = (text: Line, tap: () => unknown) =>
   h('button', { class: 'link', onClick: onTap(tap) }, content(text))
-
-/** Some senders encode their titles. One that can't be decoded ("100%棉") is shown as it stands. */
-export function decoded(text = '') {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}

@@ -1,15 +1,12 @@
 import { effectScope } from 'vue'
 import { uploadFileCloud } from '@/api/cloud'
-import { withRefusal } from '@/api/refusals'
 import { isImg } from '@/app/fileNames'
-import { wait } from '@/app/timing'
+import { untilAnswered } from '@/app/untilAnswered'
 import { changeData } from '@/chat/changeData'
 import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
 import { onChat } from '@/chat/current'
-import { onceConnected } from '@/chat/sending'
 import { serverConfig } from '@/platform/settings'
 import { localGet, localSave } from '@/platform/storage'
-import { useRootStore } from '@/stores/root'
 import { yunPanFile } from '../yunPan'
 
 /** How the drive knows a chat: its folder is made when it is first needed. */
@@ -18,17 +15,6 @@ export const folderFields = ({ to, isGroup }: { to: string; isGroup: boolean }) 
   cooperateType: isGroup ? 2 : 1,
   cooperateAuther: to,
 })
-
-/** The drive's record of a file. Without a line it is asked for again, as long as the same user is signed in. */
-async function placeOf(file: object) {
-  const store = useRootStore()
-  const user = store.user?.userId
-  while (store.user?.userId === user) {
-    const { answer, refused } = await withRefusal(() => uploadFileCloud(file, { quiet: true }))
-    if (answer || refused) return answer?.data
-    await wait(5000)
-  }
-}
 
 /** Messages whose files are still to be listed. They wait on the phone, also when the app ends. */
 const key = 'filesToList'
@@ -48,7 +34,7 @@ async function register(message: ChatMessage) {
   const others = () => waiting().filter(other => other.ID !== ID)
   localSave(key, [...others(), message])
   try {
-    const place = await placeOf({
+    const listing = {
       ...folderFields({ to, isGroup: conversationType === TYPES.GROUP }),
       fileShowName: fileName,
       fileNickName: fileName,
@@ -56,10 +42,11 @@ async function register(message: ChatMessage) {
       fileType,
       fileSize,
       sort: 1,
-    })
-    if (!place) return
-    const { pkid: fileId, filePath: sourceFile } = place
-    await onceConnected(() => changeData(message, { fileId, sourceFile }))
+    }
+    const answer = await untilAnswered(() => uploadFileCloud(listing, { quiet: true }))
+    if (!answer) return
+    const { pkid: fileId, filePath: sourceFile } = answer.data
+    await changeData(message, { fileId, sourceFile })
   } finally {
     localSave(key, others())
   }
