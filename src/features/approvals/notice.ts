@@ -2,8 +2,8 @@ import { getExamDetails } from '@/api/approvals'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import { untilAnswered } from '@/app/untilAnswered'
 import { sendNotice } from '@/chat/notices'
+import { receiverOf, type Action } from '@/components/approvals/rules/flow'
 import { useRootStore } from '@/stores/root'
-import { receiverOf, type Action } from './rules/flow'
 
 /** Tells in the chat whoever comes next that an approval waits for them, or the sponsor how it ended. */
 export function sendMsg(details: WorkflowDetails, actionType: Action, des = '进入工作流列表') {

@@ -2,9 +2,9 @@ import type { FieldContent, TemplateField, WorkflowDetails } from '@/api/records
 import type { AttachmentItem } from '@/api/records/common'
 import { getDate, getTime, timeForamt } from '@/app/dates'
 import { oneDecimal } from '@/app/values'
-import { typeList } from './fields'
-import { filesOf } from './flow'
-import { builtInKey, transportationMethod } from './records'
+import { typeList } from '@/components/approvals/rules/fields'
+import { filesOf } from '@/components/approvals/rules/flow'
+import { builtInKey, transportationMethod } from '@/components/approvals/rules/records'
 
 interface DayLine {
   stime: string

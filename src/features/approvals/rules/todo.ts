@@ -1,6 +1,6 @@
 import type { ApprovalStep, TodoTemplate, WorkflowRecord } from '@/api/records/approvals'
 import { timeForamt, timeToDate } from '@/app/dates'
-import { timestampCFG } from './flow'
+import { timestampCFG } from '@/components/approvals/rules/flow'
 
 /** The to-do that comes with a passed step, as its approver may still change it. */
 export interface TodoDraft {

@@ -1,6 +1,6 @@
 import type { CardRule, PersonalAttendanceRecordVo } from '@/api/records/attendance'
 import { addZorro } from '@/app/dates'
-import { isDateRange } from '@/features/approvals/rules/hours'
+import { isDateRange } from '@/components/approvals/rules/hours'
 import { dayAfter, hour, momentOf } from './moments'
 import { dayPoints, type CheckCardInfo, type DayPoint } from './points'
 
