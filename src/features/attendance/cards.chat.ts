@@ -1,0 +1,95 @@
+import { h } from 'vue'
+import { transformDate } from '@/app/dates'
+import { $t } from '@/app/notices'
+import { accent, noticeCard, type Line } from '@/features/chat/cards/notice'
+import type { ChatExtension } from '@/features/chat/extensions'
+import { useRootStore } from '@/stores/root'
+import PinIcon from '~icons/tabler/map-pin'
+
+/** Codes come as numbers or as texts. */
+interface Attendance {
+  adReminderType?: number | string
+  userId?: string
+  userIds?: string
+  nickName?: string
+  nickNames?: string
+  attendanceDate?: string | number
+  attendanceTime?: string
+  clockInTime?: string
+  lateArrivalTime?: number
+  earlyLeaveTime?: number
+  lackOfCardsTime?: number
+  /** 1 begins the work, 2 ends it. */
+  checkinType?: number | string
+  location?: string
+}
+
+const titles = ['迟到提醒', '早退提醒', '缺勤提醒', '缺卡提醒', '异常提醒', '正常提醒', '打卡提醒']
+
+function attendance(info: Attendance): Line[] {
+  const ids = String(info.userId || info.userIds || '').split(',')
+  const isOwn = ids.includes(useRootStore().user?.userId ?? '-')
+  const name = isOwn ? '您' : info.nickNames || info.nickName
+  const minutes = (count?: number) => accent([count, '分钟'])
+  const due = ['考勤时间：', accent(info.attendanceTime)]
+  const clocked = ['打卡时间：', accent(info.clockInTime)]
+  const times = h('div', { class: 'ends' }, [h('span', clocked), h('span', due)])
+  const askForReason = '请尽快补充相关信息或提交请假申请，以确保考勤记录完整！'
+  const begins = Number(info.checkinType) === 1
+  switch (Number(info.adReminderType)) {
+    case 1: {
+      const advice = '，记得及时调整作息，以确保工作效率和团队协作不受影响！'
+      return [[name, '今天迟到了', minutes(info.lateArrivalTime), advice], times]
+    }
+    case 2: {
+      const advice = '，请注意提前通知相关人员，并确保您的工作任务得以妥善处理！'
+      return [[name, '今天早退了', minutes(info.earlyLeaveTime), advice], times]
+    }
+    case 3: {
+      const day = info.attendanceDate && transformDate(info.attendanceDate).yyMMdd
+      return [[accent(day), '系统未检测到', name, '的出勤记录，', askForReason]]
+    }
+    case 4: {
+      const part = Number(info.checkinType) === 2 ? '下班' : '上班'
+      const since = minutes(info.lackOfCardsTime)
+      return [['已经', part, since, '系统未检测到', name, '的打卡信息，', askForReason]]
+    }
+    case 5: {
+      const advice = '今日的出勤地点有异常，请核实是否存在特殊情况，并及时于上级沟通！'
+      return [
+        ['系统检测到', name, advice],
+        [h(PinIcon), ' ', accent(info.location || '-')],
+      ]
+    }
+    case 6:
+      return ['恭喜！今日您的出勤状态良好，保持这样的表现对于团队的稳定运作至关重要。', times]
+    case 7:
+      return [begins ? '就要上班了，请记得打卡哟！' : '下班了！今天工作辛苦了，请记得打卡哟！', due]
+  }
+  return []
+}
+
+const attendanceCard = noticeCard<Attendance>(info => ({
+  headline: titles[Number(info.adReminderType) - 1],
+  lines: attendance(info),
+  footer: '系统自动提醒',
+}))
+
+const scheduleCard = noticeCard<{ sectionName?: string; reminderScheduleMonth?: number }>(
+  ({ sectionName, reminderScheduleMonth }) => ({
+    lines: [
+      `排班提醒！考勤组：${sectionName || '-'}，${reminderScheduleMonth || '-'}月待你排班！`,
+      '如已排班请忽略！',
+    ],
+    footer: '系统自动提醒',
+    tap: () => $t('请在电脑端进行排班'),
+  }),
+)
+
+/** What the chat shows of attendance and shifts. */
+export const chat: ChatExtension = {
+  cards: {
+    attendanceReminder: { card: attendanceCard },
+    scheduleReminder: { card: scheduleCard },
+  },
+}

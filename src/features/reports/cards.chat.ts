@@ -1,0 +1,62 @@
+import { getReportDetailsApi, getReportPage } from '@/api/report'
+import { formatTimer } from '@/app/dates'
+import { hideLoading, showLoading } from '@/app/notices'
+import { openPage, topPage } from '@/app/pageStack'
+import { looselyEqual } from '@/app/values'
+import { openWebPage } from '@/components/web-view/openWebPage'
+import { noticeCard } from '@/features/chat/cards/notice'
+import type { ChatExtension } from '@/features/chat/extensions'
+
+interface Report {
+  id: string
+  title?: string
+  typeName?: string
+  reporterName?: string
+}
+
+/** Reports that were written elsewhere have a page of their own on the web. */
+async function openReport(id: string) {
+  const page = topPage()
+  const report = (await getReportDetailsApi(id))?.data
+  // The user may have gone on meanwhile.
+  if (!report || page !== topPage()) return
+  if (looselyEqual(report.ctype, 1)) return openPage('/common_packages/Report/index', { id })
+  const address = (await getReportPage(id))?.data
+  if (address && page === topPage()) await openWebPage(address, '成果汇报')
+}
+
+const reportCard = noticeCard<Report>(({ id, title, typeName, reporterName }) => ({
+  headline: title,
+  lines: [
+    ['类型：', typeName],
+    ['汇报人：', reporterName],
+  ],
+  footer: '成果汇报',
+  tap() {
+    void showLoading()
+    return openReport(id).finally(hideLoading)
+  },
+}))
+
+const periods: Record<number, string> = { 1: '日报', 2: '周报', 3: '月报', 4: '季报' }
+
+const missingReportCard = noticeCard<{ msgType?: number; type?: number; createTime?: string }>(
+  ({ msgType, type = 0, createTime }) => ({
+    headline: { 1: [periods[type], ' 未填写系统提醒'], 2: [periods[type], ' 报表统计'] }[msgType ?? 0],
+    lines: [
+      msgType === 1 && ['检测到您还未发送 ', periods[type], '，请尽快填写'],
+      msgType === 2 && ['成果汇报 ', periods[type], '统计详情，请点击查看更多'],
+      ['发送时间：', formatTimer(createTime, true)],
+    ],
+    footer: ['成果汇报', msgType === 1 ? '系统提醒' : '统计'],
+    tap: () => openPage('/subPackages/report/index'),
+  }),
+)
+
+/** What the chat shows of reports. */
+export const chat: ChatExtension = {
+  cards: {
+    workReport: { card: reportCard, label: '[成果汇报]', isReduced: true },
+    result_report_remind: { card: missingReportCard },
+  },
+}
