@@ -44,6 +44,8 @@ export interface Account {
   visitor?: boolean
   /** The `userId` of the colleague whose share code brought the visitor. */
   sharedBy?: string
+  isSysAdmin?: boolean
+  isAdmin?: boolean
 }
 
 /** Someone in a list goes by the name that others use, not by that of the account. */
@@ -144,6 +146,8 @@ export class People {
         postName: account.postName,
         dept: { deptId: account.deptId, deptName: departmentOf(account.deptId)?.name ?? '' },
         company: { companyId: company.id, companyName: company.companyName },
+        isSysAdmin: account.isSysAdmin,
+        isAdmin: account.isAdmin,
       }
     })
   }
@@ -225,6 +229,14 @@ export class People {
     return this.usersOf(this.members({ company, where: { postName, visitor: false } }))[0]
   }
 
+  /** No company is without a system administrator: whoever has been there the longest becomes it. */
+  appointAdministrator(company: string) {
+    const colleague = { gone: false, visitor: false }
+    if (this.accounts.find({ company, where: { ...colleague, isSysAdmin: true } })) return
+    const longest = this.accounts.find({ company, where: colleague, oldestFirst: true })
+    if (longest) this.accounts.change(longest.id, { isSysAdmin: true })
+  }
+
   private readonly leaveHandlers: ((userId: string) => void)[] = []
   /** Calls back when someone has left. */
   onLeave(handler: (userId: string) => void) {
@@ -233,10 +245,11 @@ export class People {
 
   /** Deletes an account. Who worked for its owner, also those who have left before, works for the next one up. */
   leave(userId: string) {
-    const superiorId = this.accounts.get(userId)?.superiorId
+    const { superiorId, companyId } = this.accounts.get(userId)!
     for (const { id } of this.accounts.list({ where: { superiorId: userId } }))
       this.accounts.change(id, { superiorId })
     this.accounts.change(userId, { gone: true })
+    this.appointAdministrator(companyId)
     for (const handle of this.leaveHandlers) handle(userId)
   }
 

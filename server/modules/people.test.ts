@@ -40,3 +40,18 @@ it('keeps visitors apart from the colleagues', async () => {
   expect((await as('chenyn').get('/myShareUser')).data).toEqual([])
   expect(JSON.stringify(await as('chenyn').get('/todos/v1/organizing'))).not.toContain('陆思齐')
 })
+
+it('always has a system administrator in a company', async () => {
+  const { as } = await openCompany()
+  const rightsOf = async (userName: string) => {
+    const { isSysAdmin = false, isAdmin = false } = (await as(userName).get('/getInfo')).data.user
+    return { isSysAdmin, isAdmin }
+  }
+  const zhou = as('zhoumy')
+  expect(await rightsOf('zhoumy')).toEqual({ isSysAdmin: true, isAdmin: false })
+  expect(await rightsOf('mawj')).toEqual({ isSysAdmin: false, isAdmin: true })
+  expect(await rightsOf('linxm')).toEqual({ isSysAdmin: false, isAdmin: false })
+  await zhou.del('/sys/monitor/v1/online/logoutAndDel')
+  expect(await rightsOf('linxm')).toEqual({ isSysAdmin: true, isAdmin: false })
+  expect(await rightsOf('chenyn')).toEqual({ isSysAdmin: false, isAdmin: false })
+})

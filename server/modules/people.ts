@@ -17,6 +17,13 @@ const userQuery = z.object({
   nickName: z.string().optional(),
 })
 
+export const companySteps = {
+  administrators({ people }: Services, companyId: string) {
+    people.appointAdministrator(companyId)
+    if (people.isSample(companyId)) people.accounts.change(people.called('mawj').userId, { isAdmin: true })
+  },
+}
+
 /** Finding people: colleagues by name, anyone by the number or the chat account that the caller knows. */
 export function routes({ people, search, settings, chat }: Services) {
   search.add('同事', (words, { companyId: company }) => {

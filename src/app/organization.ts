@@ -1,4 +1,5 @@
 import type { OrganizationNode } from '@/api/records/people'
+import type { SessionUser } from '@/api/records/session'
 
 export type Organization = readonly OrganizationNode[]
 
@@ -72,3 +73,6 @@ export function isCalled(text: string) {
   return ({ name, pinyin }: Pick<OrganizationNode, 'name' | 'pinyin'>) =>
     plain(name).includes(sought) || plain(pinyin).includes(sought)
 }
+
+/** Administrators of either kind see and change what others of their company have made. */
+export const isAdministrator = ({ isSysAdmin, isAdmin }: SessionUser) => !!(isSysAdmin || isAdmin)

@@ -12,6 +12,10 @@ export interface SessionUser {
   postName?: string
   dept?: { deptId: string; deptName: string }
   company?: { companyId: string; companyName: string }
+  /** The system administrator of the company. */
+  isSysAdmin?: boolean
+  /** An administrator. */
+  isAdmin?: boolean
 }
 
 /** The chat account of the session. */
