@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { z } from 'zod'
 import type { Page } from '../src/api/records/common'
 import { fieldNames } from './fieldNames'
+import type { CompanyEnv } from './services'
 
 /** A request that the user may not make or that can't be understood. The text is shown to the user. */
 export class Refused extends Error {
@@ -17,8 +18,37 @@ export class Refused extends Error {
 
 export const sessionOver = () => new Refused('请重新登录，登录已过期', 1002)
 
+const success = (data: unknown = null) => ({ code: 1000, msg: '操作成功', data })
+
 /** The answer of a request that went well. */
-export const ok = (c: Context, data: unknown = null) => c.json({ code: 1000, msg: '操作成功', data })
+export const ok = (c: Context, data?: unknown) => c.json(success(data))
+
+/**
+ * Does what a request asks for, all of it or nothing, and answers with what `work` returns. The answer is stored
+ * with it: a phone that did not get it asks again, and nothing is done twice.
+ * What has to be awaited comes before: all requests share one connection to the database.
+ */
+export function change(
+  c: Context<CompanyEnv>,
+  work: () => unknown,
+  /** The answer has a token, which nobody keeps but the phone. */
+  { isSecret = false } = {},
+) {
+  const { db, agenda, repeats } = c.get('services')
+  const request = isSecret ? undefined : c.get('request')
+  const answer = db.transaction(() => {
+    // A second try may have come while the first one was awaiting something.
+    const known = request && repeats.answerTo(request)
+    if (known) return known
+    const text = JSON.stringify(success(work()))
+    if (request) repeats.keep(request, text)
+    return text
+  })()
+  // Some of it is due at once, such as today's part of a new series.
+  agenda.run()
+  if (isSecret) c.header('Cache-Control', 'no-store')
+  return c.body(answer, 200, { 'Content-Type': 'application/json' })
+}
 
 /** Lists that the app reads from `rows` and `total`. */
 export const rows = (c: Context, { list, total }: Page<unknown>) =>

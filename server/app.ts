@@ -43,11 +43,12 @@ function createApi(modules: Module[], services: Services) {
     onError: c => c.json({ code: 1001, msg: '内容过大' }),
   })
   api.use((c, next) => (c.req.header('Content-Type')?.startsWith('multipart/') ? next() : limit(c, next)))
-  api.use(answerOnce(services))
-  api.use((_, next) => {
+  api.use((c, next) => {
+    c.set('services', services)
     services.agenda.run()
     return next()
   })
+  api.use(answerOnce(services))
 
   for (const { openRoutes } of modules) if (openRoutes) api.route('/', openRoutes(services))
 

@@ -12,6 +12,7 @@ import { Chat } from './chat/chat'
 import { readSecret } from './chat/signature'
 import { People } from './people'
 import { PushService } from './push'
+import { Repeats } from './repeats'
 import { Search } from './search'
 import { seedPeople } from './seed/people'
 import { Sessions } from './sessions'
@@ -30,6 +31,8 @@ export interface Services extends Base {
   /** Each domain says how its records are found by the words of a question: `search.add`. */
   search: Search
   sessions: Sessions
+  /** `change` keeps its answers there. */
+  repeats: Repeats
   /** Proofs for one use. */
   codes: Codes
   /** Slows down those who guess. */
@@ -46,9 +49,15 @@ export interface Services extends Base {
   steps: Steps<Services>
 }
 
-/** What a route knows of its caller. */
+/** What a route knows of its caller, and `change` of the request. */
 export interface CompanyEnv {
-  Variables: { user: SessionUser; token: string }
+  Variables: {
+    user: SessionUser
+    token: string
+    services: Services
+    /** What a repetition has in common with the first request, if the phone has marked it. */
+    request?: string
+  }
 }
 
 /** Opens the company's database; with `memory` it is new and leaves nothing behind, for tests. */
@@ -82,6 +91,7 @@ export function openServices({
     access,
     search,
     sessions,
+    repeats: new Repeats({ db, now }),
     codes,
     tries,
     chat,

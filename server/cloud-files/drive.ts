@@ -301,12 +301,12 @@ export class Drive {
     return this.addAll(this.treeOf(folder), place, user)
   }
 
-  /** Copies a file or a folder: the copies have a content of their own. */
-  async copy(pkid: string, place: string, user: SessionUser) {
+  /** A file or a folder with all it holds, each with a content of its own, for `addAll`. */
+  async copiesOf(pkid: string, user: SessionUser) {
     const tree = this.treeOf(this.readable(pkid, user)).filter(({ mark }) => !mark)
     const copies: StoredEntry[] = []
     for (const entry of tree) copies.push({ ...entry, filePath: await this.copyContent(entry.filePath) })
-    return this.addAll(copies, place, user)
+    return copies
   }
 
   private async copyContent(path: string) {
@@ -325,7 +325,7 @@ export class Drive {
     return [entry, ...below.flatMap(each => this.treeOf(each))]
   }
 
-  private addAll([first, ...below]: StoredEntry[], place: string, user: SessionUser) {
+  addAll([first, ...below]: StoredEntry[], place: string, user: SessionUser) {
     return atomic(this.services.db, () => {
       const places = new Map<string, string>()
       const addTo = (entry: StoredEntry, to: string, fileShowName = entry.fileShowName) => {

@@ -3,8 +3,9 @@ import { basename, join } from 'node:path'
 import type { Context } from 'hono'
 import type { CloudTransferRecord } from '../../src/api/records/cloud'
 import type { SessionUser } from '../../src/api/records/session'
+import { change } from '../answers'
 import { Records, type PageQuery, type Stored } from '../records'
-import type { Services } from '../services'
+import type { CompanyEnv, Services } from '../services'
 import { receiveFile, type Upload } from '../uploads'
 
 export type Transfer = Omit<CloudTransferRecord, 'id' | 'fileUrl'> & { filePath: string }
@@ -24,11 +25,14 @@ export class Transfers {
   page = (page: PageQuery, { userId }: SessionUser) =>
     this.transfers.page(page, { owner: userId, order: { status: 'asc' } })
 
-  /** Takes a file in, which `list` puts into the drive. What breaks off or is refused leaves nothing behind. */
-  async receive<Listed extends { fileType: string }>(
-    c: Context,
+  /**
+   * Takes a file in, which `list` puts into the drive. What breaks off, is refused or came twice leaves nothing
+   * behind.
+   */
+  async receive(
+    c: Context<CompanyEnv>,
     { companyId, userId }: SessionUser,
-    list: (upload: Upload) => Listed,
+    list: (upload: Upload) => { fileType: string },
   ) {
     const { files, now } = this.services
     const fileSize = Number(c.req.header('Content-Length')) || 0
@@ -37,6 +41,7 @@ export class Transfers {
       this.transfers.insert({ ...started, fileName }, { company: companyId, owner: userId, at: now() })
     let transfer: Stored<Transfer> | undefined
     let upload: Upload | undefined
+    let isListed = false
     try {
       upload = await receiveFile(c, this.services, (size, name) => {
         transfer ??= start(name)
@@ -45,15 +50,19 @@ export class Transfers {
           transfer = this.transfers.change(transfer.id, { uploadPercent })!
       })
       const { name: fileName, path: filePath, size } = upload
-      const listed = list(upload)
-      const { fileType } = listed
-      const finished = { fileName, fileType, filePath, fileSize: size, status: 2, uploadPercent: 100 }
-      this.transfers.change((transfer ?? start(fileName)).id, finished)
-      return listed
-    } catch (error) {
-      if (transfer) this.transfers.remove(transfer.id)
-      if (upload) await rm(join(files, basename(upload.path)), { force: true })
-      throw error
+      return change(c, () => {
+        const listed = list(upload!)
+        const { fileType } = listed
+        const finished = { fileName, fileType, filePath, fileSize: size, status: 2, uploadPercent: 100 }
+        this.transfers.change((transfer ?? start(fileName)).id, finished)
+        isListed = true
+        return listed
+      })
+    } finally {
+      if (!isListed) {
+        if (transfer) this.transfers.remove(transfer.id)
+        if (upload) await rm(join(files, basename(upload.path)), { force: true })
+      }
     }
   }
 }

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { Approvals } from '../approvals/approvals'
 import { completion, decision, newApproval, search, templateSearch } from '../approvals/requests'
 import { seedApprovals, seedTemplates } from '../approvals/seed'
-import { body, ok, query } from '../answers'
+import { body, change, ok, query } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 
 /** Approvals and the templates they start from. */
@@ -11,8 +11,6 @@ export function routes(services: Services) {
   const { templates } = approvals
   services.search.add('审批', (_, { userId }) => approvals.finds(userId))
   services.people.onLeave(userId => approvals.handOver(userId))
-  /** Stores all changes of a request or none. */
-  const change = <Answer>(work: () => Answer) => services.db.transaction(work)()
 
   return (
     new Hono<CompanyEnv>()
@@ -33,10 +31,7 @@ export function routes(services: Services) {
       )
       .post('/workflow/v1/addWorkflow', async c => {
         const approval = await body(c, newApproval)
-        return ok(
-          c,
-          change(() => approvals.create(c.get('user'), approval)),
-        )
+        return change(c, () => approvals.create(c.get('user'), approval))
       })
       .get('/workflow/v1/list', c => ok(c, approvals.list(c.get('user').userId, query(c, search))))
       .get('/workflow/v1/getWorkflowCount', c => ok(c, approvals.counts(c.get('user').userId)))
@@ -45,23 +40,19 @@ export function routes(services: Services) {
       )
       .put('/workflow/v1/updWorkflowStaus', async c => {
         const made = await body(c, decision)
-        change(() => approvals.decide(c.get('user'), made))
-        return ok(c)
+        return change(c, () => approvals.decide(c.get('user'), made))
       })
       .put('/workflow/v1/updWorkflowCompletionProgress', async c => {
         const { workflowDetailId, specialApproval } = await body(c, completion)
-        change(() => approvals.complete(c.get('user'), workflowDetailId, specialApproval))
-        return ok(c)
+        return change(c, () => approvals.complete(c.get('user'), workflowDetailId, specialApproval))
       })
       // A GET that writes: the app asks for it so.
-      .get('/workflow/v1/withdrawWorkflow/:id', c => {
-        change(() => approvals.withdraw(c.get('user'), c.req.param('id')))
-        return ok(c)
-      })
-      .delete('/workflow/v1/delWorkflow/:id', c => {
-        change(() => approvals.remove(c.get('user'), c.req.param('id')))
-        return ok(c)
-      })
+      .get('/workflow/v1/withdrawWorkflow/:id', c =>
+        change(c, () => approvals.withdraw(c.get('user'), c.req.param('id'))),
+      )
+      .delete('/workflow/v1/delWorkflow/:id', c =>
+        change(c, () => approvals.remove(c.get('user'), c.req.param('id'))),
+      )
   )
 }
 

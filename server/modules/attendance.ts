@@ -1,13 +1,12 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import { formatDate } from '../../src/app/dates'
-import { body, listQuery, ok, query, Refused } from '../answers'
+import { body, change, listQuery, ok, query, Refused } from '../answers'
 import { Attendance } from '../attendance/attendance'
 import { Reminders } from '../attendance/reminders'
 import { leaveRules, makeupRule } from '../attendance/rules'
 import { fromBaidu, ShiftPoints } from '../attendance/shiftPoints'
 import { seedAttendance } from '../attendance/seed'
-import { atomic } from '../database'
 import type { CompanyEnv, Services } from '../services'
 
 const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text) && formatDate(text, 'YYYY-MM-DD') === text
@@ -61,7 +60,7 @@ export function routes(services: Services) {
   const reminders = new Reminders(services, attendance)
   const earlier = new ShiftPoints(services, attendance)
   const clock = (c: Context<CompanyEnv>, date: string, made: z.output<typeof punch>) =>
-    atomic(services.db, () => reminders.clocked(c.get('user'), date, attendance.clock(me(c), date, made)))
+    change(c, () => reminders.clocked(c.get('user'), date, attendance.clock(me(c), date, made)))
 
   return (
     new Hono<CompanyEnv>()
@@ -81,13 +80,11 @@ export function routes(services: Services) {
       })
       .post('/attendanceNew/checkinRecord/addCheckinRecord', async c => {
         const { attendanceDate, detailsEditBo } = await body(c, firstClock)
-        clock(c, attendanceDate, detailsEditBo)
-        return ok(c)
+        return clock(c, attendanceDate, detailsEditBo)
       })
       .post('/attendanceNew/checkinRecord/addOrupdSinglePunchRecord', async c => {
         const { checkinRecordId, ...made } = await body(c, laterClock)
-        clock(c, attendance.dayOf(me(c), checkinRecordId), made)
-        return ok(c)
+        return clock(c, attendance.dayOf(me(c), checkinRecordId), made)
       })
       .get('/attendanceNew/checkinRecord/getComprehensiveRule/:date', c => {
         const date = c.req.param('date')
@@ -114,16 +111,12 @@ export function routes(services: Services) {
         const made = await body(c, earlierPunch)
         const { date, ...point } = earlier.pointAt(c.get('user'), made.attendanceType, made.timePart)
         const { latitude, longitude, attendancePoint: location } = made
-        clock(c, date, { ...point, ...fromBaidu({ latitude, longitude }), location, imageUrl: '' })
-        return ok(c)
+        return clock(c, date, { ...point, ...fromBaidu({ latitude, longitude }), location, imageUrl: '' })
       })
       // A GET that writes: the app asks for it so.
       .get('/attendance/clock/replaceRecord', c => {
         const card = query(c, earlierCard)
-        return ok(
-          c,
-          atomic(services.db, () => earlier.makeUp(c.get('user'), card)),
-        )
+        return change(c, () => earlier.makeUp(c.get('user'), card))
       })
       .get('/attendanceNew/rule/findByUserId/:id', c => ok(c, makeupRule))
       .get('/attendanceNew/rule/attendanceRecordManager', c => {

@@ -2,8 +2,8 @@ import { createHmac } from 'node:crypto'
 import type { Server } from 'node:http'
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
-import type { IceServer } from '../../src/api/records/calls'
-import { body, ok, query } from '../answers'
+import type { Call, IceServer } from '../../src/api/records/calls'
+import { body, change, ok, query } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 
 const id = z.string().max(128)
@@ -41,21 +41,26 @@ function iceServers({ settings: { stun, turn, turnSecret }, now }: Services, use
 export function routes(services: Services) {
   const { calls, sessions } = services
   const sessionOf = (c: Context<CompanyEnv>) => sessions.idOf(c.get('token'))
+  /** Whoever takes part gets a password for the TURN servers. */
+  function enter(c: Context<CompanyEnv>, take: (userCode: string) => Call) {
+    const { userCode } = c.get('user')
+    const work = () => ({ call: take(userCode), iceServers: iceServers(services, userCode) })
+    return change(c, work, { isSecret: true })
+  }
   return new Hono<CompanyEnv>()
     .post('/calls', async c => {
-      const { userCode } = c.get('user')
-      const call = calls.start(userCode, sessionOf(c), await body(c, newCall))
-      return ok(c, { call, iceServers: iceServers(services, userCode) })
+      const asked = await body(c, newCall)
+      return enter(c, userCode => calls.start(userCode, sessionOf(c), asked))
     })
     .post('/calls/:id/answer', async c => {
-      const { userCode } = c.get('user')
-      const call = calls.answer(userCode, sessionOf(c), (await body(c, phone)).device, c.req.param('id'))
-      return ok(c, { call, iceServers: iceServers(services, userCode) })
+      const { device } = await body(c, phone)
+      return enter(c, userCode => calls.answer(userCode, sessionOf(c), device, c.req.param('id')))
     })
-    .post('/calls/:id/refuse', c => ok(c, calls.refuse(c.get('user').userCode, c.req.param('id'))))
-    .post('/calls/:id/leave', async c =>
-      ok(c, calls.leave(c.get('user').userCode, (await body(c, phone)).device, c.req.param('id'))),
-    )
+    .post('/calls/:id/refuse', c => change(c, () => calls.refuse(c.get('user').userCode, c.req.param('id'))))
+    .post('/calls/:id/leave', async c => {
+      const { device } = await body(c, phone)
+      return change(c, () => calls.leave(c.get('user').userCode, device, c.req.param('id')))
+    })
     .post('/calls/:id/link', async c =>
       ok(c, calls.link(c.get('user').userCode, c.req.param('id'), await body(c, link))),
     )

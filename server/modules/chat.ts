@@ -2,7 +2,7 @@ import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { formatDate } from '../../src/app/dates'
-import { body, ok, query, readJson, Refused } from '../answers'
+import { body, change, ok, query, readJson, Refused } from '../answers'
 import { saidIn } from '../chat/entries'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
@@ -57,18 +57,16 @@ export function routes({ chat, people, access, search }: Services) {
       .post('/im/group', c => ok(c))
       .post('/im/group/remove', c => ok(c))
       .delete('/im/group/:groupId', c => ok(c))
-      .post('/imSync/dissolveGroup/:groupId', c => {
-        chat.groups.dissolve(c.get('user').userCode, c.req.param('groupId'))
-        return ok(c)
-      })
+      .post('/imSync/dissolveGroup/:groupId', c =>
+        change(c, () => chat.groups.dissolve(c.get('user').userCode, c.req.param('groupId'))),
+      )
       // Colleagues are friends when one of them wants it. Others answer an application.
       .post('/config/v1/addUserFriend', async c => {
         const { userCode, userId } = c.get('user')
         const others = await body(c, z.array(z.string().max(128)).max(500))
         const companies = people.companyCodesOf(userId)
         const isColleague = (code: string) => companies.includes(people.byCode(code)?.companyCode ?? '')
-        chat.friends.befriend(userCode, others.filter(isColleague))
-        return ok(c)
+        return change(c, () => chat.friends.befriend(userCode, others.filter(isColleague)))
       })
       .post('/config/v1/syncFriend', c => ok(c))
       .post('/imCallback/v1/syncIMInfo', async c => {
@@ -77,8 +75,9 @@ export function routes({ chat, people, access, search }: Services) {
         const message = sentMessage.safeParse(readJson(request)).data
         if (message?.From_Account !== userCode) throw new Refused('只能同步自己的消息')
         const { MsgKey, GroupId, MsgSeq } = message
-        chat.history.keep(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq })
-        return ok(c)
+        return change(c, () =>
+          chat.history.keep(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq }),
+        )
       })
       .get('/im/record/v1/list', c =>
         ok(c, chat.history.page(c.get('user').userCode, query(c, historyQuery))),

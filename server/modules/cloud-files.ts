@@ -3,7 +3,7 @@ import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { CloudFile } from '../../src/api/records/cloud'
 import { formatDate } from '../../src/app/dates'
-import { body, checked, listQuery, ok, query, Refused, rows } from '../answers'
+import { body, change, checked, listQuery, ok, query, Refused, rows } from '../answers'
 import { Drive, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
 import { filePage } from '../cloud-files/filePage'
 import { seedSharedFiles } from '../cloud-files/seed'
@@ -139,34 +139,28 @@ export function routes(services: Services) {
     })
     .post('/system/list', async c => {
       const user = c.get('user')
-      const entry = await transfers.receive(c, user, ({ fields, name, path: filePath, size: fileSize }) => {
+      return transfers.receive(c, user, ({ fields, name, path: filePath, size: fileSize }) => {
         const { fileShowName, ...where } = checked({ fileShowName: name, ...fields }, uploadFields)
         const fileType = extname(filePath).slice(1) || where.fileType
-        return drive.add(
-          { fileShowName, fileType, filePath, fileSize, place: drive.placeFor(where, user) },
-          user,
-        )
+        const place = drive.placeFor(where, user)
+        return show(c, drive.add({ fileShowName, fileType, filePath, fileSize, place }, user))
       })
-      return ok(c, show(c, entry))
     })
     .put('/system/list', async c => {
-      drive.restore((await body(c, restoring)).pkid, c.get('user'))
-      return ok(c)
+      const { pkid } = await body(c, restoring)
+      return change(c, () => drive.restore(pkid, c.get('user')))
     })
     .post('/system/list/renameFile', async c => {
       const { pkid, fileShowName } = await body(c, renaming)
-      drive.rename(pkid, fileShowName, c.get('user'))
-      return ok(c)
+      return change(c, () => drive.rename(pkid, fileShowName, c.get('user')))
     })
     .post('/system/list/moveFile', async c => {
       const { pkid, ...where } = await body(c, movement)
-      drive.move(pkid, where, c.get('user'))
-      return ok(c)
+      return change(c, () => drive.move(pkid, where, c.get('user')))
     })
-    .post('/system/list/recover/:ids', c => {
-      drive.delete(ids(c.req.param('ids')), c.get('user'))
-      return ok(c)
-    })
+    .post('/system/list/recover/:ids', c =>
+      change(c, () => drive.delete(ids(c.req.param('ids')), c.get('user'))),
+    )
     .get('/system/list/lookFile/:pkid', c => ok(c))
     .get('/oss/transfer/list', c => {
       const user = c.get('user')
@@ -188,26 +182,31 @@ export function routes(services: Services) {
       const user = c.get('user')
       const { fileShowName, ...where } = await body(c, newFolder)
       const { cooperateType, cooperateAuther } = where
-      const folder = cooperateAuther
-        ? drive.chatFolder(user, cooperateType, cooperateAuther)
-        : drive.addFolder(checked(fileShowName ?? '', folderName), drive.placeFor(where, user), user)
-      return ok(c, show(c, folder))
+      return change(c, () => {
+        const folder = cooperateAuther
+          ? drive.chatFolder(user, cooperateType, cooperateAuther)
+          : drive.addFolder(checked(fileShowName ?? '', folderName), drive.placeFor(where, user), user)
+        return show(c, folder)
+      })
     })
     .post('/system/list/addFile', async c => {
       const file = await body(c, storedFile)
       const user = c.get('user')
       const { fileNickName, fileShowName, filePath, fileType, fileSize } = file
-      const place = drive.placeFor(file, user)
-      const entry = isFolder(file)
-        ? drive.addFolderAgain(filePath, place, user)
-        : drive.addStored({ fileNickName, fileShowName, filePath, fileType, fileSize }, place, user)
-      return ok(c, show(c, entry))
+      return change(c, () => {
+        const place = drive.placeFor(file, user)
+        const entry = isFolder(file)
+          ? drive.addFolderAgain(filePath, place, user)
+          : drive.addStored({ fileNickName, fileShowName, filePath, fileType, fileSize }, place, user)
+        return show(c, entry)
+      })
     })
     .get('/system/list/copyFile', async c => {
       const { pkid, cooperateType, userCode } = query(c, chat.extend({ pkid: z.string() }))
       const user = c.get('user')
       const folder = drive.chatFolder(user, cooperateType, userCode)
-      return ok(c, show(c, await drive.copy(pkid, folder.id, user)))
+      const copies = await drive.copiesOf(pkid, user)
+      return change(c, () => show(c, drive.addAll(copies, folder.id, user)))
     })
     .get('/oss/auth/getAuth', c => ok(c, drive.rightOn(c.req.query('pkid') ?? '', c.get('user'))))
     .get('/system/list/editFile', c => {

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
-import { body, ok, Refused } from '../answers'
+import { body, change, ok, Refused } from '../answers'
 import { attachment } from '../attachments'
 import { Comments } from '../comments'
 import type { CompanyEnv, Services } from '../services'
@@ -46,12 +46,14 @@ export function routes(services: Services) {
         content: content.trim(),
         voucher: voucher ?? [],
       }
-      return ok(c, records.insert(comment, { company: companyId, owner: userId, at: now() }).id)
+      return change(c, () => records.insert(comment, { company: companyId, owner: userId, at: now() }).id)
     })
     .delete('/comment/v1/remove/:id', c => {
       const comment = records.get(c.req.param('id'))
       if (!comment || comment.createId !== c.get('user').userId) throw new Refused('只能删除自己的评论')
-      for (const reply of records.list({ where: { threadId: comment.id } })) records.remove(reply.id)
-      return ok(c, records.remove(comment.id))
+      return change(c, () => {
+        for (const reply of records.list({ where: { threadId: comment.id } })) records.remove(reply.id)
+        return records.remove(comment.id)
+      })
     })
 }

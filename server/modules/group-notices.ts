@@ -1,9 +1,8 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { GroupNotice } from '../../src/api/records/chat'
-import { body, listQuery, ok, query, Refused } from '../answers'
+import { body, change, listQuery, ok, query, Refused } from '../answers'
 import { groupThread } from '../chat/threads'
-import { atomic } from '../database'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
@@ -25,12 +24,11 @@ export function routes({ db, chat }: Services) {
     .post('/im/notice', async c => {
       const { groupId, groupNotice } = await body(c, form)
       const { userCode, userId, companyId, nickName } = c.get('user')
-      atomic(db, () => {
+      return change(c, () => {
         if (groupNotice)
           notices.insert({ groupId, groupNotice, userName: nickName }, { company: companyId, owner: userId })
         chat.groups.update(userCode, groupId, { notification: groupNotice })
       })
-      return ok(c)
     })
     .delete('/im/notice/:id', c => {
       const { userCode } = c.get('user')
@@ -38,7 +36,7 @@ export function routes({ db, chat }: Services) {
       if (!notice) throw new Refused('公告不存在')
       const { groupId, groupNotice } = notice
       const { notification } = chat.groups.owned(userCode, groupId)
-      atomic(db, () => {
+      return change(c, () => {
         const isNewest = notices.find({ where: { groupId } })?.id === notice.id
         notices.remove(notice.id)
         // The one that stands may have been taken away before.
@@ -47,6 +45,5 @@ export function routes({ db, chat }: Services) {
           chat.groups.update(userCode, groupId, { notification: former })
         }
       })
-      return ok(c)
     })
 }

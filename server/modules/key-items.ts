@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { KeyItem } from '../../src/api/records/keyItems'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import { body, listQuery, ok, query, Refused } from '../answers'
+import { body, change, listQuery, ok, query, Refused } from '../answers'
 import { Records, type Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
@@ -66,10 +66,8 @@ export function routes({ db, access, now }: Services) {
     return item
   }
 
-  function change(c: Context<CompanyEnv>, itemId: string, fields: Partial<OwnFields>) {
-    keyItems.change(mine(c, itemId).id, fields)
-    return ok(c)
-  }
+  const set = (c: Context<CompanyEnv>, itemId: string, fields: Partial<OwnFields>) =>
+    change(c, () => void keyItems.change(mine(c, itemId).id, fields))
 
   return new Hono<CompanyEnv>()
     .get('/marked/key/v1/list', c => {
@@ -105,19 +103,19 @@ export function routes({ db, access, now }: Services) {
         recievers: item.recievers ?? undefined,
         status: 1,
       }
-      return ok(c, keyItems.insert(kept, { company: companyId, owner: userId, at: now() }).id)
+      return change(c, () => keyItems.insert(kept, { company: companyId, owner: userId, at: now() }).id)
     })
     .put('/marked/key/v1/updateStatus', async c => {
       const item = await body(c, z.object({ id, status: z.literal([1, 2, 3]) }))
-      return change(c, item.id, { status: item.status })
+      return set(c, item.id, { status: item.status })
     })
     .put('/marked/key/v1/istop', async c => {
       const item = await body(c, z.object({ id, operation: z.literal([1, 2]) }))
-      return change(c, item.id, { isTop: item.operation === 1 ? 1 : 0 })
+      return set(c, item.id, { isTop: item.operation === 1 ? 1 : 0 })
     })
     .put('/marked/key/v1/modifypriority', async c => {
       const item = await body(c, z.object({ id, priority }))
-      return change(c, item.id, { priority: item.priority })
+      return set(c, item.id, { priority: item.priority })
     })
-    .delete('/marked/key/v1/remove/:id', c => ok(c, keyItems.remove(mine(c, c.req.param('id')).id)))
+    .delete('/marked/key/v1/remove/:id', c => change(c, () => keyItems.remove(mine(c, c.req.param('id')).id)))
 }

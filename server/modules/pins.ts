@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, ok, readJson } from '../answers'
+import { body, change, ok, readJson } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 
 const pin = z.object({ imId: z.string(), content: z.string() })
@@ -17,8 +17,8 @@ export const routes = ({ chat: { pins } }: Services) =>
     // The chat knows the message itself and the members: only the message's id is taken from the phone.
     .post('/im/topMsg/addMsg', async c => {
       const { imId, content } = await body(c, pin)
-      pins.add(c.get('user'), imId, pinnedMessage.safeParse(readJson(content)).data?.ID ?? '')
-      return ok(c)
+      const message = pinnedMessage.safeParse(readJson(content)).data?.ID ?? ''
+      return change(c, () => pins.add(c.get('user'), imId, message))
     })
     .post('/im/topMsg/queryUnReadImTopMsg', async c => {
       const { imId } = await c.req.parseBody()
@@ -28,11 +28,7 @@ export const routes = ({ chat: { pins } }: Services) =>
       const { imId, ...asked } = await body(c, page)
       return ok(c, pins.page(c.get('user'), imId, asked))
     })
-    .delete('/im/topMsg/:id', c => {
-      pins.remove(c.get('user'), c.req.param('id'))
-      return ok(c)
-    })
-    .post('/imTopMsgRead/confirmReadTopMsg/:id', c => {
-      pins.confirm(c.get('user'), c.req.param('id'))
-      return ok(c)
-    })
+    .delete('/im/topMsg/:id', c => change(c, () => pins.remove(c.get('user'), c.req.param('id'))))
+    .post('/imTopMsgRead/confirmReadTopMsg/:id', c =>
+      change(c, () => pins.confirm(c.get('user'), c.req.param('id'))),
+    )

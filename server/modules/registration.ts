@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { isAccountName, isStrongPassword } from '../../src/features/sign-in/rules'
-import { body, ok, Refused } from '../answers'
+import { body, change, ok, Refused } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -64,30 +64,33 @@ export function openRoutes(services: Services) {
       checkNames()
       sms.check(phonenumber, form.phonenuCode, form.uuid)
       const hashed = await hashPassword(password)
-      // Somebody else may have registered meanwhile.
-      checkNames()
-
-      const company = people.companies.insert(
-        { companyName, companyCode: freeCode(), industry, creditCode },
-        { company: '' },
-      )
-      const scope = { company: company.id }
-      const department = people.departments.insert({ name: '总经办' }, scope)
-      // Someone with accounts in other companies keeps one password: the latest that came with a code.
-      const known = people.persons.find({ where: { phonenumber } })
-      if (known) changePassword(services, known.id, hashed)
-      const person =
-        known ??
-        people.persons.insert({ name: nickName, phonenumber, avatar: '', password: hashed }, { company: '' })
-      people.accounts.insert(
-        { personId: person.id, userName, nickName, deptId: department.id, postName: '管理员' },
-        scope,
-      )
-      services.steps.run(services)
-      return ok(c)
+      return change(c, () => {
+        // Somebody else may have registered meanwhile.
+        checkNames()
+        const company = people.companies.insert(
+          { companyName, companyCode: freeCode(), industry, creditCode },
+          { company: '' },
+        )
+        const scope = { company: company.id }
+        const department = people.departments.insert({ name: '总经办' }, scope)
+        // Someone with accounts in other companies keeps one password: the latest that came with a code.
+        const known = people.persons.find({ where: { phonenumber } })
+        if (known) changePassword(services, known.id, hashed)
+        const person =
+          known ??
+          people.persons.insert(
+            { name: nickName, phonenumber, avatar: '', password: hashed },
+            { company: '' },
+          )
+        people.accounts.insert(
+          { personId: person.id, userName, nickName, deptId: department.id, postName: '管理员' },
+          scope,
+        )
+        services.steps.run(services)
+      })
     })
     .post('/system/company/request', async c => {
-      requests.insert(await body(c, requestForm), { company: '' })
-      return ok(c)
+      const request = await body(c, requestForm)
+      return change(c, () => void requests.insert(request, { company: '' }))
     })
 }

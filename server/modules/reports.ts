@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, ok, query, Refused } from '../answers'
+import { body, change, ok, query, Refused } from '../answers'
 import { Questions } from '../reports/questions'
 import { pagePolicy, reportPage } from '../reports/reportPage'
 import { Reports } from '../reports/reports'
@@ -19,22 +19,29 @@ export function routes(services: Services) {
       ok(c, reports.list(c.get('user'), await body(c, search))),
     )
     .post('/report-logic/report/v1/defaultData', c => ok(c, reports.defaults(c.get('user'))))
-    .post('/report-logic/report/v1/add', async c => ok(c, reports.save(c.get('user'), await body(c, report))))
+    .post('/report-logic/report/v1/add', async c => {
+      const form = await body(c, report)
+      return change(c, () => reports.save(c.get('user'), form))
+    })
     .put('/report-logic/report/v1/edit', async c => {
       const { id, ...form } = await body(c, changedReport)
-      return ok(c, reports.save(c.get('user'), form, id))
+      return change(c, () => reports.save(c.get('user'), form, id))
     })
-    .get('/report-logic/report/v1/getInfo/:id', c => ok(c, reports.open(c.get('user'), c.req.param('id'))))
-    .get('/report-logic/report/v1/getWebPage/:id', c => {
-      const { id } = reports.open(c.get('user'), c.req.param('id'))
-      const code = services.codes.give('report', { id, reader: c.get('user').userId })
-      return ok(c, `${serverAddress(services.settings, c.req)}/webView/workReport?code=${code}`)
-    })
+    .get('/report-logic/report/v1/getInfo/:id', c =>
+      change(c, () => reports.open(c.get('user'), c.req.param('id'))),
+    )
+    .get('/report-logic/report/v1/getWebPage/:id', c =>
+      change(c, () => {
+        const { id } = reports.open(c.get('user'), c.req.param('id'))
+        const code = services.codes.give('report', { id, reader: c.get('user').userId })
+        return `${serverAddress(services.settings, c.req)}/webView/workReport?code=${code}`
+      }),
+    )
     .get('/question/form/getQuestionFormByPost', c => ok(c, questions.offered(c.get('user'))))
     .get('/question/form/getQuestionForm/:id', c => ok(c, questions.get(c.get('user'), c.req.param('id'))))
     .post('/question/form/result/submit', async c => {
       const { questionFormId, questionFormResultDetailList } = await body(c, filledForm)
-      return ok(c, questions.submit(c.get('user'), questionFormId, questionFormResultDetailList))
+      return change(c, () => questions.submit(c.get('user'), questionFormId, questionFormResultDetailList))
     })
     .get('/question/reslut/getQuestionFormPageResult', c => {
       const user = c.get('user')

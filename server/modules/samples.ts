@@ -3,7 +3,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { TYPES } from '../../src/chat/client/types'
 import type { SessionUser } from '../../src/api/records/session'
-import { body, ok, Refused } from '../answers'
+import { body, change, Refused } from '../answers'
 import { administrator } from '../chat/profiles'
 import type { CompanyEnv, Services } from '../services'
 import { isLoopback } from '../settings'
@@ -78,13 +78,15 @@ export function openRoutes(services: Services) {
       .flatMap(list => Object.entries(list(names, recordOf)))
       .filter(([description]) => !kind || description === kind)
       .flatMap(([description, samples]) => samples.map(sample => ({ description, ...payloadOf(sample) })))
-    for (const payload of sent)
-      chat.notify({
-        ...payload,
-        from: sender?.userCode,
-        to: group?.groupID ?? member.userCode,
-        conversationType: group ? TYPES.GROUP : TYPES.C2C,
-      })
-    return ok(c, sent.length)
+    return change(c, () => {
+      for (const payload of sent)
+        chat.notify({
+          ...payload,
+          from: sender?.userCode,
+          to: group?.groupID ?? member.userCode,
+          conversationType: group ? TYPES.GROUP : TYPES.C2C,
+        })
+      return sent.length
+    })
   })
 }

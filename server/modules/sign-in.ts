@@ -3,7 +3,7 @@ import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { WeChatSignIn } from '../../src/api/records/session'
 import { isStrongPassword } from '../../src/features/sign-in/rules'
-import { body, ok, Refused } from '../answers'
+import { body, change, ok, Refused } from '../answers'
 import { edition } from '../dictionaries/entries'
 import type { Account } from '../people'
 import type { Stored } from '../records'
@@ -40,11 +40,7 @@ function addressOf(c: Context, { publicUrl }: Settings) {
   return incoming?.socket.remoteAddress ?? ''
 }
 
-/** The answer has a token, which nobody keeps but the phone. */
-function begin(c: Context, answer: unknown) {
-  c.header('Cache-Control', 'no-store')
-  return ok(c, answer)
-}
+const begin = (c: Context<CompanyEnv>, work: () => unknown) => change(c, work, { isSecret: true })
 
 export function openRoutes(services: Services) {
   const { people, sessions, codes, tries, settings } = services
@@ -88,7 +84,7 @@ export function openRoutes(services: Services) {
         sms.check(username, code, uuid)
         const account = chosen(people.accountsOfPhone(username))
         if (!account) throw new Refused('该手机号尚未注册')
-        return begin(c, sessions.start(account.id))
+        return begin(c, () => sessions.start(account.id))
       }
 
       if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
@@ -102,7 +98,7 @@ export function openRoutes(services: Services) {
       // The password may have been changed meanwhile.
       if (!account || !fits || held !== expected()) throw new Refused('账号或密码错误')
       tries.forget('password', whose)
-      return begin(c, sessions.start(account.id))
+      return begin(c, () => sessions.start(account.id))
     })
     .post('/resetPwd', async c => {
       const { username, code, uuid, password } = await body(c, resetForm)
@@ -110,17 +106,16 @@ export function openRoutes(services: Services) {
       sms.check(username, code, uuid)
       const person = people.persons.find({ where: { phonenumber: username } })
       if (!person) throw new Refused('该手机号尚未注册')
-      changePassword(services, person.id, await hashPassword(password))
+      const hashed = await hashPassword(password)
       tries.forget('password', person.id)
-      return ok(c)
+      return change(c, () => changePassword(services, person.id, hashed))
     })
     .post('/weixin/appWxinLogin', async c => {
       const { accessToken } = await body(c, weChatForm)
       const weChatId = await weChatIdOf(accessToken, settings)
       const person = people.persons.find({ where: { weChatId } })
       const accounts = person ? people.accountsOf(person.id) : []
-      return begin(
-        c,
+      return begin(c, () =>
         accounts.length ? signInOrChoose(accounts) : { type: 1, value: codes.give('weChat', weChatId) },
       )
     })
@@ -131,21 +126,20 @@ export function openRoutes(services: Services) {
       if (!accounts.length) throw new Refused('该手机号尚未注册')
       const weChatId = codes.take('weChat', appOpenid)
       if (!weChatId) throw new Refused('微信登录已失效，请重试')
-      const former = people.persons.find({ where: { weChatId } })
-      if (former) people.persons.change(former.id, { weChatId: undefined })
-      people.persons.change(accounts[0].personId, { weChatId })
-      return begin(c, signInOrChoose(accounts))
+      return begin(c, () => {
+        const former = people.persons.find({ where: { weChatId } })
+        if (former) people.persons.change(former.id, { weChatId: undefined })
+        people.persons.change(accounts[0].personId, { weChatId })
+        return signInOrChoose(accounts)
+      })
     })
     .post('/autoBindLogin', async c => {
       const { clientId } = await body(c, offeredForm)
       const userId = codes.take('company', clientId)
       if (!userId) throw new Refused('登录已失效，请重新登录')
-      return begin(c, sessions.start(userId))
+      return begin(c, () => sessions.start(userId))
     })
-    .delete('/session/:id', c => {
-      sessions.end(c.req.param('id'))
-      return ok(c)
-    })
+    .delete('/session/:id', c => change(c, () => sessions.end(c.req.param('id'))))
 }
 
 export function routes({ people, sessions, chat, settings }: Services) {
@@ -166,13 +160,14 @@ export function routes({ people, sessions, chat, settings }: Services) {
       const { personId } = people.accounts.get(c.get('user').userId)!
       const account = people.accountsOf(personId).find(account => account.companyId === companyId)
       if (!account) throw new Refused('您不在该公司')
-      return begin(c, sessions.start(account.id, c.get('token')))
+      return begin(c, () => sessions.start(account.id, c.get('token')))
     })
     .delete('/sys/monitor/v1/online/logoutAndDel', c => {
       const { userId, userCode } = c.get('user')
-      chat.leave(userCode)
-      people.leave(userId)
-      sessions.endAllOf(userId)
-      return ok(c)
+      return change(c, () => {
+        chat.leave(userCode)
+        people.leave(userId)
+        sessions.endAllOf(userId)
+      })
     })
 }

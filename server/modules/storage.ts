@@ -2,14 +2,15 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { lookup } from 'mrmime'
 import { isHarmless } from '../../src/platform/isHarmless'
-import { ok } from '../answers'
+import { change } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { receiveFile } from '../uploads'
 
 export const routes = (services: Services) =>
-  new Hono<CompanyEnv>().post('/storage/v1/uploadAvatar', async c =>
-    ok(c, (await receiveFile(c, services)).path),
-  )
+  new Hono<CompanyEnv>().post('/storage/v1/uploadAvatar', async c => {
+    const { path } = await receiveFile(c, services)
+    return change(c, () => path)
+  })
 
 const storedName = /^[0-9a-f]{32}(_\d+x\d+)?(\.\w+)?$/
 

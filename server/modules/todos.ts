@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import type { TodoForm } from '../../src/api/records/todos'
 import { Approvals } from '../approvals/approvals'
-import { body, ok, Refused } from '../answers'
+import { body, change, Refused } from '../answers'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
@@ -44,6 +44,6 @@ export function routes(services: Services) {
     if (todo.reciever.split(',').some(id => people.user(id)?.companyId !== companyId))
       throw new Refused('负责人已不在公司，请重新选择')
     if (todo.demandStartTime > todo.demandEndTime) throw new Refused('开始时间大于结束时间')
-    return ok(c, todos.insert(todo, { company: companyId, owner: todo.sender, at: now() }).id)
+    return change(c, () => todos.insert(todo, { company: companyId, owner: todo.sender, at: now() }).id)
   })
 }

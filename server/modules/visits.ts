@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, ok } from '../answers'
+import { body, change } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { seedVisits } from '../visits/seed'
 import { Visits } from '../visits/visits'
@@ -25,8 +25,8 @@ const answer = z.object({
 export function routes(services: Services) {
   const visits = new Visits(services)
   return new Hono<CompanyEnv>().post('/visitingRecord/peersConfirm', async c => {
-    visits.answer(c.get('user').userId, await body(c, answer))
-    return ok(c)
+    const answered = await body(c, answer)
+    return change(c, () => visits.answer(c.get('user').userId, answered))
   })
 }
 

@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { periodProblem } from '../../src/components/fields/period'
-import { body, ok, query } from '../answers'
+import { body, change, ok, query } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { seedWorkOrders } from '../work-orders/seed'
 import {
@@ -24,13 +24,6 @@ const me = (c: Context<CompanyEnv>) => c.get('user').userId
 export function routes(services: Services) {
   const orders = new WorkOrders(services)
   services.search.add('工单', (words, { userId }) => orders.search(userId, words))
-
-  /** Stores all changes of a request or none, then does what is due already, such as today's occurrence. */
-  function change(c: Context, work: () => unknown) {
-    const answer = services.db.transaction(work)()
-    services.agenda.run()
-    return ok(c, answer)
-  }
 
   return new Hono<CompanyEnv>()
     .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(me(c), query(c, search))))
