@@ -54,13 +54,11 @@ it('takes someone through a week, and shows it the same everywhere', async () =>
   await clockIn(chen, '2025-04-03T08:55', on, '不在打卡范围内是否确认打卡？', customer)
   await top(chen).getByText('查看图片').waitFor()
   await clockIn(chen, '2025-04-03T18:05', off)
-  // The answer gets lost, and the second tap comes at five past nine.
+  // The answer gets lost, and the app asks again at five past nine.
   const lose = async (route: Route) => {
     await route.fetch()
     await chen.clock.setSystemTime((now += 600_000))
     await route.abort()
-    await chen.getByText('网络异常').waitFor()
-    await chen.getByRole('button', { name: '确定' }).click()
   }
   await chen.route('**/addCheckinRecord', lose, { times: 1 })
   await clockIn(chen, '2025-04-04T08:55', on)

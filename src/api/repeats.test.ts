@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, it, vi } from 'vitest'
-import { post, put } from './request'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { sessionToken } from './currentSession'
+import { post, put, request, requestEvents } from './request'
 
 /** The marks of the requests in the order in which they were sent. */
 const marks: string[] = []
@@ -9,6 +10,7 @@ const good = async () => Response.json({ code: 1000 })
 const lost = () => Promise.reject(new Error('no line'))
 beforeEach(() => {
   marks.length = 0
+  sessionToken.value = ''
   answer = good
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.stubGlobal('fetch', (_: string, { headers }: { headers: Record<string, string> }) => {
@@ -50,4 +52,56 @@ it('takes what is wanted again after a change for a new wish', async () => {
   await mark('deEmphasis')
   await mark('markEmphasis')
   expect(sent()).toEqual([0, 1, 2])
+})
+
+describe('a change of someone who is signed in', () => {
+  const told = vi.fn()
+  requestEvents.on('failed', told)
+  const once = (first: typeof answer) => () => {
+    answer = good
+    return first()
+  }
+  const proxyPage = async () => new Response('<html>Bad gateway</html>', { status: 502 })
+  const hung = () => Promise.reject(new DOMException('', 'TimeoutError'))
+  const star = (way = 'markEmphasis') => put(`/workOrder/${way}/7`)
+  const quietly = () => request({ url: '/calls', method: 'POST', quiet: true })
+
+  beforeEach(() => {
+    vi.useFakeTimers()
+    told.mockClear()
+    sessionToken.value = 'lin'
+    return () => vi.useRealTimers()
+  })
+
+  it.each([
+    ['goes out again when its answer gets lost', save, once(lost), [0, 0], 0],
+    ['goes out again when a proxy answers', save, once(proxyPage), [0, 0], 0],
+    ['fails after the third time', save, lost, [0, 0, 0], 1],
+    ['fails at once after a minute without an answer', save, hung, [0], 1],
+    ['is left to those who ask quietly', quietly, lost, [0], 0],
+    [
+      'is not repeated once a later one has gone out',
+      () => (void star(), star('deEmphasis')),
+      once(lost),
+      [0, 1],
+      1,
+    ],
+  ])('%s', async (_, change, line, expected, notices) => {
+    answer = line
+    void change()
+    await vi.runAllTimersAsync()
+    expect(sent()).toEqual(expected)
+    expect(told).toHaveBeenCalledTimes(notices)
+  })
+
+  it('ends with the session', async () => {
+    answer = lost
+    const settled = vi.fn()
+    void save().then(settled)
+    await vi.advanceTimersByTimeAsync(500)
+    sessionToken.value = 'chen'
+    await vi.runAllTimersAsync()
+    expect(sent()).toEqual([0])
+    expect(settled).not.toHaveBeenCalled()
+  })
 })

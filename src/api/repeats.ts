@@ -32,6 +32,9 @@ function digest(text: string) {
   return `${one} ${other}`
 }
 
+/** The latest request of each area. */
+const latest = new Map<string, Unanswered>()
+
 /**
  * Gives a request that changes something its mark, and the same one again until an answer has come: the server
  * then does it once, whether its answer was lost or the user tapped twice. `area` says whose request it is, and
@@ -43,11 +46,16 @@ export function markRequest(...names: [area: string, request: string]) {
   const isRepeated = !!known && (known.underWay > 0 || known.since > Date.now() - lifetime)
   const held = isRepeated ? known : { area, mark: randomId(), since: Date.now(), underWay: 0 }
   unanswered.set(request, held)
-  held.underWay++
-  keep()
+  latest.set(area, held)
 
   return {
     mark: held.mark,
+    /** Another one of its area has gone out since: sent again, it could undo what that one did. */
+    isOvertaken: () => latest.get(area) !== held,
+    begin() {
+      held.underWay++
+      keep()
+    },
     end(isAnswered: boolean) {
       held.underWay--
       if (!isAnswered) return

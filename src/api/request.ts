@@ -38,6 +38,9 @@ export const requestEvents = mitt<{
 
 const noAnswer = '网络错误，请重试！'
 
+/** Milliseconds before a change that got no answer goes out again. Its mark has the server do it once. */
+const pauses = [1000, 3000]
+
 /** A field without a value is left out; a list travels joined by ",". */
 function formEncoded(data: unknown) {
   const fields = Object.entries((data ?? {}) as Fields).filter(
@@ -82,26 +85,41 @@ export async function request<Data = unknown, Row = unknown>(
     content && isOurs
       ? markRequest(`${token} ${url.split('/')[1]}`, `${method} ${url} ${content}`)
       : undefined
-  let body: ServerResponse<Data, Row> | null = null
-  try {
-    const response = await fetch(baseUrl + url + (query && (url.includes('?') ? '&' : '?') + query), {
-      method,
-      headers: {
-        'Content-Type': isForm ? 'application/x-www-form-urlencoded' : 'application/json;charset=utf-8',
-        Authorization: token,
-        ...(marked && { 'Idempotency-Key': marked.mark }),
-      },
-      body: content,
-      signal: AbortSignal.timeout(networkTimeout),
-    })
-    const text = await response.text()
-    body = dataType === 'json' ? parse<ServerResponse<Data, Row>>(text) : (text as never)
-    // A page of a proxy says nothing of what the server did.
-    marked?.end(!!body)
-  } catch (error) {
-    marked?.end(false)
-    console.error(url, error)
-    if (sessionToken.value !== token) return never
+
+  async function send() {
+    marked?.begin()
+    try {
+      const response = await fetch(baseUrl + url + (query && (url.includes('?') ? '&' : '?') + query), {
+        method,
+        headers: {
+          'Content-Type': isForm ? 'application/x-www-form-urlencoded' : 'application/json;charset=utf-8',
+          Authorization: token,
+          ...(marked && { 'Idempotency-Key': marked.mark }),
+        },
+        body: content,
+        signal: AbortSignal.timeout(networkTimeout),
+      })
+      const text = await response.text()
+      const body = dataType === 'json' ? parse<ServerResponse<Data, Row>>(text) : (text as never)
+      // A page of a proxy says nothing of what the server did.
+      marked?.end(!!body)
+      return { body }
+    } catch (error) {
+      marked?.end(false)
+      console.error(url, error)
+      return { body: null, error: error as Error }
+    }
+  }
+
+  let { body, error } = await send()
+  // Before the sign-in a captcha holds once. Whoever asks quietly asks again.
+  for (const pause of marked && token && !quiet ? pauses : []) {
+    if (body || error?.name === 'TimeoutError') break
+    await new Promise(resolve => setTimeout(resolve, pause))
+    if (sessionToken.value !== token || marked?.isOvertaken()) break
+    ;({ body, error } = await send())
+  }
+  if (error && sessionToken.value === token) {
     if (!quiet) requestEvents.emit('failed', ['网络异常', noAnswer])
     return
   }
