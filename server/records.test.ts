@@ -18,6 +18,7 @@ const visitsIn = (db: Database.Database) =>
       { person: createId, role: 'planner' },
       ...visitors.map(({ userId, state }) => ({ person: userId, role: 'visitor', state })),
     ],
+    texts: ({ place, note = '' }) => [place, note],
   })
 
 const visits = visitsIn(new Database(':memory:'))
@@ -96,12 +97,32 @@ it('keeps lists and totals as the records are', () => {
   expect(visits.find({ people: { person: 'joe' } })).toBeUndefined()
 })
 
-it('lists records from before a version by its new fields', () => {
+it('lists and finds records from before a version by what is new in it', async () => {
   const db = new Database(':memory:')
   db.exec(`create table records (id text primary key, kind text not null, company text not null, owner text not null,
       created integer not null, data text not null);
     insert into records values ('1', 'visit', 'A', 'ann', 1, '{"place":"Port","visitors":[{"userId":"bob"}]}')`)
-  expect(visitsIn(db).find({ where: { place: 'Port' }, people: { person: 'bob' } })?.id).toBe('1')
+  const visits = visitsIn(db)
+  expect(visits.find({ where: { place: 'Port' }, people: { person: 'bob' } })?.id).toBe('1')
+  expect(await visits.search(['port'], {})).toHaveLength(1)
+})
+
+it('finds old records by their words, of those in a list', async () => {
+  const visits = visitsIn(new Database(':memory:'))
+  const add = (place: string, company: string, note?: string) =>
+    visits.insert({ place, note, kilometres: 1, visitors: [] }, { company })
+  add('Old École', 'A', 'By the harbour')
+  const { id } = add('Harbour', 'A')
+  add('Harbour of others', 'B')
+  for (let index = 0; index < 1200; index++) add('Mill', 'A')
+
+  const found = async (...words: string[]) =>
+    (await visits.search(words, { company: 'A' })).map(({ place }) => place)
+  expect(await found('harbour', 'école')).toEqual(['Old École', 'Harbour'])
+  visits.change(id, { place: 'Farm' })
+  expect(await found('harbour')).toEqual(['Old École'])
+  expect(await found('mill')).toHaveLength(50)
+  expect(await found()).toEqual([])
 })
 
 it('gives ids that rise and can not be guessed', () => {

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import type Database from 'libsql'
 import type { Page } from '../src/api/records/common'
+import { breathe } from '../src/app/timing'
 import { all, any as either, conditionsOn, type Condition, type Sql } from './conditions'
 import { atomic } from './database'
 import { filePlaces, noteFiles } from './filePlaces'
@@ -24,6 +25,7 @@ type Field<T> = {
 /** Filters come from requests: a field of `1 | 2` is compared with any number. */
 type Wide<V> = V extends number ? number : V extends string ? string : V
 type Where<T> = { [F in Field<T>]?: Condition<Wide<T[F]>> }
+type Order<T> = { [F in Field<Stored<T>>]?: 'asc' | 'desc' }
 
 /** Someone who has something to do with a record. */
 export interface Involvement {
@@ -39,8 +41,12 @@ export interface Involvement {
 export interface Listing<T> {
   /** What lists filter and sort by. */
   fields?: Field<T>[]
+  /** What lists are sorted by that share the value of a field: `[['createId', { isTop: 'desc' }]]`. */
+  orders?: [Field<Stored<T>>, Order<T>][]
   /** Who has what to do with a record. It is asked whenever the record is saved. */
   people?: (record: Stored<T>) => Involvement[]
+  /** What `search` reads of a record, its title first, as plain text. It is asked whenever the record is saved. */
+  texts?: (record: Stored<T>) => string[]
 }
 
 /** Which records a list shows. */
@@ -53,7 +59,7 @@ export interface Filter<T> {
   /** Who has to have something to do with the record. Of several, each does. */
   people?: Involved | Involved[]
   /** What comes first: `{ isTop: 'desc', endTime: 'asc' }`. Among equals the newest does. */
-  order?: { [F in Field<Stored<T>>]?: 'asc' | 'desc' }
+  order?: Order<T>
   oldestFirst?: boolean
 }
 
@@ -114,17 +120,26 @@ create table if not exists involved_people (
 create index if not exists people_of_record on involved_people (record);
 ${filePlaces};`
 
+interface Total {
+  /** Of the field by which records are counted. */
+  value?: unknown
+  total: number
+}
+
 /** What is known of a kind while its database is open. */
 interface Kind {
-  /** By what it is listed. */
-  fields: string
+  /** How it is listed. */
+  listing: string
   /** How long its lists are. */
-  totals: Map<string, number>
+  totals: Map<string, Total[]>
   /** How often its records have changed. */
   changes: number
 }
 
 const opened = new WeakMap<Database.Database, Map<string, Kind>>()
+
+/** How many texts a search reads before waiting requests are answered: of 400 signs each that takes 7 ms. */
+const textsAtOnce = 500
 
 const quoted = (name: string) => `"${name}"`
 const keptColumns = { id: 'id', companyId: 'company', createId: 'owner', createdAt: 'created' }
@@ -137,48 +152,80 @@ const columnOf = (field: string) => `$.${field}`
  */
 export class Records<T extends object> {
   private readonly fields: string[]
+  private readonly orders
   private readonly people
   private readonly table
+  private readonly textTable
   private readonly known: Kind
   private readonly statements = new Map<string, Database.Statement>()
+  readonly texts
 
   constructor(
     private readonly db: Database.Database,
     private readonly kind: string,
-    { fields = [], people }: Listing<T> = {},
+    { fields = [], orders = [], people, texts }: Listing<T> = {},
   ) {
     this.fields = fields
+    this.orders = orders
     this.people = people
+    this.texts = texts
     this.table = quoted(`${kind} list`)
+    this.textTable = quoted(`${kind} texts`)
     const kinds = opened.get(db) ?? new Map<string, Kind>()
     if (!opened.has(db)) db.exec(schema)
     opened.set(db, kinds)
     const known = kinds.get(kind)
-    if (known && known.fields !== fields.join()) throw new Error(`"${kind}" is listed in two ways`)
-    this.known = known ?? { fields: fields.join(), totals: new Map<string, number>(), changes: 0 }
+    const listing = JSON.stringify([fields, orders, !!people, !!texts])
+    if (known && known.listing !== listing) throw new Error(`"${kind}" is listed in two ways`)
+    this.known = known ?? { listing, totals: new Map<string, Total[]>(), changes: 0 }
     if (known) return
     kinds.set(kind, this.known)
     atomic(this.db, () => this.makeList())
   }
 
-  /** Makes the lists, anew when a version lists by other fields than the one before, or by people for the first time. */
+  /** Makes the lists, anew when a version lists by other fields than the one before, or first by people or texts. */
   private makeList() {
     const columns = ['company', 'created', 'id', 'owner', ...this.fields.map(columnOf)]
-    const present = this.all<{ name: string }>('select name from pragma_table_info(?)', `${this.kind} list`)
-    const isMade = present.map(({ name }) => name).join() === columns.join()
-    if (
-      isMade &&
-      (!this.people || this.all('select 1 from involved_people where kind = ? limit 1', this.kind).length)
+    const isMade =
+      this.columnsOf('list').join() === columns.join() &&
+      this.columnsOf('texts').length > 0 === !!this.texts &&
+      (!this.people || this.all('select 1 from involved_people where kind = ? limit 1', this.kind).length > 0)
+    if (!isMade)
+      this.db.exec(`drop table if exists ${this.table}; drop table if exists ${this.textTable};
+        create table ${this.table} (${columns.map(quoted).join()}, primary key (company, created, id)) without rowid;
+        ${this.texts ? `create table ${this.textTable} (id text primary key, words text not null);` : ''}`)
+    this.makeIndexes()
+    if (!isMade)
+      for (const { id } of this.all<Row>('select id from records where kind = ?', this.kind)) this.enlist(id)
+  }
+
+  private columnsOf = (table: 'list' | 'texts') =>
+    this.all<{ name: string }>('select name from pragma_table_info(?)', `${this.kind} ${table}`).map(
+      ({ name }) => name,
     )
-      return
-    const index = (column: string, then = '', unique = '') =>
-      `create ${unique} index ${quoted(`${this.kind} by ${column}`)} on ${this.table} (${quoted(column)} ${then});`
+
+  private makeIndexes() {
+    const nameOf = (field: string) => keptColumns[field as keyof Kept] ?? columnOf(field)
     // Behind its columns each index has the primary key: what it finds comes in the order of time.
-    this.db.exec(`drop table if exists ${this.table};
-      create table ${this.table} (${columns.map(quoted).join()}, primary key (company, created, id)) without rowid;
-      ${index('id', '', 'unique')} ${index('owner', ', created, id')}
-      ${this.fields.map(field => index(columnOf(field))).join('')}`)
-    for (const { id } of this.all<Row>('select id from records where kind = ?', this.kind)) this.enlist(id)
+    const wanted = [
+      ['id'],
+      ['owner', 'created', 'id'],
+      ...this.fields.map(field => [columnOf(field)]),
+      ...this.orders.map(([shared, order]) => {
+        const columns = Object.entries(order).map(([field, way]) => `${nameOf(field)} ${way}`)
+        return [nameOf(shared), ...columns, 'created desc', 'id desc']
+      }),
+    ].map(columns => ({ columns, name: `${this.kind} by ${columns.join(', ')}` }))
+    // An index is called after its columns, so that those of another version are known by their names.
+    const present = this.all<{ name: string }>(
+      "select name from sqlite_master where type = 'index' and tbl_name = ? and sql is not null",
+      `${this.kind} list`,
+    )
+    for (const { name } of present)
+      if (!wanted.some(index => index.name === name)) this.db.exec(`drop index ${quoted(name)}`)
+    for (const { name, columns } of wanted)
+      this.db.exec(`create ${columns[0] === 'id' ? 'unique' : ''} index if not exists ${quoted(name)}
+        on ${this.table} (${columns.map(column => column.replace(/^\S+/, quoted)).join()})`)
   }
 
   /** Rises with each change: what was made of the records stands while this does. */
@@ -199,6 +246,11 @@ export class Records<T extends object> {
       id,
     )
     this.noteChange()
+    if (this.texts) {
+      // The database knows no small letters but the English ones.
+      const words = this.texts(this.get(id)!).join('\n').toLowerCase()
+      this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
+    }
     if (!this.people) return
     this.run('delete from involved_people where record = ?', id)
     const record = this.get(id)!
@@ -252,6 +304,7 @@ export class Records<T extends object> {
       if (!this.run('delete from records where kind = ? and id = ?', this.kind, id)) return false
       this.run(`delete from ${this.table} where id = ?`, id)
       this.run('delete from involved_people where record = ?', id)
+      if (this.texts) this.run(`delete from ${this.textTable} where id = ?`, id)
       this.noteChange()
       return true
     })
@@ -271,56 +324,87 @@ export class Records<T extends object> {
   }
 
   count(filter: Filter<T> = {}): number {
-    const { from, values } = this.search(filter)
-    const key = JSON.stringify([from, values])
-    const { totals } = this.known
-    const known = totals.get(key)
-    if (known !== undefined) return known
-    const [{ total }] = this.all<{ total: number }>(`select count(*) as total ${from}`, ...values)
-    // What is counted in the middle of a change may be undone.
-    if (!this.db.inTransaction) {
-      if (totals.size >= 1000) totals.clear()
-      totals.set(key, total)
-    }
-    return total
+    const { from, values } = this.query(filter)
+    return this.counted(`select count(*) as total ${from}`, values)[0].total
   }
 
   /** How many records have each value of a field. */
   countBy<F extends Field<T>>(field: F, filter: Filter<T> = {}): Map<Wide<T[F]>, number> {
-    const { from, values } = this.search(filter)
-    const groups = this.all<{ value: Wide<T[F]>; total: number }>(
+    const { from, values } = this.query(filter, true)
+    const groups = this.counted(
       `select ${this.column(field)} as value, count(*) as total ${from} group by value`,
-      ...values,
+      values,
     )
-    return new Map(groups.map(({ value, total }) => [value, total]))
+    return new Map(groups.map(({ value, total }) => [value as Wide<T[F]>, total]))
+  }
+
+  private counted(sql: string, values: unknown[]) {
+    const key = JSON.stringify([sql, values])
+    const { totals } = this.known
+    const known = totals.get(key)
+    if (known) return known
+    const found = this.all<Total>(sql, ...values)
+    // What is counted in the middle of a change may be undone.
+    if (!this.db.inTransaction) {
+      if (totals.size >= 1000) totals.clear()
+      totals.set(key, found)
+    }
+    return found
   }
 
   /** Of thousands of records the ids alone come ten times as fast. */
   ids(filter: Filter<T> = {}, { start, size } = { start: 0, size: -1 }) {
-    const { from, time, values } = this.search(filter)
+    const { id, from, time, values } = this.query(filter)
     const order = [
       ...Object.entries(filter.order ?? {}).map(
         ([field, way]) => `${this.column(field)} ${way === 'desc' ? 'desc' : 'asc'}`,
       ),
       ...time.map(column => `${column} ${filter.oldestFirst ? 'asc' : 'desc'}`),
     ]
-    const sql = `select list.id ${from} order by ${order.join()} limit ? offset ?`
+    const sql = `select ${id} as id ${from} order by ${order.join()} limit ? offset ?`
     return this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
   }
 
   private select(filter: Filter<T>, place: { start: number; size: number }) {
-    const ids = this.ids(filter, place)
+    return this.named(this.ids(filter, place))
+  }
+
+  private named(ids: string[]) {
     // In one query: asked for one by one, the people of a large company took 200 ms.
     const rows = this.all<Row>(
       'select * from records where id in (select value from json_each(?))',
       JSON.stringify(ids),
     )
     const records = new Map(rows.map(row => [row.id, read<T>(row)]))
-    return ids.map(id => records.get(id)!)
+    return ids.flatMap(id => records.get(id) ?? [])
   }
 
-  /** The part of a query that says which records it is about, and their order in time. */
-  private search({ company, owner, where = {}, any, people = [] }: Filter<T>) {
+  /**
+   * Those with most of the words (in small letters) in their texts, then the newest. It reads some texts at a time:
+   * other requests get their turn in between.
+   */
+  async search(words: string[], filter: Filter<T>, most = 50) {
+    const { id, time, from, values } = this.query(filter)
+    const count = words.map(() => '(instr(words, ?) > 0)').join(' + ') || '0'
+    const found = new Map<string, { id: string; created: number; count: number }>()
+    for (let start = 0, total = this.count(filter); start < total; start += textsAtOnce) {
+      await breathe(5)
+      const rows = this.all<{ id: string; created: number; count: number }>(
+        `select texts.id, created, ${count} as count from
+          (select ${id} as id, ${time[0]} as created ${from} limit ? offset ?) as part
+          cross join ${this.textTable} as texts on texts.id = part.id where count > 0`,
+        ...[...words, ...values, textsAtOnce, start],
+      )
+      for (const row of rows) found.set(row.id, row)
+    }
+    const best = [...found.values()].sort(
+      (one, other) => other.count - one.count || other.created - one.created,
+    )
+    return this.named(best.slice(0, most).map(({ id }) => id))
+  }
+
+  /** The part of a query that says which records it is about, with their ids and their order in time. */
+  private query({ company, owner, where = {}, any, order, people = [] }: Filter<T>, hasFields = !!order) {
     const conditions = [
       // One owner has fewer records than a company: the sign keeps the search to the owner's.
       ...conditionsOn(typeof owner === 'string' ? '+list.company' : 'list.company', company),
@@ -334,15 +418,23 @@ export class Records<T extends object> {
     const leader = involved.find(({ person, role = '' }) =>
       [person, role].every(each => !Array.isArray(each)),
     )
-    if (leader) conditions.push(['lead.record = list.id'], ...this.involvement(leader, 'lead.'))
+    const id = leader ? 'lead.record' : 'list.id'
+    // To count what someone has to do, the table of people is enough.
+    const isOfPeople = leader && !hasFields && !conditions.length
+    if (leader) {
+      if (!isOfPeople) conditions.push(['lead.record = list.id'])
+      conditions.push(...this.involvement(leader, 'lead.'))
+    }
     for (const other of involved.filter(each => each !== leader)) {
       const [sql, ...values] = all(this.involvement(other))
-      conditions.push([`list.id in (select record from involved_people where ${sql})`, ...values])
+      conditions.push([`${id} in (select record from involved_people where ${sql})`, ...values])
     }
 
     const [sql, ...values] = all(conditions)
+    const tables = [leader && 'involved_people as lead', !isOfPeople && `${this.table} as list`]
     return {
-      from: `from ${leader ? 'involved_people as lead cross join ' : ''}${this.table} as list where ${sql}`,
+      id,
+      from: `from ${tables.filter(Boolean).join(' cross join ')} where ${sql}`,
       time: leader ? ['lead.created', 'lead.record'] : ['list.created', 'list.id'],
       values,
     }

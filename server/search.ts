@@ -1,5 +1,6 @@
 import type { SessionUser } from '../src/api/records/session'
 import { breathe } from '../src/app/timing'
+import type { Filter, Records, Stored } from './records'
 
 /** Something of the company's records that has to do with a question. */
 export interface Find {
@@ -16,7 +17,16 @@ export interface Find {
 export type KnownFind = Find & { kind: string }
 
 /** What a domain offers for the words, of what the user may read. What has none of them is left out here. */
-type Source = (words: string[], user: SessionUser) => Find[]
+type Source = (words: string[], user: SessionUser) => Find[] | Promise<Find[]>
+
+/** Records that are found by their `texts`. */
+interface Searched<T extends object> {
+  records: Records<T>
+  /** What the user may read: the records in a list, or in any of several. */
+  readable: (user: SessionUser) => Filter<T> | Filter<T>[]
+  /** What to read in a record in place of its texts: the first is the title, the others are the content. */
+  show?: (record: Stored<T>, user: SessionUser) => Partial<Find>
+}
 
 const mostFinds = 10
 
@@ -26,7 +36,7 @@ const signs: Record<string, string> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', 
 export const textOfHtml = (html: string) =>
   html
     .replace(/<\/(p|div|li|h\d|tr)>|<br\s*\/?>/gi, '\n')
-    .replace(/<[^>]*>/g, '')
+    .replace(/<[^<>]*>/g, '')
     .replace(/&(nbsp|lt|gt|quot|#39|amp);/g, (_, name: string) => signs[name])
     .trim()
 
@@ -85,12 +95,24 @@ export function ranked<Item>(items: Item[], words: string[], textOf: (item: Item
     .map(({ item }) => item)
 }
 
+const sourceOf =
+  <T extends object>({ records, readable, show }: Searched<T>): Source =>
+  async (words, user) => {
+    const found = new Map<string, Stored<T>>()
+    for (const list of [readable(user)].flat())
+      for (const record of await records.search(words, list)) found.set(record.id, record)
+    return [...found.values()].map(record => {
+      const [title = '', ...content] = records.texts!(record)
+      return { title, at: record.createdAt, content: content.join('\n'), ...show?.(record, user) }
+    })
+  }
+
 /** Searches the records of all domains by a question. */
 export class Search {
   private readonly sources = new Map<string, Source>()
 
-  add(kind: string, source: Source) {
-    this.sources.set(kind, source)
+  add<T extends object>(kind: string, source: Source | Searched<T>) {
+    this.sources.set(kind, typeof source === 'function' ? source : sourceOf(source))
   }
 
   /** Those with most of the words first, then the newest. Without `kinds` it searches everywhere. */
@@ -102,7 +124,7 @@ export class Search {
       if (kinds.length && !kinds.includes(kind)) continue
       // Other requests get their turn in between.
       await breathe()
-      found.push(...source(words, user).map(find => ({ ...find, kind })))
+      found.push(...(await source(words, user)).map(find => ({ ...find, kind })))
     }
     found.sort((one, other) => other.at - one.at)
     return ranked(found, words, ({ title, content }) => `${title} ${content}`).slice(0, mostFinds)

@@ -17,7 +17,6 @@ import { Attendance } from '../attendance/attendance'
 import type { Base } from '../base'
 import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
-import type { Find } from '../search'
 import { builtInOf } from './builtIns'
 import type { Decision, NewApproval, Search } from './requests'
 import { approvalRecords, type Approval, type Step } from './store'
@@ -42,7 +41,7 @@ const isFilled: Record<TemplateField['fieldType'], (content: Approval['fields'][
 /** What people ask for, and who decides. Whoever asks is the first argument. */
 export class Approvals {
   readonly templates
-  private readonly records
+  readonly records
   private readonly attendance
 
   constructor(private readonly services: Needs) {
@@ -141,21 +140,13 @@ export class Approvals {
     return { list: list.map(approval => this.summary(approval, userOf)), total }
   }
 
-  /** For questions: the latest 200 that the user has asked for, and as many that they had to do with. */
-  finds(me: string): Find[] {
-    const latest = [{ owner: me }, { people: { person: me } }].flatMap(
-      filter => this.records.page({ pageSize: 200 }, filter).list,
-    )
-    return [...new Map(latest.map(approval => [approval.id, approval])).values()].map(approval => {
-      const { extendTitle, workflowTemplateName, sponsorName, status, fields, createdAt } = approval
-      const lines = [
-        `${workflowTemplateName}，发起人：${sponsorName}，${statusLabels[status]}`,
-        ...fields.flatMap(({ fieldName, textContent }) =>
-          textContent ? `${fieldName}：${textContent}` : [],
-        ),
-      ]
-      return { title: extendTitle, at: createdAt, content: lines.join('\n') }
-    })
+  /** For questions. */
+  describe = ({ workflowTemplateName, sponsorName, status, fields }: Stored<Approval>) => {
+    const lines = [
+      `${workflowTemplateName}，发起人：${sponsorName}，${statusLabels[status]}`,
+      ...fields.flatMap(({ fieldName, textContent }) => (textContent ? `${fieldName}：${textContent}` : [])),
+    ]
+    return { content: lines.join('\n') }
   }
 
   counts(me: string): ApprovalCounts {

@@ -80,6 +80,12 @@ export const approvalRecords = ({ db }: Pick<Base, 'db'>) =>
       'lastDay',
     ],
     people: peopleOf,
+    texts: ({ extendTitle, workflowTemplateName, sponsorName, fields }) => [
+      extendTitle,
+      workflowTemplateName,
+      sponsorName,
+      ...fields.map(({ textContent }) => textContent),
+    ],
   })
 
 /** A period in days, both ends included. */

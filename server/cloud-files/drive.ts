@@ -11,7 +11,6 @@ import { groupThread, threadOf } from '../chat/threads'
 import { atomic } from '../database'
 import { storedName } from '../filePlaces'
 import { pageOf, Records, type PageQuery, type Stored } from '../records'
-import { ranked, type Find } from '../search'
 import type { Services } from '../services'
 
 /** A file or folder of the drive. Its id is the `pkid`. */
@@ -84,6 +83,8 @@ export class Drive {
   constructor(private readonly services: Services) {
     this.entries = new Records<Entry>(services.db, 'cloud-file', {
       fields: ['place', 'sort', 'fileShowName', 'fileType', 'filePath', 'deletedAt'],
+      orders: [['place', { sort: 'asc' }]],
+      texts: ({ fileShowName, sort, mark }) => (sort && !mark ? [fileShowName] : []),
     })
     services.agenda.on('drive bin', id => this.removeForGood(id))
   }
@@ -176,12 +177,19 @@ export class Drive {
     return threads.group(thread)?.name ?? profiles.of(other).nick
   }
 
-  private chatFolders(user: SessionUser) {
+  /** The tops of the areas that the user may change. */
+  private ownTops({ userId, userCode, dept }: SessionUser) {
+    const tops = this.chatTops(userCode)
+    if (dept?.deptId) tops.push(top(3, dept.deptId))
+    return [top(1, userId), ...tops]
+  }
+
+  private chatTops(userCode: string) {
     const views = this.services.chat.db.all<{ thread: string }>(
       'select thread from chat_view where user = ? and member = 1',
-      user.userCode,
+      userCode,
     )
-    return this.entries.list({ where: { place: views.map(({ thread }) => top(4, thread)) } })
+    return views.map(({ thread }) => top(4, thread))
   }
 
   // ---- Lists
@@ -191,7 +199,7 @@ export class Drive {
     if (!listType && !parentPkid) return this.search(fileShowName, page, user)
     if (listType === 4 && !parentPkid) {
       const text = fileShowName.trim().toLowerCase()
-      const folders = this.chatFolders(user)
+      const folders = this.entries.list({ where: { place: this.chatTops(user.userCode) } })
       return pageOf(
         folders.filter(folder => this.nameFor(folder, user).toLowerCase().includes(text)),
         page,
@@ -219,37 +227,34 @@ export class Drive {
     return this.entries.page(page, { ...own, where: { ...own.where, place: places }, order: { sort: 'asc' } })
   }
 
-  /** Files of all areas with any of the words in their names. */
-  find(words: string[], user: SessionUser): Find[] {
-    const named = this.entries.page(
-      { pageSize: 1000 },
-      {
-        company: user.companyId,
-        where: { sort: 1 },
-        any: words.map(word => ({ fileShowName: { contains: word } })),
-      },
-    ).list
-    const visible = named.filter(entry => !entry.mark && this.isLive(entry) && this.canSee(entry, user))
-    return ranked(visible, words, ({ fileShowName }) => fileShowName).map(entry => {
-      const area = ['', '我的文件', '共享文件', '部门文件', '协作文件'][this.areaOf(entry)]
-      const folder = isTop(entry.place) ? undefined : this.entries.get(entry.place)
-      const place = folder ? `${area} / ${this.nameFor(folder, user)}` : area
-      const by = this.services.people.user(entry.createId)?.nickName
-      return {
-        title: entry.fileShowName,
-        at: entry.createdAt,
-        content: [`位置：${place}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
-        file: entry.filePath,
-      }
-    })
+  /** All places whose files the user sees: the tops of the areas, and the folders below them. */
+  placesOf(user: SessionUser) {
+    const places = [...this.ownTops(user), top(2, user.companyId)]
+    for (let above = places; above.length;) {
+      above = this.entries.ids({ where: { place: above, sort: 0 } })
+      places.push(...above)
+    }
+    return places
+  }
+
+  /** For questions. */
+  describe = (entry: StoredEntry, user: SessionUser) => {
+    const area = ['', '我的文件', '共享文件', '部门文件', '协作文件'][this.areaOf(entry)]
+    const folder = isTop(entry.place) ? undefined : this.entries.get(entry.place)
+    const place = folder ? `${area} / ${this.nameFor(folder, user)}` : area
+    const by = this.services.people.user(entry.createId)?.nickName
+    return {
+      content: [`位置：${place}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
+      file: entry.filePath,
+    }
   }
 
   /** What was deleted in the areas that the user may change. */
   binned(page: PageQuery, user: SessionUser) {
-    const tops = this.chatFolders(user).map(({ place }) => place)
-    tops.push(top(1, user.userId))
-    if (user.dept?.deptId) tops.push(top(3, user.dept.deptId))
-    return this.entries.page(page, { where: { place: tops.map(bin) }, order: { deletedAt: 'desc' } })
+    return this.entries.page(page, {
+      where: { place: this.ownTops(user).map(bin) },
+      order: { deletedAt: 'desc' },
+    })
   }
 
   private topFor(listType: CloudListType, { userId, companyId, dept }: SessionUser) {

@@ -9,7 +9,11 @@ import type { CompanyEnv, Services } from '../services'
 export function routes(services: Services) {
   const approvals = new Approvals(services)
   const { templates } = approvals
-  services.search.add('审批', (_, { userId }) => approvals.finds(userId))
+  services.search.add('审批', {
+    records: approvals.records,
+    readable: ({ userId }) => [{ owner: userId }, { people: { person: userId } }],
+    show: approvals.describe,
+  })
   services.people.onLeave(userId => approvals.handOver(userId))
 
   return (

@@ -105,7 +105,11 @@ export function routes(services: Services) {
     read: drive.canSee,
     change: drive.canChange,
   })
-  search.add('文件', (words, user) => drive.find(words, user))
+  search.add('文件', {
+    records: drive.entries,
+    readable: user => ({ where: { place: drive.placesOf(user) } }),
+    show: drive.describe,
+  })
 
   const addressOf = (c: Context<CompanyEnv>, path: string) =>
     path && new URL(path, serverAddress(settings, c.req)).href

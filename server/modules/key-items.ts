@@ -49,6 +49,7 @@ const itemsQuery = listQuery({
 export function routes({ db, access, now }: Services) {
   const keyItems = new Records<OwnFields>(db, 'key-item', {
     fields: ['content', 'label', 'source', 'status', 'isTop'],
+    orders: [['createId', { isTop: 'desc' }]],
   })
 
   const isOwn = ({ createId }: Stored<OwnFields>, { userId }: SessionUser) => createId === userId

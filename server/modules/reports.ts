@@ -12,7 +12,11 @@ import { serverAddress } from '../settings'
 export function routes(services: Services) {
   const reports = new Reports(services)
   const questions = new Questions(services)
-  services.search.add('汇报', (_, user) => reports.finds(user))
+  services.search.add('汇报', {
+    records: reports.records,
+    readable: ({ userId }) => ({ people: { person: userId, role: 'reader' } }),
+    show: reports.describe,
+  })
 
   return new Hono<CompanyEnv>()
     .post('/report-logic/report/v1/list', async c =>

@@ -23,7 +23,11 @@ const me = (c: Context<CompanyEnv>) => c.get('user').userId
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
   const orders = new WorkOrders(services)
-  services.search.add('工单', (words, { userId }) => orders.search(userId, words))
+  services.search.add('工单', {
+    records: orders.occurrences.records,
+    readable: ({ userId }) => ({ people: { person: userId } }),
+    show: orders.describe,
+  })
 
   return new Hono<CompanyEnv>()
     .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(me(c), query(c, search))))

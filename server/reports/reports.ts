@@ -8,7 +8,7 @@ import { Comments } from '../comments'
 import { atomic } from '../database'
 import type { People } from '../people'
 import { Records, type Involvement, type Stored } from '../records'
-import { textOfHtml, type Find } from '../search'
+import { textOfHtml } from '../search'
 import { typeName, type ReportForm, type Search } from './requests'
 
 /** Whoever created it is the writer. It is as old as its submission, a draft as its last save. */
@@ -36,11 +36,18 @@ interface Needs extends Base {
 
 /** What people report, and who gets it. Whoever asks is the first argument. */
 export class Reports {
-  private readonly records
+  readonly records
   private readonly comments
 
   constructor(private readonly services: Needs) {
-    this.records = new Records<Report>(services.db, 'report', { fields: ['type'], people: peopleOf })
+    this.records = new Records<Report>(services.db, 'report', {
+      fields: ['type'],
+      people: peopleOf,
+      texts: report => {
+        const { title, typeName, reporterName, content } = this.textOf(report)
+        return [title, typeName, reporterName, textOfHtml(content)]
+      },
+    })
     this.comments = new Comments(services)
     services.access.add('report', {
       find: id => this.records.get(id),
@@ -96,14 +103,10 @@ export class Reports {
     return { ...found, list: found.list.map(report => this.summary(report)) }
   }
 
-  /** For questions: the latest 200 that the user wrote or got. */
-  finds({ userId }: SessionUser): Find[] {
-    const { list } = this.records.page({ pageSize: 200 }, { people: { person: userId, role: 'reader' } })
-    return list.map(report => {
-      const { title, typeName, reporterName, content } = this.textOf(report)
-      const text = `${typeName}，汇报人：${reporterName}\n${textOfHtml(content)}`
-      return { title, at: report.createdAt, content: text }
-    })
+  /** For questions. */
+  describe = (report: Stored<Report>) => {
+    const { typeName, reporterName, content } = this.textOf(report)
+    return { content: `${typeName}，汇报人：${reporterName}\n${textOfHtml(content)}` }
   }
 
   private textOf = ({

@@ -6,6 +6,7 @@ import type {
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { tabs, tabStatusKey } from '../../src/features/work-orders/rules'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
+import { textOfHtml } from '../search'
 import type { Services } from '../services'
 import { reminderTime } from './reminders'
 import type { Occasion } from './repetition'
@@ -129,7 +130,7 @@ const listRoles = {
 
 /** The occurrences of all work orders, with the reminders and lists that follow from them. */
 export class Occurrences {
-  private readonly records
+  readonly records
 
   constructor(private readonly services: Needs) {
     this.records = new Records<Occurrence>(services.db, 'work-order-occurrence', {
@@ -144,6 +145,11 @@ export class Occurrences {
         'hasCooperativeFile',
       ],
       people: occurrence => this.involved(occurrence),
+      texts: ({ title, description, createId, parts }) => [
+        title,
+        textOfHtml(description),
+        ...this.namesOf([createId, ...peopleOf(parts)]),
+      ],
     })
     services.agenda.on('work-order-due-soon', id => this.remindOpen(id, 'dueSoon'))
     services.agenda.on('work-order-overdue', id => {
@@ -192,12 +198,9 @@ export class Occurrences {
   page = (me: string, search: Search & PageQuery) =>
     this.records.page(search, this.filter(me, search, search.status))
 
-  /** With any of the words in the title. */
-  find = (me: string, words: string[]) =>
-    this.records.page(
-      { pageSize: 1000 },
-      { people: { person: me }, any: words.map(word => ({ title: { contains: word } })) },
-    ).list
+  /** Of thousands of people the first 20: the texts of a work order have no place for more. */
+  namesOf = (userIds: string[]) =>
+    userIds.slice(0, 20).map(id => this.services.people.accounts.get(id)?.nickName ?? '')
 
   counts(me: string, search: Search) {
     const counts = { total: 0 } as WorkOrderStatusCounts

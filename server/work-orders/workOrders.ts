@@ -8,7 +8,7 @@ import {
 } from '../../src/features/work-orders/rules'
 import { Refused } from '../answers'
 import type { PageQuery, Stored } from '../records'
-import { ranked, textOfHtml, type Find } from '../search'
+import { textOfHtml } from '../search'
 import {
   concernedBy,
   distinct,
@@ -34,7 +34,7 @@ const notAllowed = () => new Refused('您没有权限，或工单已有变化，
 /** What people see of the company's work orders, and what they do with them. Whoever asks is the first argument. */
 export class WorkOrders {
   readonly series
-  private readonly occurrences
+  readonly occurrences
 
   constructor(private readonly services: Needs) {
     this.occurrences = new Occurrences(services)
@@ -62,21 +62,17 @@ export class WorkOrders {
     return { list: orders, total }
   }
 
-  /** What the user has to do with, by the words of a question. */
-  search(me: string, words: string[]): Find[] {
-    const found = ranked(this.occurrences.find(me, words), words, ({ title }) => title)
-    return found.map(({ title, createdAt, createId, parts, ...order }) => {
-      const { startTime, endTime, status, description } = order
-      const principals = peopleOf(parts).slice(0, 20).map(this.nameOf).join('、')
-      const lines = [
-        `状态：${tabs.find(({ value }) => value === status)?.label}`,
-        endTime && `时间：${startTime.slice(0, 16)} 至 ${endTime.slice(0, 16)}`,
-        `发起人：${this.nameOf(createId)}`,
-        principals && `负责人：${principals}`,
-        textOfHtml(description),
-      ]
-      return { title, at: createdAt, content: lines.filter(Boolean).join('\n') }
-    })
+  /** For questions. */
+  describe = ({ createId, parts, startTime, endTime, status, description }: Stored<Occurrence>) => {
+    const principals = this.occurrences.namesOf(peopleOf(parts)).join('、')
+    const lines = [
+      `状态：${tabs.find(({ value }) => value === status)?.label}`,
+      endTime && `时间：${startTime.slice(0, 16)} 至 ${endTime.slice(0, 16)}`,
+      `发起人：${this.nameOf(createId)}`,
+      principals && `负责人：${principals}`,
+      textOfHtml(description),
+    ]
+    return { content: lines.filter(Boolean).join('\n') }
   }
 
   counts = (me: string, search: Search) => this.occurrences.counts(me, search)
