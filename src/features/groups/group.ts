@@ -5,8 +5,6 @@ import { askChat } from '@/chat/askChat'
 import { EVENT, TYPES, type Group, type GroupMember } from '@/chat/client/types'
 import { onChat } from '@/chat/current'
 
-export const nameInGroup = ({ nameCard, nick }: Pick<GroupMember, 'nameCard' | 'nick'>) => nameCard || nick
-
 export const isOwner = ({ selfInfo }: Group) => selfInfo.role === TYPES.OWNER
 
 export const loadGroup = async (groupID: string) =>

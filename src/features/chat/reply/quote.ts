@@ -1,5 +1,6 @@
 import { fileJson } from '@/app/values'
 import { TYPES, type ChatMessage, type MessageElement, type MessageType } from '@/chat/client/types'
+import { nameInGroup } from '@/chat/names'
 import type { Quote } from '../input/drafts'
 import type { YunPanFile } from '../yunPan'
 
@@ -30,8 +31,8 @@ export const isQuotable = ({ type, payload }: ChatMessage) =>
 
 /** Of an answer only its own text is quoted, not what it answered. */
 export function quoteOf(message: ChatMessage): Quote {
-  const { ID: id, nameCard, nick } = message
-  const name = nameCard || nick
+  const { ID: id } = message
+  const name = nameInGroup(message)
   if (message.type === TYPES.CUSTOM && message.payload.description === 'reply') {
     const text = fileJson<ReplyRecord>(message.payload.data, 'parse')?.replyContent ?? ''
     return { id, name, type: TYPES.TEXT, payload: { text } }
