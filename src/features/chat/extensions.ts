@@ -58,8 +58,8 @@ export interface TextForm {
 /** A kind of business notice. */
 export interface NoticeKind {
   /**
-   * Draws it. Gets the record of its `data` as `info`, `isMine` and, in a conversation, the `message`.
-   * `noticeCard` makes one of texts alone. With `null` the chat leaves such notices out.
+   * Draws it from the record of its `data`, which it gets as `info`. `noticeCard` makes one of texts alone, which
+   * also knows `isMine` and, in a conversation, the `message`. With `null` the chat leaves such notices out.
    */
   card?: Component | null
   /** Names it where no card can stand: "[工作流处理]". */
