@@ -7,10 +7,10 @@ export type MomentMode = 'date' | 'datetime'
 /** The name of a date text's shape, as `transformDate` gives it. */
 export type MomentFormat = keyof DateFormats
 
-export const momentMode = (foramt: MomentFormat): MomentMode => (foramt === 'yyMMdd' ? 'date' : 'datetime')
+export const momentMode = (format: MomentFormat): MomentMode => (format === 'yyMMdd' ? 'date' : 'datetime')
 
-export const momentText = (moment: string | number | null | undefined, foramt: MomentFormat) =>
-  moment ? String(transformDate(moment)[foramt]) : ''
+export const momentText = (moment: string | number | null | undefined, format: MomentFormat) =>
+  moment ? String(transformDate(moment)[format]) : ''
 
 export function partsOf(moment: number, mode: MomentMode = 'datetime'): MomentParts {
   const { yy, M, d, h, m } = transformDate(moment)

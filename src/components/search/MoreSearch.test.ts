@@ -3,6 +3,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { reactive } from 'vue'
 import type { MoreSearchField } from './moreSearch'
+import AppPopup from '@/components/AppPopup.vue'
 import MoreSearch from './MoreSearch.vue'
 
 vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
@@ -12,9 +13,9 @@ const config: MoreSearchField[] = [
   { name: '名称', key: 'name', view: 'Input', isToggle: true },
 ]
 
-async function open(record: object, validate?: () => boolean) {
+async function open(record: object, options: object = {}) {
   const popup = mount(MoreSearch, {
-    props: { modelValue: record, config, validate },
+    props: { modelValue: record, config, ...options },
     attachTo: document.body,
   })
   popup.vm.showView()
@@ -42,12 +43,28 @@ it('writes each choice into the filter record at once, one for a field', async (
 })
 
 it.each([
-  ['确定', true, ['refresh']],
-  ['确定', false, []],
-  ['重置', false, ['reset']],
-  ['关闭', true, ['reset']],
-])('answers a tap on %s, the record being valid: %s', async (button, valid, events) => {
-  const { popup, tap } = await open({}, () => valid)
+  ['确定', { validate: () => true }, ['refresh']],
+  ['确定', { validate: () => false }, []],
+  ['重置', {}, ['reset']],
+  ['关闭', {}, ['reset']],
+  ['关闭', { keeps: true }, []],
+])('answers a tap on %s with %o', async (button, options, expected) => {
+  const events: string[] = []
+  const note = (event: string) => () => void events.push(event)
+  const { tap } = await open({}, { ...options, onRefresh: note('refresh'), onReset: note('reset') })
   await tap(button)
-  expect(['refresh', 'reset'].flatMap(name => (popup.emitted(name) ?? []).map(() => name))).toEqual(events)
+  expect(events).toEqual(expected)
+})
+
+it('shows one field at a time under tabs, and begins with the first one again', async () => {
+  const record = reactive({ scale: '' })
+  const { popup, tap } = await open(record, { tabs: true, keeps: true })
+  await tap('10-20人')
+  expect(record.scale).toBe(2)
+  await tap('名称')
+  expect(popup.findAll('[aria-pressed]')).toHaveLength(0)
+  expect(popup.find('input').exists()).toBe(true)
+  popup.getComponent(AppPopup).vm.$emit('closed')
+  await flushPromises()
+  expect(popup.findAll('[aria-pressed=true]').map(chip => chip.text())).toEqual(['10-20人'])
 })

@@ -11,16 +11,32 @@ export interface MoreSearchField {
   name: string
   /** The field of the filter record that it reads and writes. */
   key: string
-  view: 'Scale' | 'Source' | 'CustomType' | 'Industry' | 'Tabs' | 'Input' | 'TimeSelect'
+  /**
+   * "Tabs" are chips of the caller, "Person" is a colleague's id, "People" are ids joined by ",", and "Period" is
+   * the days `startTime` (its key) and `endTime`. Not needed with a `slot`.
+   */
+  view?:
+    | 'Scale'
+    | 'Source'
+    | 'CustomType'
+    | 'Industry'
+    | 'Tabs'
+    | 'Input'
+    | 'TimeSelect'
+    | 'Period'
+    | 'Person'
+    | 'People'
   /** Folded away under its title until that is tapped. */
   isToggle?: boolean
   toggle?: boolean
   /** The choices of "Tabs". */
   tabsList?: Option[]
+  /** Fetches them, when the server knows them. */
+  load?: () => Promise<Option[] | undefined>
   /** "tab-box": three chips to a line. */
   customClass?: string
   /** The shape of the text that "TimeSelect" writes. */
-  foramt?: MomentFormat
+  format?: MomentFormat
   /** The name of a slot that stands in place of the field. */
   slot?: string
 }

@@ -5,6 +5,7 @@ import type {
   WorkOrderStatusCounts,
 } from '@/api/records/workOrders'
 import { foramtDict } from '@/app/values'
+import type { MoreSearchField } from '@/components/search/moreSearch'
 import { tabs, tabStatusKey, type StatusKey } from './rules'
 
 export { sendMsg } from './notice'
@@ -79,6 +80,20 @@ export const searchFileType = [
   { value: '', label: '全部' },
   { value: 2, label: '无文件协同' },
   { value: 1, label: '文件协同' },
+]
+
+export const moreSearchConf: MoreSearchField[] = [
+  { name: '类型', key: 'type', view: 'Tabs', tabsList: typeList },
+  {
+    name: '是否有协同文件',
+    key: 'hasCooperativeFile',
+    view: 'Tabs',
+    tabsList: searchFileType,
+    customClass: 'tab-box',
+  },
+  { name: '开始时间', key: 'startTime', view: 'TimeSelect' },
+  { name: '结束时间', key: 'endTime', view: 'TimeSelect' },
+  { name: '负责人', key: 'principal', view: 'People' },
 ]
 
 export const transferList = [

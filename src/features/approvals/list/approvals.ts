@@ -29,8 +29,8 @@ export interface Filters {
 export const Filters = (): Filters => ({ operation: 2, status: '', keyword: '', startTime: '', endTime: '' })
 
 export const moreSearchConf: MoreSearchField[] = [
-  { name: '开始时间', view: 'TimeSelect', key: 'startTime', foramt: 'yyMMdd' },
-  { name: '结束时间', view: 'TimeSelect', key: 'endTime', foramt: 'yyMMdd' },
+  { name: '开始时间', view: 'TimeSelect', key: 'startTime', format: 'yyMMdd' },
+  { name: '结束时间', view: 'TimeSelect', key: 'endTime', format: 'yyMMdd' },
 ]
 
 /** Why a period can't be searched for; nothing when it can. */
