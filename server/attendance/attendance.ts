@@ -5,17 +5,16 @@ import type {
   CheckinRecordDetailsVo,
   CheckinRecordVo,
   ClockInDetail,
+  ClockInEntry,
   ClockInRule,
-  DayType,
   HolidayBalance,
   PersonalAttendanceRecordVo,
   PunchSetting,
-  ShiftVo,
 } from '../../src/api/records/attendance'
 import { formatDate, timeToDate } from '../../src/app/dates'
-import { clockStatus, timeProblem } from '../../src/features/attendance/rules/clocking'
-import { dayAfter, minute, momentOf } from '../../src/features/attendance/rules/moments'
-import { clockPoints, shiftDate } from '../../src/features/attendance/rules/points'
+import { clockStatus, kindOf, timeProblem } from '../../src/features/attendance/rules/clocking'
+import { dayAfter, minute, momentOf } from '../../src/app/moments'
+import { clockPoints, dayPoints, overtimeEnd, shiftDate } from '../../src/features/attendance/rules/points'
 import { rangeAt } from '../../src/features/attendance/rules/range'
 import { getDaysInMonth } from '../../src/features/attendance/rules/status'
 import { Refused } from '../answers'
@@ -68,10 +67,11 @@ export type ClockedState = Omit<CheckinRecordDetailsHis, 'checkinRecordDetailsHi
 
 type Clocked = Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>
 
-const pointOf = (shift: ShiftVo | undefined, date: string, { checkinType, commuteTimes }: Clocked) =>
-  clockPoints(shift, date).find(
-    point => point.checkinType === checkinType && point.serialNumber === commuteTimes,
-  )
+/** Tells the clock point that a clock or a card is for. */
+const isOf =
+  ({ checkinType, commuteTimes }: Clocked) =>
+  (point: ClockInEntry) =>
+    point.checkinType === checkinType && point.serialNumber === commuteTimes
 
 /** A time of day at the date that brings it nearest to its point: the end of a night shift is on the next. */
 function nearestTo(due: string | undefined, date: string, time: string) {
@@ -80,15 +80,18 @@ function nearestTo(due: string | undefined, date: string, time: string) {
   return away(next) < away(first) ? next : first
 }
 
-/** The shift of a day. On rest days its times stand too, or nobody could clock. */
-const shiftOn = (
-  shiftId: ShiftId,
-  date: string,
-): { shiftType: DayType; shiftId: ShiftId; shiftVo: ShiftVo } => ({
-  shiftType: timeToDate(date)!.getDay() % 6 ? 1 : 2,
-  shiftId,
-  shiftVo: shifts[shiftId],
-})
+/** A day with its shift alone. On rest days its times stand too, or nobody could clock. */
+export const plainDay = (shiftId: ShiftId, date: string) =>
+  ({
+    date,
+    shiftType: timeToDate(date)!.getDay() % 6 ? 1 : 2,
+    shiftId,
+    shiftVo: shifts[shiftId],
+    leaveInfoDetailVos: [],
+    outingRecordList: [],
+    businessTripRecordList: [],
+    overtimeRecordDetailVos: [],
+  }) satisfies PersonalAttendanceRecordVo
 
 /** Shifts, clocks and absences. Absences and overtime stand in the approvals: there is no copy of them. */
 export class Attendance {
@@ -115,8 +118,11 @@ export class Attendance {
   ruleOn(userId: string, date: string): ClockInRule {
     const { companyId } = this.services.people.accounts.get(userId)!
     const { shiftId } = this.planOf(userId)
+    const { shiftType, shiftVo } = plainDay(shiftId, date)
     return {
-      ...shiftOn(shiftId, date),
+      shiftType,
+      shiftId,
+      shiftVo,
       punchSettings: this.places
         .list({ company: companyId, oldestFirst: true })
         .map(({ id, location, latitude, longitude, distance }) => ({
@@ -133,8 +139,12 @@ export class Attendance {
 
   /** The day whose shift the user clocks now, or at another moment. */
   shiftDateOf(userId: string, moment = this.services.now()) {
-    const shift = shifts[this.planOf(userId).shiftId]
-    return shiftDate(moment, shift, shift)
+    const [yesterday, today] = this.days(
+      userId,
+      { from: dayAfter(moment, -1), to: dayAfter(moment, 0) },
+      { waiting: false },
+    )
+    return shiftDate(moment, yesterday, today)
   }
 
   clocksOn = (userId: string, date: string) => this.clocksIn(userId, { from: date, to: date }).get(date)
@@ -155,9 +165,15 @@ export class Attendance {
     )
   }
 
+  /** One day, with what has passed of what the user has asked for. */
+  day = (userId: string, date: string) => this.days(userId, { from: date, to: date }, { waiting: false })[0]
+
   /** The days of a period with what the user has asked for. With `waiting` also what nobody has decided yet. */
   days(userId: string, period: Days, { waiting }: { waiting: boolean }): PersonalAttendanceRecordVo[] {
-    const approvals = builtInsOf(this.approvals, userId, { ...period, waiting })
+    // Overtime after a shift may stand on the day after.
+    const asked = builtInsOf(this.approvals, userId, { ...period, to: dayAfter(period.to, 1), waiting: true })
+    const approvals = waiting ? asked : asked.filter(({ status }) => status === 2)
+    const overtime = asked.flatMap(({ AdOvertimeRecord }) => AdOvertimeRecord?.details ?? [])
     const clocks = this.clocksIn(userId, period)
     const { shiftId, hireDate } = this.planOf(userId)
     return datesOf(period).map(date => {
@@ -169,8 +185,7 @@ export class Attendance {
       const whole = (record?: { stime: string; etime: string }) =>
         record && touches(date, record) ? [record] : []
       return {
-        date,
-        ...shiftOn(shiftId, date),
+        ...plainDay(shiftId, date),
         hireDate,
         checkinRecordVo: clocks.get(date),
         leaveInfoDetailVos: approvals.flatMap(({ id: workflowId, AdLeaveInfo: leave }) =>
@@ -190,6 +205,12 @@ export class Attendance {
               workflowId,
               exchangeMethod: overtime!.exchangeMethod,
             })),
+        ),
+        overtimeEnd: overtimeEnd(shifts[shiftId], date, overtime),
+        makeupCards: asked.flatMap(({ id: workflowId, AdMakeupCardRecord: card }) =>
+          card?.attendanceDate === date
+            ? { workflowId, checkinType: card.checkinType, commuteTimes: card.commuteTimes }
+            : [],
         ),
       }
     })
@@ -241,14 +262,11 @@ export class Attendance {
 
   /** The days of a month ("YYYY-MM") and their sums. */
   month(userId: string, month: string): AttendanceStatistics {
-    const days = this.days(
-      userId,
-      { from: `${month}-01`, to: getDaysInMonth(month).at(-1)!.dayStr },
-      { waiting: false },
-    )
+    const period = { from: dayAfter(`${month}-01`, -1), to: getDaysInMonth(month).at(-1)!.dayStr }
+    const [before, ...days] = this.days(userId, period, { waiting: false })
     return {
       personalAttendanceRecordVos: days,
-      ...monthSums(days, this.services.now()),
+      ...monthSums(days, before, this.services.now()),
       cardReplenishmentRequestCount: this.makeupsIn(userId, month).length,
     }
   }
@@ -258,19 +276,18 @@ export class Attendance {
     const now = this.services.now()
     if (![now, now - 10 * minute].some(moment => this.shiftDateOf(userId, moment) === date))
       throw new Refused('打卡日期已过，请刷新后重试')
-    const { shiftType: dayType, shiftVo, punchSettings } = this.ruleOn(userId, date)
-    const point = pointOf(shiftVo, date, { checkinType, commuteTimes })
+    const day = this.day(userId, date)
+    const point = dayPoints(day).find(isOf({ checkinType, commuteTimes }))
     if (!point) throw new Refused('班次已有变化，请刷新后重试')
-    const kind = { dayType, shiftType: shiftVo?.shiftType }
-    const problem = timeProblem(point, kind, now)
+    const problem = timeProblem(point, kindOf(day), now)
     if (problem) throw new Refused(problem)
     const state: ClockedState = {
       ...punch,
-      ...clockStatus(point, kind, now),
+      ...clockStatus(point, kindOf(day), now),
       checkinType,
       commuteTimes,
       checkinTime: formatDate(now),
-      locationStatus: rangeAt(punchSettings, punch).mLen ? 2 : 1,
+      locationStatus: rangeAt(this.ruleOn(userId, date).punchSettings, punch).mLen ? 2 : 1,
       cardPunchingMethod: 1,
       punchingTimeRequirements: point.clockInTime,
     }
@@ -287,11 +304,11 @@ export class Attendance {
 
   /** A makeup card that has passed stands for the clock that was missed. */
   makeUp({ createId, id: workflowId }: Stored<Approval>, card: MakeupCardRecord) {
-    const { attendanceDate: date, makeupCardTime } = card
-    const clocked = { checkinType: card.checkinType as 1 | 2, commuteTimes: Number(card.commuteTimes) }
-    const due = pointOf(shifts[this.planOf(createId).shiftId], date, clocked)?.clockInTime
+    const { attendanceDate: date, makeupCardTime, checkinType, commuteTimes } = card
+    const due = clockPoints(shifts[this.planOf(createId).shiftId], date).find(isOf(card))?.clockInTime
     const state = {
-      ...clocked,
+      checkinType,
+      commuteTimes,
       checkinTime: nearestTo(due, date, formatDate(makeupCardTime, 'HH:mm:ss')),
       checkinStatus: 1,
       locationStatus: 1,

@@ -1,11 +1,18 @@
-import type { PersonalAttendanceRecordVo, ShiftVo } from '../../src/api/records/attendance'
+import type { PersonalAttendanceRecordVo } from '../../src/api/records/attendance'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import { dayAfter, minute, momentOf } from '../../src/features/attendance/rules/moments'
-import { clockPoints, dayPoints, type ClockPoint } from '../../src/features/attendance/rules/points'
-import { clockInItemTransform, isLeaveFn } from '../../src/features/attendance/rules/status'
+import { dayAfter, minute, momentOf } from '../../src/app/moments'
+import { dayPoints, type DayPoint } from '../../src/features/attendance/rules/points'
+import {
+  clockInItemTransform,
+  dayEnd,
+  early,
+  late,
+  missingFrom,
+  outside,
+} from '../../src/features/attendance/rules/status'
 import type { Services } from '../services'
-import type { Attendance, ClockedState } from './attendance'
+import { plainDay, type Attendance, type ClockedState } from './attendance'
 import { shifts, type ShiftId } from './rules'
 
 /** The kinds of reminders, as the card in the chat knows them. */
@@ -20,27 +27,26 @@ const announced: Partial<Record<keyof typeof kinds, string>> = {
 interface Reminder {
   at: number
   kind: 'due' | 'missing' | 'absent'
-  date: string
-  point?: ClockPoint
+  point?: DayPoint
 }
 
 /** Ten minutes before work and at its end; half an hour after a point; and when the day is over. */
-export function remindersOf(shift: ShiftVo, date: string): Reminder[] {
-  const points = clockPoints(shift, date).filter(({ clockInTime }) => clockInTime)
-  const times = points.map(({ clockInTime }) => momentOf(clockInTime))
-  const dayEnd = Math.max(momentOf(`${dayAfter(date, 1)} 00:00`), ...times)
+export function remindersOf(day: PersonalAttendanceRecordVo): Reminder[] {
   return [
-    ...points.flatMap((point, index): Reminder[] => [
-      { kind: 'due', at: times[index] - (point.checkinType === 1 ? 10 * minute : 0), date, point },
-      { kind: 'missing', at: times[index] + 30 * minute, date, point },
-    ]),
-    { kind: 'absent', at: dayEnd, date },
+    ...dayPoints(day)
+      .filter(({ clockInTime }) => clockInTime)
+      .flatMap((point): Reminder[] => [
+        { kind: 'due', at: momentOf(point.dueBy) - (point.checkinType === 1 ? 10 * minute : 0), point },
+        { kind: 'missing', at: missingFrom(day, point), point },
+      ]),
+    { kind: 'absent', at: dayEnd(day) },
   ]
 }
 
 /** What fell due longer ago, while the server was down, is dropped. */
 const patience = 5 * minute
 const entry = 'attendance-reminder'
+const afterOvertime = 'attendance-reminder-after-overtime'
 
 /** Tells people of their clocks, and of those they forget. */
 export class Reminders {
@@ -49,11 +55,18 @@ export class Reminders {
     private readonly attendance: Attendance,
   ) {
     services.agenda.on(entry, (shiftId, at) => this.run(shiftId as ShiftId, at))
+    services.agenda.on(afterOvertime, subject => {
+      const [userId, date, index] = subject.split(' ')
+      this.remind(userId, date, Number(index))
+    })
     for (const shiftId of Object.keys(shifts)) this.schedule(shiftId as ShiftId, services.now())
   }
 
   private around = (shiftId: ShiftId, moment: number) =>
-    [-2, -1, 0, 1].flatMap(days => remindersOf(shifts[shiftId], dayAfter(moment, days)))
+    [-2, -1, 0, 1].flatMap(days => {
+      const date = dayAfter(moment, days)
+      return remindersOf(plainDay(shiftId, date)).map(({ at }, index) => ({ at, date, index }))
+    })
 
   private schedule(shiftId: ShiftId, after: number) {
     const times = this.around(shiftId, after).map(({ at }) => at)
@@ -63,36 +76,36 @@ export class Reminders {
   private run(shiftId: ShiftId, at: number) {
     const now = this.services.now()
     if (now - at < patience)
-      for (const reminder of this.around(shiftId, at).filter(each => each.at === at))
+      for (const { date, index } of this.around(shiftId, at).filter(each => each.at === at))
         this.services.agenda.forEach(
           () => this.services.people.accounts.ids({ where: { gone: false, visitor: false } }),
-          userId => this.attendance.planOf(userId).shiftId === shiftId && this.remind(userId, reminder),
+          userId => this.attendance.planOf(userId).shiftId === shiftId && this.remind(userId, date, index),
         )
     this.schedule(shiftId, Math.max(at, now - patience))
   }
 
-  /** On work days, and not for what lies in a leave. */
-  private remind(userId: string, { kind, date, point }: Reminder) {
-    const [day] = this.attendance.days(userId, { from: date, to: date }, { waiting: false })
-    const { isHire, isAbsence } = clockInItemTransform(day, this.services.now())
+  /** On work days, and not for what lies in a leave. Whoever goes on with overtime hears of it after that. */
+  private remind(userId: string, date: string, index: number) {
+    const now = this.services.now()
+    const day = this.attendance.day(userId, date)
+    const { isHire, isAbsence } = clockInItemTransform(day, now)
     if (day.shiftType !== 1 || !isHire) return
+    const { at, kind, point } = remindersOf(day)[index]
+    if (at > now) return this.services.agenda.set(afterOvertime, `${userId} ${date} ${index}`, at)
     if (!point) return isAbsence ? this.tell(userId, 'absent', date) : undefined
-    const isClocked = dayPoints(day).some(
-      ({ clockInTime, checkCardInfo }) => checkCardInfo && clockInTime === point.clockInTime,
-    )
-    if (isClocked || isLeaveFn(point.clockInTime, day.leaveInfoDetailVos)) return
+    if (point.clock || point.leave) return
     const { checkinType, time: attendanceTime } = point
     this.tell(userId, kind, date, { checkinType, attendanceTime, lackOfCardsTime: 30 })
   }
 
   /** What there is to say of a clock that was just made. */
   clocked({ userId }: SessionUser, date: string, state: ClockedState) {
-    const [day] = this.attendance.days(userId, { from: date, to: date }, { waiting: false })
+    const day = clockInItemTransform(this.attendance.day(userId, date), this.services.now())
     if (day.shiftType !== 1) return
-    const points = dayPoints(day).filter(({ clockInTime }) => !isLeaveFn(clockInTime, day.leaveInfoDetailVos))
-    const position = points.findIndex(({ clockInTime }) => clockInTime === state.punchingTimeRequirements)
-    if (position < 0) return
-    const { checkinType, checkinStatus, location, lateArrivalTime, earlyLeaveTime } = state
+    const points = day.points.filter(({ leave }) => !leave)
+    const point = points.find(({ clockInTime }) => clockInTime === state.punchingTimeRequirements)
+    if (!point) return
+    const { checkinType, location, lateArrivalTime, earlyLeaveTime } = state
     const about = {
       checkinType,
       location,
@@ -101,13 +114,13 @@ export class Reminders {
       attendanceTime: formatDate(state.punchingTimeRequirements, 'HH:mm'),
       clockInTime: formatDate(state.checkinTime, 'HH:mm'),
     }
-    if (checkinStatus === 2) this.tell(userId, 'late', date, about)
-    if (checkinStatus === 3) this.tell(userId, 'early', date, about)
-    if (state.locationStatus === 2 && !isAway(day)) this.tell(userId, 'outside', date, about)
+    if (point.states.includes(late)) this.tell(userId, 'late', date, about)
+    if (point.states.includes(early)) this.tell(userId, 'early', date, about)
+    if (day.isAbnormal && point.states.includes(outside)) this.tell(userId, 'outside', date, about)
     const isGood = points.every(
-      ({ checkCardInfo: clock }) => clock?.checkinStatus === 1 && (clock.locationStatus === 1 || isAway(day)),
+      ({ clock, states }) => clock?.checkinStatus === 1 && !(day.isAbnormal && states.includes(outside)),
     )
-    if (position === points.length - 1 && isGood) this.tell(userId, 'good', date, about)
+    if (point === points.at(-1) && isGood) this.tell(userId, 'good', date, about)
   }
 
   private tell(userId: string, kind: keyof typeof kinds, attendanceDate: string, about: object = {}) {
@@ -116,7 +129,3 @@ export class Reminders {
     this.services.chat.notify({ to, description: 'attendanceReminder', data, text: announced[kind] })
   }
 }
-
-/** On a trip or an outing people clock wherever they are. */
-const isAway = ({ businessTripRecordList, outingRecordList }: PersonalAttendanceRecordVo) =>
-  businessTripRecordList.length + outingRecordList.length > 0

@@ -1,7 +1,7 @@
 import type { PunchSetting } from '../../src/api/records/attendance'
 import { formatDate } from '../../src/app/dates'
 import { clockStatus } from '../../src/features/attendance/rules/clocking'
-import { dayAfter, minute, momentOf } from '../../src/features/attendance/rules/moments'
+import { dayAfter, minute, momentOf } from '../../src/app/moments'
 import { clockPoints } from '../../src/features/attendance/rules/points'
 import { addSamples, type ApprovalSample } from '../approvals/seed'
 import type { Services } from '../services'

@@ -1,16 +1,15 @@
 import gcoord from 'gcoord'
-import type { PersonalAttendanceRecordVo } from '../../src/api/records/attendance'
+import type { ClockInEntry, PersonalAttendanceRecordVo } from '../../src/api/records/attendance'
 import type { AnyDay, DaySummary, ShiftPoint } from '../../src/api/records/shiftPoints'
 import type { SessionUser } from '../../src/api/records/session'
 import { getTime } from '../../src/app/dates'
-import { dayAfter, minute, momentOf } from '../../src/features/attendance/rules/moments'
-import { clockPoints, getClockInIndex, type ClockPoint } from '../../src/features/attendance/rules/points'
+import { dayAfter, minute, momentOf } from '../../src/app/moments'
+import { clockPoints, dayPoints, getClockInIndex } from '../../src/features/attendance/rules/points'
 import {
   clockInItemTransform,
   dotOf,
   getDaysInMonth,
-  spanAt,
-  status,
+  pointStates,
 } from '../../src/features/attendance/rules/status'
 import { Refused } from '../answers'
 import { newApproval } from '../approvals/requests'
@@ -22,7 +21,7 @@ import type { Attendance, Punch } from './attendance'
 const leaveTypes: Record<number, number> = { 1: 4, 2: 5, 3: 3, 8: 2 }
 const statusCodes: Record<string, number> = { 迟到: 2, 缺卡: 3, 缺勤: 3, 早退: 4, 超出打卡范围: 5 }
 
-const idOf = (date: string, { serialNumber, checkinType }: ClockPoint) =>
+const idOf = (date: string, { serialNumber, checkinType }: ClockInEntry) =>
   `${date}_${serialNumber}_${checkinType}`
 
 /** The same records and rules as the earlier pages know them. */
@@ -36,7 +35,7 @@ export class ShiftPoints {
   anyDay({ userId }: SessionUser, asked: string): AnyDay {
     const current = this.attendance.shiftDateOf(userId)
     const date = asked === dayAfter(this.services.now(), 0) ? current : asked
-    const [day] = this.attendance.days(userId, { from: date, to: date }, { waiting: false })
+    const day = this.attendance.day(userId, date)
     const [place] = this.attendance.ruleOn(userId, date).punchSettings
     const [longitude, latitude] = place
       ? gcoord.transform([place.longitude, place.latitude], gcoord.GCJ02, gcoord.BD09)
@@ -64,23 +63,23 @@ export class ShiftPoints {
   }
 
   private pointsOf(userId: string, day: PersonalAttendanceRecordVo, isCurrent = false): ShiftPoint[] {
-    const { date, shiftVo, checkinRecordVo, leaveInfoDetailVos } = day
+    const { date } = day
     const now = this.services.now()
-    const points = clockPoints(shiftVo, date, checkinRecordVo?.checkinRecordDetailsVos)
+    const points = dayPoints(day)
     const current = isCurrent ? (getClockInIndex(points, now) ?? 0) : -1
     const cards = this.attendance.cardsOn(userId, date)
     return points.map((point, index) => {
-      const { record, clockInTime, checkinType, time: workDate } = point
-      const due = momentOf(clockInTime)
+      const { clock, leave, checkinType, time: workDate } = point
+      const due = momentOf(point.clockInTime)
       const next = momentOf(points[index + 1]?.clockInTime)
-      const leave = spanAt(leaveInfoDetailVos, clockInTime)
+      const [state] = pointStates(day, point, now)
       const card = cards.find(
         ({ AdMakeupCardRecord: card }) =>
           card!.checkinType === checkinType && Number(card!.commuteTimes) === point.serialNumber,
       )
       return {
         id: idOf(date, point),
-        recordId: record?.checkinRecordDetailsId,
+        recordId: clock?.checkinRecordDetailsId,
         type: checkinType,
         workDate,
         thisTime: index === current ? 1 : 0,
@@ -88,13 +87,11 @@ export class ShiftPoints {
         early: point.earlyLeaveTime ?? 0,
         // A begin is missing once the end is due.
         upMiss: next > due ? (next - due) / minute : 0,
-        attendancePoint: record?.location,
-        workedDate: record && getTime(record.checkinTime),
-        leaveType: leave && !record ? leaveTypes[leave.leaveType ?? 0] : undefined,
+        attendancePoint: clock?.location,
+        workedDate: clock && getTime(clock.checkinTime),
+        leaveType: leave && !clock ? leaveTypes[leave.leaveType ?? 0] : undefined,
         attendanceStatus:
-          (day.shiftType === 1 && due <= now) || record
-            ? (statusCodes[status(day, record, clockInTime, now).label] ?? 1)
-            : undefined,
+          state && (day.shiftType === 1 || clock) ? (statusCodes[state.label] ?? 1) : undefined,
         workflowStatus: card?.status,
       }
     })

@@ -1,70 +1,72 @@
 import type { AttendanceStatistics, PersonalAttendanceRecordVo } from '../../src/api/records/attendance'
-import { hour, minute, momentOf } from '../../src/features/attendance/rules/moments'
-import { overlap, workHours } from '../../src/features/attendance/rules/hours'
-import { clockPoints, dayPoints, getTowList } from '../../src/features/attendance/rules/points'
-import { clockInItemTransform, status, statusList } from '../../src/features/attendance/rules/status'
-
-const missingCard = statusList.find(({ label }) => label === '缺卡')!.value
-
-/** Minutes of overtime, as far as they lie in the given time. On a work day the shift's own hours are none. */
-function overtimeIn(
-  { date, shiftType, shiftVo, overtimeRecordDetailVos }: PersonalAttendanceRecordVo,
-  time: readonly [from: number, to: number],
-  exchangeMethod?: number,
-) {
-  const pairs = shiftType === 1 ? getTowList(clockPoints(shiftVo, date), 'serialNumber') : []
-  const worked = overtimeRecordDetailVos
-    .filter(overtime => !exchangeMethod || overtime.exchangeMethod === exchangeMethod)
-    .map(({ stime, etime }) => {
-      const counted = [Math.max(momentOf(stime), time[0]), Math.min(momentOf(etime), time[1])]
-      const inShift = pairs.map(pair =>
-        overlap(
-          counted,
-          pair.map(({ clockInTime }) => momentOf(clockInTime)),
-        ),
-      )
-      return Math.max(0, counted[1] - counted[0]) - sum(inShift)
-    })
-  return sum(worked) / minute
-}
+import { dayAfter, hour, minute, momentOf } from '../../src/app/moments'
+import { outsideShifts } from '../../src/components/approvals/rules/hours'
+import { workHours } from '../../src/features/attendance/rules/hours'
+import {
+  clockInItemTransform,
+  early,
+  late,
+  missing,
+  outside,
+  type ClockStatus,
+} from '../../src/features/attendance/rules/status'
 
 const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
 
-/** What the days of a month come to, from the first day of work up to now. */
+/** From the day's first clock to its last. */
+function presence({ checkinRecordVo }: PersonalAttendanceRecordVo) {
+  const times = (checkinRecordVo?.checkinRecordDetailsVos ?? []).map(({ checkinTime }) =>
+    momentOf(checkinTime),
+  )
+  return [Math.min(...times), Math.max(...times)]
+}
+
+/** Minutes of a day's overtime: those asked for, those worked, and those of them that are paid. */
+function overtimeOf(day: PersonalAttendanceRecordVo, before: PersonalAttendanceRecordVo) {
+  // After midnight people still work, and clock, in the shift of the day before.
+  const days = [before, day]
+  return day.overtimeRecordDetailVos.map(({ stime, etime, exchangeMethod }) => {
+    const [from, to] = [stime, etime].map(momentOf)
+    const worked = days
+      .map(presence)
+      .map(([came, left]) => outsideShifts([Math.max(from, came), Math.min(to, left)], days))
+    const actual = sum(worked) / minute
+    return {
+      asked: outsideShifts([from, to], days) / minute,
+      actual,
+      paid: exchangeMethod === 2 ? actual : 0,
+    }
+  })
+}
+
+/** What the days of a month come to, from the first day of work up to now. `before` is the day before them. */
 export function monthSums(
   month: PersonalAttendanceRecordVo[],
+  before: PersonalAttendanceRecordVo,
   now: number,
 ): Omit<AttendanceStatistics, 'personalAttendanceRecordVos'> {
   const days = month
     .map(day => clockInItemTransform(day, now))
     .filter(({ date, isHire }) => isHire && momentOf(`${date} 00:00`) <= now)
-  const clocksOf = (day: PersonalAttendanceRecordVo) => day.checkinRecordVo?.checkinRecordDetailsVos ?? []
-  const clocks = days.flatMap(clocksOf)
+  const states = days
+    .filter(({ isOpen }) => isOpen)
+    .flatMap(({ points }) => points.flatMap(point => point.states))
+  const count = (state: ClockStatus) => states.filter(each => each === state).length
   const hours = days.map(workHours).filter(worked => worked > 0)
-  const missing = days
-    .filter(({ shiftType }) => shiftType === 1)
-    .flatMap(day =>
-      dayPoints(day).filter(
-        ({ checkCardInfo, clockInTime }) =>
-          momentOf(clockInTime) <= now && status(day, checkCardInfo, clockInTime, now).value === missingCard,
-      ),
-    )
-  /** From the day's first clock to its last. */
-  const present = (day: PersonalAttendanceRecordVo) => {
-    const times = clocksOf(day).map(({ checkinTime }) => momentOf(checkinTime))
-    return [Math.min(...times), Math.max(...times)] as const
-  }
+  const dayBefore = (day: string) => [before, ...month].find(({ date }) => date === dayAfter(day, -1))!
+  const overtime = days.flatMap(day => overtimeOf(day, dayBefore(day.date)))
   return {
-    attendanceDays: days.filter(day => clocksOf(day).length).length,
+    attendanceDays: days.filter(({ checkinRecordVo }) => checkinRecordVo?.checkinRecordDetailsVos.length)
+      .length,
     absenteeismCount: days.filter(({ isAbsence }) => isAbsence).length,
     restDays: days.filter(({ shiftType }) => shiftType === 2).length,
-    missingCardCount: missing.length,
-    lateCount: clocks.filter(({ checkinStatus }) => checkinStatus === 2).length,
-    earlyLeaveCount: clocks.filter(({ checkinStatus }) => checkinStatus === 3).length,
-    fieldWorkCount: clocks.filter(({ locationStatus }) => locationStatus === 2).length,
+    missingCardCount: count(missing),
+    lateCount: count(late),
+    earlyLeaveCount: count(early),
+    fieldWorkCount: count(outside),
     averageWorkMinutes: hours.length ? Math.round((sum(hours) * hour) / minute / hours.length) : 0,
-    overtimeApplyDuration: sum(days.map(day => overtimeIn(day, [-Infinity, Infinity]))),
-    actualOvertimeDuration: sum(days.map(day => overtimeIn(day, present(day)))),
-    actualOvertimePayDuration: sum(days.map(day => overtimeIn(day, present(day), 2))),
+    overtimeApplyDuration: sum(overtime.map(({ asked }) => asked)),
+    actualOvertimeDuration: sum(overtime.map(({ actual }) => actual)),
+    actualOvertimePayDuration: sum(overtime.map(({ paid }) => paid)),
   }
 }

@@ -1,5 +1,6 @@
 import type { ClockInEntry, OfficeHours } from '@/api/records/attendance'
-import { addZorro, timeForamt, timeToDate } from './dates'
+import { addZorro } from './dates'
+import { dayAfter } from './moments'
 
 /** "08:30" is 8.5; nothing is 0. */
 export function getHNumber(time = '') {
@@ -26,12 +27,6 @@ export function listSplit<Pair extends OfficeHours>(
     clockInTime:
       date && point.time ? `${dayAfter(date, position > latest ? 1 : 0)} ${clock(point.time)}` : '',
   }))
-}
-
-function dayAfter(date: string, days: number) {
-  const day = timeToDate(date)!
-  day.setDate(day.getDate() + days)
-  return timeForamt(day, 'YYYY-MM-DD')
 }
 
 const clock = (time: string) => {

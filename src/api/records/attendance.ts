@@ -140,19 +140,24 @@ export interface CheckinRecordVo {
   checkinRecordDetailsVos: CheckinRecordDetailsVo[]
 }
 
-interface Span {
+export interface Span {
   stime: string
   etime: string
   workflowId?: string
 }
 
-interface LeaveSpan extends Span {
+export interface LeaveSpan extends Span {
   leaveType?: number
 }
 
 interface OvertimeSpan extends Span {
   /** 1 time off, 2 pay. */
   exchangeMethod?: 1 | 2
+}
+
+/** A makeup card that waits for a decision or has passed. */
+interface AskedCard extends Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'> {
+  workflowId: string
 }
 
 /** One day of a user's attendance. */
@@ -166,6 +171,9 @@ export interface PersonalAttendanceRecordVo {
   outingRecordList: Span[]
   businessTripRecordList: Span[]
   overtimeRecordDetailVos: OvertimeSpan[]
+  /** Until when overtime goes on after the shift, also such as still waits for a decision. */
+  overtimeEnd?: string
+  makeupCards?: AskedCard[]
   hireDate?: string
   resignationDate?: string
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PersonalAttendanceRecordVo, ShiftVo } from '@/api/records/attendance'
 import { listSplit } from '@/app/shiftTimes'
-import { dayDuration, getTowList, isDateRange, isRepeat, overtimeHours } from './hours'
+import { dayDuration, isDateRange, isRepeat, overtimeHours } from './hours'
 
 type Times = readonly string[]
 
@@ -115,9 +115,7 @@ it.each<[string, string, string, ShiftVo | undefined, (1 | 2)?]>([
   ['08:30', '19:15', '1.8', office],
 ])('overtime from %s to %s counts %s hours', (stime, etime, hours, shiftVo, shiftType) => {
   const days = [day('2025-03-03', shiftVo, shiftType)]
-  expect(overtimeHours({ overtimeDate: '2025-03-03', stime, etime }, getTowList(days, true), days)).toBe(
-    hours,
-  )
+  expect(overtimeHours({ overtimeDate: '2025-03-03', stime, etime }, days)).toBe(hours)
 })
 
 it('both ends belong to a period', () => {

@@ -72,20 +72,23 @@ export function dayDuration(
   return [...entries.values()]
 }
 
-/** The hours of overtime on one day, as text: on a work day what lies outside its shift, on others all of it. */
-export function overtimeHours(
+/**
+ * The part of a span that lies outside of the work days' shifts, in milliseconds. The shift of the day before may reach
+ * into it, so that day belongs to the list too.
+ */
+export const outsideShifts = (span: Span, days: readonly Day[]) =>
+  getTowList(days, true)
+    .filter(([on]) => on.isWork)
+    .reduce(
+      (time, [on, off]) => time - length(common(span, spanOf(on.clockInTime, off.clockInTime))),
+      length(span),
+    )
+
+/** The hours of overtime on one day, as text. */
+export const overtimeHours = (
   { overtimeDate, stime, etime }: { overtimeDate: string; stime: string; etime: string },
-  pairs: readonly (readonly [on: { clockInTime: string }, off: { clockInTime: string }])[],
-  days: readonly Day[] = [],
-) {
-  const overtime = spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`)
-  const date = pairs[0]?.[0].clockInTime.slice(0, 10)
-  const day = days.find(day => day.date === date)
-  const isWork = !day || Number(day.shiftType) === 1
-  const inShift = pairs.map(([on, off]) => length(common(overtime, spanOf(on.clockInTime, off.clockInTime))))
-  const counted = length(overtime) - (isWork ? inShift.reduce((sum, part) => sum + part, 0) : 0)
-  return hoursOf(counted).toFixed(1)
-}
+  days: readonly Day[],
+) => hoursOf(outsideShifts(spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`), days)).toFixed(1)
 
 /** Whether overtime meets an earlier one, if only where one ends and the other begins. */
 export const isRepeat = (

@@ -1,42 +1,25 @@
-import type { PersonalAttendanceRecordVo } from '@/api/records/attendance'
-import type { ShiftKind } from '../rules/clocking'
-import { momentOf } from '../rules/moments'
-import type { ClockPoint } from '../rules/points'
-import { isLeaveFn } from '../rules/status'
+import { momentOf } from '@/app/moments'
+import { isMissing, late, madeUp, normal, onLeave, outside, type DayWithFlags } from '../rules/status'
 
 const green = '#19be6b'
 const orange = '#f90'
-const statuses = [
-  { label: '正常', color: green },
-  { label: '迟到', color: orange },
-  { label: '早退', color: orange },
-]
 
-/** How the card of a clock point stands: its tags, whether it was missed, and whether it lies in a leave. */
-export function cardState(
-  point: ClockPoint,
-  next: ClockPoint | undefined,
-  { dayType, shiftType }: ShiftKind,
-  day: Pick<PersonalAttendanceRecordVo, 'leaveInfoDetailVos'> | undefined,
-  now: number,
-) {
-  const { record } = point
-  const due = momentOf(point.clockInTime)
-  const following = momentOf(next?.clockInTime)
-  const isOnLeave = isLeaveFn(point.clockInTime, day?.leaveInfoDetailVos ?? [])
-  const isPast = now > (following || due)
-  const isMissed = dayType === 1 && !record && now >= due && (isPast || !!next?.record)
-  const isMadeUp = !!record?.workflowId && record.cardPunchingMethod === 2
+/** How the card of a clock point stands: its tag, and whether it can be made up for. */
+export function cardState({ points, shiftType: dayType, shiftVo }: DayWithFlags, index: number, now: number) {
+  const { clock, cardId, checkinType, clockInTime, states } = points[index]
+  const next = points.at(index + 1)
+  const isFree = shiftVo?.shiftType === 3
+  /** Until the end is due, an open begin is late, not missing. An end that is open is never late. */
+  const isOpen = !clock && checkinType === 1 && !next?.clock && now < momentOf(next?.clockInTime)
+  const isMissed = dayType === 1 && isMissing(states[0]) && !isOpen
 
   function tag() {
     if (dayType !== 1) return { label: '休', color: green }
-    if (isMadeUp) return { label: '补卡', color: orange }
-    if (record) return shiftType === 3 ? undefined : statuses[record.checkinStatus - 1]
-    if (isOnLeave) return { label: '请假', color: green }
     if (isMissed) return { label: '缺卡', color: orange }
-    // An end that is not clocked yet is never late.
-    const isLate = point.checkinType === 1 && shiftType !== 3 && now >= due && now < following
-    return isLate ? statuses[1] : undefined
+    const isLate = isOpen && !states.includes(onLeave) && now >= momentOf(clockInTime)
+    const state = isLate ? late : clock ? (states.find(state => state !== outside) ?? normal) : states[0]
+    if (!state || (isFree && ![onLeave, madeUp].some(known => known === state))) return undefined
+    return { label: state.label, color: [normal, onLeave].some(known => known === state) ? green : orange }
   }
-  return { tag: tag(), isOnLeave, isMissed: isMissed && !isOnLeave, isMadeUp }
+  return { tag: tag(), isMissed: isMissed && !cardId }
 }

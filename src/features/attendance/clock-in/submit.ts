@@ -1,24 +1,21 @@
 import { addClockIn, editClockIn } from '@/api/attendance'
 import { getAddress } from '@/api/places'
 import type { Address } from '@/api/records/address'
-import type { CheckinRecordVo, ClockInDetail, PunchSetting } from '@/api/records/attendance'
+import type { ClockInDetail, PersonalAttendanceRecordVo, PunchSetting } from '@/api/records/attendance'
 import { formatDate } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { storeFile, tellUploadFailure, whileUploading } from '@/app/upload'
 import { whenAllowed } from '@/components/dialogs/whenAllowed'
 import type { Position } from '@/platform/location'
 import { chooseImages, compressImage } from '@/platform/media'
-import { clockStatus, type ShiftKind } from '../rules/clocking'
-import type { ClockPoint } from '../rules/points'
+import { clockStatus, kindOf } from '../rules/clocking'
+import type { DayPoint } from '../rules/points'
 
 export interface ClockIn {
   userId: string
-  /** The date of the shift. */
-  date: string
-  kind: ShiftKind
-  point: ClockPoint
-  /** What is clocked of that day. */
-  record?: CheckinRecordVo
+  /** The day of the shift. */
+  day: PersonalAttendanceRecordVo
+  point: DayPoint
   position: Position
   range: { place?: PunchSetting; mLen: number }
   /** The stored photo. */
@@ -44,7 +41,7 @@ export function addressText(address?: Address) {
   return [province, city, district, street, streetNum, poiName].filter(Boolean).join('-')
 }
 
-async function detailOf({ kind, point, position, range, imageUrl = '' }: ClockIn): Promise<ClockInDetail> {
+async function detailOf({ day, point, position, range, imageUrl = '' }: ClockIn): Promise<ClockInDetail> {
   const address = await getAddress({ latitude: position.latitude, longitude: position.longitude })
   // Without a map service the name of the place says more than the coordinates.
   const isNamed = range.place && !range.mLen && !address?.data.street
@@ -57,7 +54,7 @@ async function detailOf({ kind, point, position, range, imageUrl = '' }: ClockIn
     checkinType: point.checkinType,
     commuteTimes: point.serialNumber,
     checkinTime: formatDate(now),
-    checkinStatus: clockStatus(point, kind, now).checkinStatus,
+    checkinStatus: clockStatus(point, kindOf(day), now).checkinStatus,
     locationStatus: range.mLen ? 2 : 1,
     cardPunchingMethod: 1,
     imageUrl,
@@ -66,7 +63,8 @@ async function detailOf({ kind, point, position, range, imageUrl = '' }: ClockIn
 
 /** Sends a clock, from outside of the range with a photo. Yields whether the question for it is settled. */
 export async function addClock(clock: ClockIn) {
-  const { userId, date, kind, point, record, range } = clock
+  const { userId, day, point, range } = clock
+  const record = day.checkinRecordVo
   if (range.mLen && !clock.imageUrl) {
     const photo = await takePhoto().catch(error => void console.error(error))
     if (!photo) {
@@ -85,13 +83,13 @@ export async function addClock(clock: ClockIn) {
     ? await editClockIn({
         ...detail,
         checkinRecordId: record.checkinRecordId,
-        checkinRecordDetailsId: point.record?.checkinRecordDetailsId ?? '',
+        checkinRecordDetailsId: point.clock?.checkinRecordDetailsId ?? '',
       })
     : await addClockIn({
-        attendanceDate: date,
+        attendanceDate: day.date,
         shiftId: point.shiftId,
         userId,
-        shiftType: kind.shiftType ?? 1,
+        shiftType: day.shiftVo?.shiftType ?? 1,
         detailsEditBo: detail,
       })
   if (answer) $t('打卡成功')

@@ -1,5 +1,5 @@
 import type { ShiftPoint } from '@/api/records/shiftPoints'
-import { minute, momentOf } from '../rules/moments'
+import { minute, momentOf } from '@/app/moments'
 
 /** 1 normal, 2 late, 3 missing, 4 early, 5 outside of the range. */
 export const statusNames: Record<number, string> = { 2: '迟到', 3: '缺卡', 4: '早退', 5: '外勤' }

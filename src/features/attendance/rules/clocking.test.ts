@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import { clockStatus, confirmText, timeProblem } from './clocking'
-import { clockOf, shiftOf } from './fixtures'
-import { clockPoints } from './points'
+import { clockOf, dayOf, shiftOf } from './fixtures'
+import { dayPoints } from './points'
 import { distanceBetween, rangeAt } from './range'
 
 const at = (time: string) => new Date(`2025-03-0${time}`).getTime()
-const pointOf = (times: string, index: number, minutes = {}) =>
-  clockPoints(shiftOf(times, minutes), '2025-03-04')[index]
+const pointOf = (times: string, index: number, minutes = {}, day = {}) =>
+  dayPoints(dayOf({ shiftVo: shiftOf(times, minutes), ...day }))[index]
 
 it.each([
   ['09:00-18:00', 0, { earliestClockingTime: 60 }, '4T07:59:50', '打卡时间早于规定时间'],
@@ -40,7 +40,7 @@ it.each([
 
 const minutes = { lateArrivalTime: 10, earlyLeaveTime: 10 }
 it.each([
-  [0, '4T09:05', false, ''],
+  [0, '4T09:05', false, '上班打卡 09:00'],
   [0, '4T09:11', false, '迟到打卡'],
   [0, '4T09:11', true, '迟到打卡，且不在打卡范围内是否确认打卡？'],
   [1, '4T17:49', false, '早退打卡'],
@@ -49,9 +49,22 @@ it.each([
   expect(confirmText(pointOf('09:00-18:00', index, minutes), work, isOutside, at(now))).toBe(text)
 })
 
-it('asks before a clock is replaced', () => {
-  const point = { ...pointOf('09:00-18:00', 0), record: clockOf(1, '2025-03-04 08:50:00') }
-  expect(confirmText(point, work, true, at('4T10:00'))).toBe('您已经打卡，确认更新打卡吗？')
+it.each([
+  [
+    'a clock is there',
+    dayOf({ clocks: [clockOf(1, '2025-03-04 08:50:00')] }),
+    '您已经打卡，确认更新打卡吗？',
+  ],
+  ['a morning off', dayOf({ leave: [['2025-03-04 09:00:00', '2025-03-04 12:00:00']] }), '上班打卡 09:00'],
+])('knows when a late clock is none: %s', (_, day, text) => {
+  expect(confirmText(dayPoints(day)[0], work, false, at('4T13:40'))).toBe(text)
+})
+
+it('counts the last time to clock out from the end of the overtime', () => {
+  const overtimeEnd = '2025-03-05 11:00:00'
+  const point = pointOf('22:00-06:00', 1, { clockLastTime: 240 }, { overtimeEnd })
+  expect(timeProblem(point, work, at('5T15:00'))).toBe('')
+  expect(timeProblem(point, work, at('5T15:01'))).toBe('打卡时间晚于规定时间')
 })
 
 const place = {

@@ -1,17 +1,12 @@
-import type { CheckinState, DayType, ShiftVo } from '@/api/records/attendance'
-import { minute, momentOf } from './moments'
-import type { ClockPoint } from './points'
-
-type Point = Pick<
-  ClockPoint,
-  | 'checkinType'
-  | 'time'
-  | 'clockInTime'
-  | 'earliestClockingTime'
-  | 'clockLastTime'
-  | 'lateArrivalTime'
-  | 'earlyLeaveTime'
->
+import type {
+  CheckinState,
+  ClockInEntry,
+  DayType,
+  PersonalAttendanceRecordVo,
+  ShiftVo,
+} from '@/api/records/attendance'
+import { minute, momentOf } from '@/app/moments'
+import type { DayPoint } from './points'
 
 /** The kind of the day and that of its shift. */
 export interface ShiftKind {
@@ -19,11 +14,20 @@ export interface ShiftKind {
   shiftType?: ShiftVo['shiftType']
 }
 
+export const kindOf = (day: Pick<PersonalAttendanceRecordVo, 'shiftType' | 'shiftVo'>): ShiftKind => ({
+  dayType: day.shiftType,
+  shiftType: day.shiftVo?.shiftType,
+})
+
 /** On days off and in free shifts nobody is late or early. */
 const isTimed = ({ dayType, shiftType }: ShiftKind) => dayType === 1 && shiftType !== 3
 
+/** "上班打卡 09:00" */
+export const titleOf = ({ checkinType, time }: Pick<ClockInEntry, 'checkinType' | 'time'>) =>
+  `${checkinType === 1 ? '上班打卡' : '下班打卡'} ${time}`.trim()
+
 /** Why a point can't be clocked at this time. Seconds don't count. */
-export function timeProblem(point: Point, { shiftType }: ShiftKind, now: number) {
+export function timeProblem(point: DayPoint, { shiftType }: ShiftKind, now: number) {
   const { checkinType, time, earliestClockingTime = 0, clockLastTime = 0 } = point
   const due = momentOf(point.clockInTime)
   const clock = Math.floor(now / minute) * minute
@@ -31,31 +35,30 @@ export function timeProblem(point: Point, { shiftType }: ShiftKind, now: number)
   if (shiftType === 3) return clock < due ? `自由班制${isOnDuty ? '上班' : '下班'}打卡不能早于${time}` : ''
   if (isOnDuty && earliestClockingTime && clock < due - earliestClockingTime * minute)
     return '打卡时间早于规定时间'
-  if (!isOnDuty && clockLastTime && clock > due + clockLastTime * minute) return '打卡时间晚于规定时间'
+  if (!isOnDuty && clockLastTime && clock > momentOf(point.dueBy) + clockLastTime * minute)
+    return '打卡时间晚于规定时间'
   return ''
 }
 
-/** What is unusual about a clock; nothing when all is well. The allowances count here, and only here. */
-export function confirmText(
-  point: Point & Pick<ClockPoint, 'record'>,
-  kind: ShiftKind,
-  isOutside: boolean,
-  now: number,
-) {
-  if (point.record) return '您已经打卡，确认更新打卡吗？'
+/** What is unusual about a clock, or else which one it is. The allowances count here, and only here. */
+export function confirmText(point: DayPoint, kind: ShiftKind, isOutside: boolean, now: number) {
+  if (point.clock) return '您已经打卡，确认更新打卡吗？'
   const { checkinType, lateArrivalTime = 0, earlyLeaveTime = 0 } = point
   const due = momentOf(point.clockInTime)
   const isOff =
     isTimed(kind) &&
+    !point.leave &&
     (checkinType === 1 ? now > due + lateArrivalTime * minute : now < due - earlyLeaveTime * minute)
-  return [isOff && (checkinType === 1 ? '迟到打卡' : '早退打卡'), isOutside && '不在打卡范围内是否确认打卡？']
-    .filter(Boolean)
-    .join('，且')
+  const unusual = [
+    isOff && (checkinType === 1 ? '迟到打卡' : '早退打卡'),
+    isOutside && '不在打卡范围内是否确认打卡？',
+  ].filter(Boolean)
+  return unusual.join('，且') || titleOf(point)
 }
 
 /** How a clock at this time is kept: late from the very moment on, with whole minutes, at least 1. */
 export function clockStatus(
-  { checkinType, clockInTime }: Pick<Point, 'checkinType' | 'clockInTime'>,
+  { checkinType, clockInTime }: Pick<ClockInEntry, 'checkinType' | 'clockInTime'>,
   kind: ShiftKind,
   now: number,
 ): { checkinStatus: CheckinState['checkinStatus']; lateArrivalTime?: number; earlyLeaveTime?: number } {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { clockOf, dayOf, shiftOf } from './fixtures'
 import { workHours } from './hours'
-import { clockPoints, getClockInIndex, getTowList, shiftDate } from './points'
+import { dayPoints, getClockInIndex, getTowList, overtimeEnd, shiftDate } from './points'
 
 const at = (time: string) => new Date(time).getTime()
 
@@ -16,29 +16,60 @@ it.each([
   ['a night shift in the morning', '22:00-06:00', '2025-03-05T05:50', [], 1],
   ['no end', '09:00-', '2025-03-04T20:00', [], 0],
 ] as const)('selects the point to clock: %s', (_, times, now, clocks, index) => {
-  expect(getClockInIndex(clockPoints(shiftOf(times), '2025-03-04', clocks), at(now))).toBe(index)
+  const day = dayOf({ shiftVo: shiftOf(times), clocks: [...clocks] })
+  expect(getClockInIndex(dayPoints(day), at(now))).toBe(index)
+})
+
+it.each([
+  ['13:40', 0],
+  ['15:00', 1],
+])('after a morning off the begin is still to clock: at %s', (time, index) => {
+  const day = dayOf({ leave: [['2025-03-04 09:00:00', '2025-03-04 12:00:00']] })
+  expect(getClockInIndex(dayPoints(day), at(`2025-03-04T${time}`))).toBe(index)
 })
 
 const night = shiftOf('22:00-06:00')
 const day = shiftOf('09:00-18:00')
 it.each([
-  ['a day shift ends with its day', day, day, '2025-03-05T00:01', '2025-03-05'],
-  ['a night shift goes on', night, night, '2025-03-05T13:59', '2025-03-04'],
-  ['until half the time to the next', night, night, '2025-03-05T14:00', '2025-03-05'],
-  ['a day shift follows', night, day, '2025-03-05T07:30', '2025-03-05'],
-  ['nothing follows', night, undefined, '2025-03-05T11:59', '2025-03-04'],
-  ['nothing follows, after noon', night, undefined, '2025-03-05T12:00', '2025-03-05'],
+  ['a day shift goes on', day, day, '', '01:29', '04'],
+  ['until half the time to the next', day, day, '', '01:30', '05'],
+  ['with overtime', day, day, '05 00:30', '04:44', '04'],
+  ['until half the time from its end', day, day, '05 00:30', '04:45', '05'],
+  ['a night shift', night, night, '', '13:59', '04'],
+  ['the next night', night, night, '', '14:00', '05'],
+  ['overtime after a night shift', night, night, '05 11:00', '16:29', '04'],
+  ['a day shift after a night', night, day, '', '07:30', '05'],
+  ['nothing follows', night, undefined, '', '11:59', '04'],
+  ['nothing follows, after noon', night, undefined, '', '12:00', '05'],
   [
-    'clocking out after midnight',
-    shiftOf('14:00-23:00', { clockLastTime: 120 }),
+    'nobody clocks out after midnight',
+    shiftOf('09:00-18:00', { clockLastTime: 120 }),
     day,
-    '2025-03-05T00:30',
-    '2025-03-04',
+    '',
+    '00:01',
+    '05',
   ],
-  ['a shift until midnight', shiftOf('16:00-00:00'), day, '2025-03-05T00:10', '2025-03-04'],
-  ['a new colleague', undefined, day, '2025-03-05T00:10', '2025-03-05'],
-] as const)('knows whose day it is: %s', (_, yesterday, today, now, date) => {
-  expect(shiftDate(at(now), yesterday, today)).toBe(date)
+  ['clocking out after midnight', shiftOf('14:00-23:00', { clockLastTime: 120 }), day, '', '00:30', '04'],
+  ['a shift until midnight', shiftOf('16:00-00:00'), day, '', '00:10', '04'],
+  ['a new colleague', undefined, day, '', '00:10', '05'],
+] as const)('knows whose day it is: %s', (_, yesterday, today, overtime, now, date) => {
+  const former = yesterday && dayOf({ shiftVo: yesterday, overtimeEnd: overtime && `2025-03-${overtime}:00` })
+  const next = today && dayOf({ date: '2025-03-05', shiftVo: today })
+  expect(shiftDate(at(`2025-03-05T${now}`), former, next)).toBe(`2025-03-${date}`)
+})
+
+it.each([
+  ['none', day, [], undefined],
+  ['over midnight, in two entries', day, ['04 18:00-04 23:59', '05 00:00-05 00:30'], '05 00:30'],
+  ['before the next shift', day, ['05 07:00-05 09:00'], undefined],
+  ['both', day, ['05 07:00-05 09:00', '04 18:00-04 21:00'], '04 21:00'],
+  ['after a night shift', night, ['05 06:00-05 11:00'], '05 11:00'],
+  ['of the night before', night, ['04 06:00-04 11:00'], undefined],
+  ['after an early shift', shiftOf('07:00-15:00'), ['04 15:00-04 23:59', '05 00:00-05 02:00'], '05 02:00'],
+])('finds the end of the overtime after a shift: %s', (_, shift, spans, end) => {
+  const moment = (text: string) => `2025-03-${text}:00`
+  const overtime = spans.map(span => span.split('-').map(moment)).map(([stime, etime]) => ({ stime, etime }))
+  expect(overtimeEnd(shift, '2025-03-04', overtime)).toBe(end && moment(end))
 })
 
 it('groups in the order in which keys occur', () => {
@@ -50,6 +81,8 @@ const clock = (type: 1 | 2, time: string, due: string, commuteTimes = 1) =>
   clockOf(type, `2025-03-04 ${time}:00`, { punchingTimeRequirements: `2025-03-04 ${due}:00`, commuteTimes })
 it.each([
   ['without the noon break', [clock(1, '08:55', '09:00'), clock(2, '18:10', '18:00')], 8.25],
+  ['a morning into the noon break', [clock(1, '08:50', '09:00'), clock(2, '12:03', '18:00')], 3 + 10 / 60],
+  ['an afternoon', [clock(1, '12:45', '09:00'), clock(2, '18:00', '18:00')], 5],
   ['one clock', [clock(1, '08:55', '09:00')], 0],
   ['a morning', [clock(1, '08:00', '08:00'), clock(2, '11:30', '11:30')], 3.5],
   [
@@ -58,5 +91,5 @@ it.each([
     3.5,
   ],
 ])('counts the hours worked: %s', (_, clocks, hours) => {
-  expect(workHours(dayOf({ clocks }))).toBe(hours)
+  expect(workHours(dayOf({ clocks }))).toBeCloseTo(hours)
 })

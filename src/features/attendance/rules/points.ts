@@ -2,54 +2,55 @@ import type {
   CheckinRecordDetailsHis,
   CheckinRecordDetailsVo,
   ClockInEntry,
+  LeaveSpan,
   PersonalAttendanceRecordVo,
   ShiftVo,
+  Span,
 } from '@/api/records/attendance'
 import { formatDate } from '@/app/dates'
+import { dayAfter, hour, minute, momentOf } from '@/app/moments'
 import { listSplit } from '@/app/shiftTimes'
-import { dayAfter, hour, minute, momentOf } from './moments'
-
-/** A clock point with what was clocked for it. */
-export type ClockPoint = ClockInEntry & { record?: CheckinRecordDetailsVo }
+import { isDateRange } from '@/components/approvals/rules/hours'
 
 /** The clock points of a shift that begins on this date. */
-export const clockPoints = (
-  shift: ShiftVo | undefined,
-  date: string,
-  details: readonly CheckinRecordDetailsVo[] = [],
-): ClockPoint[] =>
-  listSplit(shift?.shiftTimeVos ?? [], { date }).map(point => ({
-    ...point,
-    record: details.find(
-      ({ commuteTimes, checkinType }) =>
-        commuteTimes === point.serialNumber && checkinType === point.checkinType,
-    ),
-  }))
+export const clockPoints = (shift: ShiftVo | undefined, date: string): ClockInEntry[] =>
+  listSplit(shift?.shiftTimeVos ?? [], { date })
 
-/** What a clock says now: the last state of its history, and the approval that made it up. */
-export type CheckCardInfo = Partial<CheckinRecordDetailsHis> &
-  Pick<CheckinRecordDetailsVo, 'workStatus' | 'workflowId'>
+/** A clock with the last state of its history. */
+export type Clock = CheckinRecordDetailsVo & Partial<CheckinRecordDetailsHis>
 
-export const checkCardInfo = ({
-  checkinRecordDetailsHis,
-  workStatus,
-  workflowId,
-}: CheckinRecordDetailsVo) => ({
-  ...checkinRecordDetailsHis.at(-1),
-  workStatus,
-  workflowId,
-})
+/** A clock point of someone's day with all that is known of it. */
+export type DayPoint = ClockInEntry & {
+  /** When its clock is due at last: the end of a shift moves on with the overtime that follows. */
+  dueBy: string
+  clock?: Clock
+  leave?: LeaveSpan
+  outing?: Span
+  /** The makeup card that the user has asked for, while it waits and once it has passed. */
+  cardId?: string
+}
 
-/** A clock point of a day as calendar and list show it. */
-export type DayPoint = ClockInEntry & { checkCardInfo?: CheckCardInfo }
+/** The first of the spans in which a moment lies. */
+const spanAt = <Found extends Span>(spans: readonly Found[], time: string) =>
+  spans.find(({ stime, etime }) => isDateRange(stime, etime, time))
 
-type ShiftDay = Pick<PersonalAttendanceRecordVo, 'date' | 'shiftVo' | 'checkinRecordVo'>
-
-export const dayPoints = ({ date, shiftVo, checkinRecordVo }: ShiftDay): DayPoint[] =>
-  clockPoints(shiftVo, date, checkinRecordVo?.checkinRecordDetailsVos).map(({ record, ...point }) => ({
-    ...point,
-    checkCardInfo: record && checkCardInfo(record),
-  }))
+export function dayPoints(day: PersonalAttendanceRecordVo): DayPoint[] {
+  const points = clockPoints(day.shiftVo, day.date)
+  const last = points.findLast(({ clockInTime }) => clockInTime)
+  return points.map(point => {
+    const isOf = (other: Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>) =>
+      other.commuteTimes === point.serialNumber && other.checkinType === point.checkinType
+    const record = day.checkinRecordVo?.checkinRecordDetailsVos.find(isOf)
+    return {
+      ...point,
+      dueBy: (point === last && day.overtimeEnd) || point.clockInTime,
+      clock: record && { ...record, ...record.checkinRecordDetailsHis.at(-1) },
+      leave: spanAt(day.leaveInfoDetailVos, point.clockInTime),
+      outing: spanAt(day.outingRecordList, point.clockInTime),
+      cardId: record?.workflowId ?? day.makeupCards?.find(isOf)?.workflowId,
+    }
+  })
+}
 
 /** Groups in the order in which their key first occurs. */
 export function getTowList<Item>(list: readonly Item[], key: keyof Item): Item[][] {
@@ -62,31 +63,54 @@ export function getTowList<Item>(list: readonly Item[], key: keyof Item): Item[]
 export const getIsNext = (now: number, start: number, end: number) =>
   now - start >= Math.trunc((end - start) / 2)
 
-/** The point that the next clock belongs to; nothing before the first one, when none is clocked. */
+/**
+ * The point that the next clock belongs to; nothing before the first one, when none is clocked. Whoever is on
+ * leave at a point clocks it afterwards.
+ */
 export function getClockInIndex(
-  points: readonly Pick<ClockPoint, 'clockInTime' | 'record'>[],
+  points: readonly Pick<DayPoint, 'clockInTime' | 'clock' | 'leave'>[],
   now: number,
 ): number | undefined {
   for (let index = points.length - 1; index >= 0; index--) {
-    if (points[index].record) return Math.min(index + 1, points.length - 1)
-    const start = momentOf(points[index].clockInTime)
+    const { clock, clockInTime, leave } = points[index]
+    if (clock) return Math.min(index + 1, points.length - 1)
+    const start = momentOf(leave?.etime ?? clockInTime)
     if (!(now >= start)) continue
     const next = momentOf(points[index + 1]?.clockInTime)
     return next > now && getIsNext(now, start, next) ? index + 1 : index
   }
 }
 
+/** Until when overtime goes on after a shift. What begins after half the time to the next shift belongs to that. */
+export function overtimeEnd(shift: ShiftVo, date: string, overtime: readonly Span[]) {
+  const next = momentOf(clockPoints(shift, dayAfter(date, 1))[0]?.clockInTime)
+  const shiftEnd = clockPoints(shift, date).findLast(({ clockInTime }) => clockInTime)?.clockInTime
+  const end = overtime
+    .toSorted((one, other) => one.stime.localeCompare(other.stime))
+    .reduce(
+      (end, { stime, etime }) =>
+        momentOf(etime) > momentOf(end) && !getIsNext(momentOf(stime), momentOf(end), next) ? etime : end,
+      shiftEnd,
+    )
+  return end === shiftEnd ? undefined : end
+}
+
 /**
- * The day whose shift is clocked now. A shift that reaches past midnight stays until half the time to the first
- * point of today is over, or until noon when there is none.
+ * The day whose shift is clocked now. A shift stays until half the time from its end, or that of the overtime after
+ * it, to the first point of today is over, and until noon when there is none.
  */
-export function shiftDate(now: number, yesterday?: ShiftVo, today?: ShiftVo) {
-  const [date, dayBefore] = [formatDate(now, 'YYYY-MM-DD'), dayAfter(now, -1)]
-  const last = clockPoints(yesterday, dayBefore).findLast(({ clockInTime }) => clockInTime)
-  const end = momentOf(last?.clockInTime)
+export function shiftDate(
+  now: number,
+  yesterday: PersonalAttendanceRecordVo | undefined,
+  today: PersonalAttendanceRecordVo | undefined,
+) {
+  const date = formatDate(now, 'YYYY-MM-DD')
+  const last = yesterday && dayPoints(yesterday).findLast(({ clockInTime }) => clockInTime)
+  if (!last) return date
+  const end = momentOf(last.dueBy)
   const midnight = momentOf(`${date} 00:00`)
-  if (!last || end + (last.clockLastTime ?? 0) * minute < midnight) return date
-  const first = clockPoints(today, date).find(({ clockInTime }) => clockInTime)
+  if (last.clockLastTime && end + last.clockLastTime * minute < midnight) return date
+  const first = clockPoints(today?.shiftVo, date).find(({ clockInTime }) => clockInTime)
   const isOver = first ? getIsNext(now, end, momentOf(first.clockInTime)) : now >= midnight + 12 * hour
-  return isOver ? date : dayBefore
+  return isOver ? date : yesterday.date
 }

@@ -2,40 +2,40 @@ import { expect, it } from 'vitest'
 import type { PersonalAttendanceRecordVo } from '@/api/records/attendance'
 import { formatDate } from '@/app/dates'
 import { clockOf, dayOf, shiftOf } from './fixtures'
-import { dayPoints } from './points'
-import {
-  clockInItemTransform,
-  dotOf,
-  getDaysInMonth,
-  getFirstDayOfWeek,
-  makeupProblem,
-  shownStatus,
-  status,
-} from './status'
+import { clockInItemTransform, dotOf, getDaysInMonth, getFirstDayOfWeek, makeupProblem } from './status'
 
 const at = (time: string) => new Date(time).getTime()
 const on = (more = {}) => clockOf(1, '2025-03-04 09:05:00', more)
 const off = (more = {}) => clockOf(2, '2025-03-04 18:05:00', more)
 const morning: [string, string][] = [['2025-03-04 09:00:00', '2025-03-04 12:00:00']]
 const allDay: [string, string][] = [['2025-03-04 09:00:00', '2025-03-04 18:00:00']]
+const evening: [string, string][] = [['2025-03-04 14:00:00', '2025-03-04 18:00:00']]
 const late = { checkinStatus: 2 } as const
+const early = { checkinStatus: 3 } as const
 const outside = { locationStatus: 2 } as const
 const card = { workflowId: '1', cardPunchingMethod: 2 } as const
 
 /** How the first point of a day and its dot in the calendar stand, on the next day. */
 it.each<[string, PersonalAttendanceRecordVo, string, string | undefined]>([
+  ['late after a morning off', dayOf({ clocks: [on(late), off()], leave: morning }), '请假', '正常'],
+  ['gone before an afternoon off', dayOf({ clocks: [on(), off(early)], leave: evening }), '正常', '正常'],
   ['on time', dayOf({ clocks: [on(), off()] }), '正常', '正常'],
   ['on time in a leave', dayOf({ clocks: [on(), off()], leave: morning }), '正常', '正常'],
   ['late', dayOf({ clocks: [on(late), off()] }), '迟到', '迟到'],
   ['late, and no end', dayOf({ clocks: [on(late)] }), '迟到', '缺卡'],
-  ['late outside', dayOf({ clocks: [on({ ...late, ...outside }), off()] }), '超出打卡范围', '异常'],
+  ['late outside', dayOf({ clocks: [on({ ...late, ...outside }), off()] }), '超出打卡范围 迟到', '异常'],
   [
     'outside on a trip',
     dayOf({ clocks: [on(outside), off()], businessTripRecordList: [{ stime: '', etime: '' }] }),
     '超出打卡范围',
     '正常',
   ],
-  ['made up, late outside', dayOf({ clocks: [on({ ...late, ...outside, ...card }), off()] }), '迟到', '异常'],
+  [
+    'made up, late outside',
+    dayOf({ clocks: [on({ ...late, ...outside, ...card }), off()] }),
+    '迟到 超出打卡范围',
+    '异常',
+  ],
   ['made up', dayOf({ clocks: [on(card), off(card)] }), '补卡', '补卡'],
   ['left early', dayOf({ clocks: [on(), off({ checkinStatus: 3 })] }), '正常', '早退'],
   ['no begin', dayOf({ clocks: [off()] }), '缺卡', '缺卡'],
@@ -48,9 +48,9 @@ it.each<[string, PersonalAttendanceRecordVo, string, string | undefined]>([
   ['work on a rest day', dayOf({ shiftType: 2, clocks: [on(), off()] }), '正常', '正常'],
 ])('%s', (_, day, label, dot) => {
   const now = at('2025-03-05T10:00')
-  const [point] = dayPoints(day)
-  expect(status(day, point.checkCardInfo, point.clockInTime, now).label).toBe(label)
-  expect(dotOf(clockInItemTransform(day, now), now)?.label).toBe(dot)
+  const stated = clockInItemTransform(day, now)
+  expect(stated.points[0].states.map(({ label }) => label).join(' ')).toBe(label)
+  expect(dotOf(stated, now)?.label).toBe(dot)
 })
 
 it.each([
@@ -65,14 +65,18 @@ it.each([
   expect(dotOf(clockInItemTransform(day, at(now)), at(now))?.label).toBe(dot)
 })
 
-const evening: [string, string][] = [['2025-03-04 14:00:00', '2025-03-04 18:00:00']]
+const overtimeEnd = '2025-03-05 00:30:00'
 it.each([
-  ['at work', dayOf({ clocks: [on()] }), '2025-03-04T17:59', undefined],
-  ['the end is due', dayOf({ clocks: [on()] }), '2025-03-04T18:00', '缺卡'],
-  ['an afternoon off', dayOf({ clocks: [on()], leave: evening }), '2025-03-04T10:00', '请假'],
-  ['left before the end', dayOf({ clocks: [on(), off({ checkinStatus: 3 })] }), '2025-03-04T17:00', '早退'],
+  ['at work', dayOf({ clocks: [on()] }), '04T17:59', ''],
+  ['about to leave', dayOf({ clocks: [on()] }), '04T18:29', ''],
+  ['forgotten', dayOf({ clocks: [on()] }), '04T18:30', '缺卡'],
+  ['overtime', dayOf({ clocks: [on()], overtimeEnd }), '05T00:59', ''],
+  ['forgotten after overtime', dayOf({ clocks: [on()], overtimeEnd }), '05T01:00', '缺卡'],
+  ['an afternoon off', dayOf({ clocks: [on()], leave: evening }), '04T10:00', '请假'],
+  ['left before the end', dayOf({ clocks: [on(), off(early)] }), '04T17:00', '早退'],
 ])('tells how the end of a day stands: %s', (_, day, now, label) => {
-  expect(shownStatus(day, dayPoints(day)[1], at(now))?.label).toBe(label)
+  const { points } = clockInItemTransform(day, at(`2025-03-${now}`))
+  expect(points[1].states.map(({ label }) => label).join(' ')).toBe(label)
 })
 
 it('lays out a month', () => {

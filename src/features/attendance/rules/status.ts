@@ -1,8 +1,7 @@
 import type { CardRule, PersonalAttendanceRecordVo } from '@/api/records/attendance'
 import { addZorro } from '@/app/dates'
-import { isDateRange } from '@/components/approvals/rules/hours'
-import { dayAfter, hour, momentOf } from './moments'
-import { dayPoints, type CheckCardInfo, type DayPoint } from './points'
+import { dayAfter, hour, minute, momentOf } from '@/app/moments'
+import { dayPoints, type DayPoint } from './points'
 
 export interface ClockStatus {
   /** What stands outside of the legend has none. */
@@ -21,98 +20,78 @@ export const statusList = [
   { value: 7, label: '补卡', color: '#8B4513' },
   { value: 0, label: '正常', color: '#00BFFF' },
 ] as const satisfies ClockStatus[]
-const [late, early, absent, onLeave, missing, abnormal, madeUp, normal] = statusList
+export const [late, early, absent, onLeave, missing, abnormal, madeUp, normal] = statusList
+export const outside: ClockStatus = { label: '超出打卡范围', color: '#C280FF' }
 
 export const weekList = [...'日一二三四五六']
 
-type Span = PersonalAttendanceRecordVo['outingRecordList'][number]
-
-/** The first of the spans in which a moment lies. */
-export const spanAt = <Found extends Span>(spans: readonly Found[], time: string) =>
-  spans.find(({ stime, etime }) => isDateRange(stime, etime, time))
-
-export const isLeaveFn = (time: string, spans: readonly Span[]) => !!spanAt(spans, time)
-
 /** A day is over at midnight, or with its last clock point: a night shift is not missed while it runs. */
-export const isOver = (day: PersonalAttendanceRecordVo, now: number) =>
-  now >= momentOf(`${day.date} 00:00`) + 24 * hour &&
-  dayPoints(day).every(({ clockInTime }) => !clockInTime || momentOf(clockInTime) <= now)
+export const dayEnd = (day: PersonalAttendanceRecordVo) =>
+  Math.max(
+    momentOf(`${dayAfter(day.date, 1)} 00:00`),
+    ...dayPoints(day).map(({ dueBy }) => momentOf(dueBy) || 0),
+  )
 
-/** How one clock point of a day stands. */
-export function status(
-  day: PersonalAttendanceRecordVo,
-  record: CheckCardInfo | undefined,
-  time: string,
-  now: number,
-): ClockStatus {
-  if (record?.checkinStatus === 1 && record.cardPunchingMethod === 1 && record.locationStatus === 1)
-    return { label: normal.label, color: normal.color }
-  if (isLeaveFn(time, day.leaveInfoDetailVos)) return onLeave
-  if (record?.locationStatus === 2 && !record.workflowId) return { label: '超出打卡范围', color: '#C280FF' }
-  if (record) {
-    if (record.checkinStatus === 2) return late
-    if (record.checkinStatus === 3) return early
-    return record.cardPunchingMethod === 2 ? madeUp : normal
+/** From when on a clock is missing. Until then the user may be on the way. */
+export const missingFrom = ({ date }: PersonalAttendanceRecordVo, { dueBy }: DayPoint) =>
+  momentOf(dueBy || `${dayAfter(date, 1)} 00:00`) + 30 * minute
+
+/**
+ * How a clock point of a day stands, the most important first: a clock can be late, and outside of the range as well.
+ * Nothing while its clock is still to come. All that shows or counts late, early and missing clocks asks here.
+ */
+export function pointStates(day: PersonalAttendanceRecordVo, point: DayPoint, now: number): ClockStatus[] {
+  const { clock, leave } = point
+  if (!clock) {
+    if (leave) return [onLeave]
+    if (now < missingFrom(day, point)) return []
+    const { date, hireDate, resignationDate, leaveInfoDetailVos } = day
+    const isEmployed = !!hireDate && date > hireDate && (!resignationDate || date < resignationDate)
+    const isEmpty = !day.checkinRecordVo?.checkinRecordDetailsVos.length && !leaveInfoDetailVos.length
+    return [isEmployed && isEmpty && now >= dayEnd(day) ? absent : missing]
   }
-  const { date, hireDate, resignationDate, leaveInfoDetailVos } = day
-  const isEmployed = !!hireDate && date > hireDate && (!resignationDate || date < resignationDate)
-  const isEmpty = !day.checkinRecordVo?.checkinRecordDetailsVos.length && !leaveInfoDetailVos.length
-  return isEmployed && isEmpty && isOver(day, now) ? absent : missing
+  const { checkinStatus, locationStatus, cardPunchingMethod } = clock
+  const place = locationStatus === 2 ? [outside] : []
+  const isUsual = checkinStatus === 1 && cardPunchingMethod === 1
+  if (leave) return isUsual && !place.length ? [normal] : [onLeave, ...place]
+  const time = { 1: [], 2: [late], 3: [early] }[checkinStatus]
+  const states = clock.workflowId ? [...time, ...place] : [...place, ...time]
+  return states.length ? states : [isUsual ? normal : madeUp]
 }
 
-/** Whether a clock point with this status can be made up for. */
-export const isMissed = (state?: ClockStatus, record?: CheckCardInfo) =>
-  (state?.value === absent.value || state?.value === missing.value) && !record?.workflowId
+export const isMissing = (state?: ClockStatus) => state === absent || state === missing
 
-/** How a clock point shows: one that can still be clocked lacks nothing. */
-export function shownStatus(
-  day: PersonalAttendanceRecordVo,
-  { checkCardInfo, clockInTime }: Pick<DayPoint, 'checkCardInfo' | 'clockInTime'>,
-  now: number,
-) {
-  const state = status(day, checkCardInfo, clockInTime, now)
-  const isDue = now >= momentOf(clockInTime || `${dayAfter(day.date, 1)} 00:00`)
-  return isDue || !isMissed(state, checkCardInfo) ? state : undefined
-}
-
-/** How a day stands as a whole. A day of which nothing is known has no flags. */
-export function clockInItemTransform<Day extends PersonalAttendanceRecordVo>(day: Day, now: number) {
+/** A day with its clock points and how it stands as a whole. A day of which nothing is known has no flags. */
+export function clockInItemTransform(day: PersonalAttendanceRecordVo, now: number) {
   const details = day.checkinRecordVo?.checkinRecordDetailsVos ?? []
-  const leaves = day.leaveInfoDetailVos
-  const pairs = day.shiftVo?.commuteTimes
+  const points = dayPoints(day).map(point => ({ ...point, states: pointStates(day, point, now) }))
+  const states = points.flatMap(point => point.states)
+  const isHire = !day.hireDate || day.date >= day.hireDate
   return {
     ...day,
-    isHire: !day.hireDate || day.date >= day.hireDate,
-    isBeLate: details.some(({ checkinStatus }) => checkinStatus === 2),
-    isLeaveEarly: details.some(({ checkinStatus }) => checkinStatus === 3),
-    isLeave: leaves.length > 0,
-    isAbsence: day.shiftType === 1 && !details.length && !leaves.length && isOver(day, now),
-    /** A point whose time has passed has neither a clock nor a leave. */
-    isLackCard: dayPoints(day).some(
-      ({ checkCardInfo, clockInTime }) =>
-        !checkCardInfo && momentOf(clockInTime) <= now && !isLeaveFn(clockInTime, leaves),
-    ),
+    points,
+    isHire,
+    /** Its clock points count: it is a work day, or someone came on a rest day. */
+    isOpen: isHire && (day.shiftType === 1 || (day.shiftType === 2 && details.length > 0)),
+    isBeLate: states.includes(late),
+    isLeaveEarly: states.includes(early),
+    isAbsence: day.shiftType === 1 && !details.length && !day.leaveInfoDetailVos.length && now >= dayEnd(day),
+    isLackCard: states.some(isMissing),
     isAbnormal:
-      details.some(({ locationStatus }) => locationStatus === 2) &&
-      !day.businessTripRecordList.length &&
-      !day.outingRecordList.length,
-    isCardReplacement:
-      !!pairs && details.length >= 2 * pairs && details.every(({ workflowId }) => workflowId),
+      states.includes(outside) && !day.businessTripRecordList.length && !day.outingRecordList.length,
+    isCardReplacement: points.length > 0 && points.every(({ clock }) => clock?.workflowId),
   }
 }
 
-export type DayWithFlags = ReturnType<typeof clockInItemTransform<PersonalAttendanceRecordVo>>
+export type DayWithFlags = ReturnType<typeof clockInItemTransform>
+export type StatedPoint = DayWithFlags['points'][number]
 
 /** The colour of the dot under a day of the calendar; nothing for days that have none. */
 export function dotOf(day: DayWithFlags, now: number): ClockStatus | undefined {
-  const isWork = day.shiftType === 1
-  const hasWorked = day.shiftType === 2 && !!day.checkinRecordVo?.checkinRecordDetailsVos.length
   const isFree = day.shiftVo?.shiftType === 3
-  if (!(isWork || hasWorked) || !day.isHire || !day.shiftId) return undefined
-  if (now < momentOf(`${day.date} 00:00`) || (isFree && !isOver(day, now))) return undefined
-  const points = dayPoints(day)
-  if (day.isLeave && points.every(({ clockInTime }) => isLeaveFn(clockInTime, day.leaveInfoDetailVos)))
-    return onLeave
+  if (!day.isOpen || !day.shiftId) return undefined
+  if (now < momentOf(`${day.date} 00:00`) || (isFree && now < dayEnd(day))) return undefined
+  if (day.points.length && day.points.every(({ leave }) => leave)) return onLeave
   if (day.isAbsence) return absent
   if (day.isAbnormal) return abnormal
   if (day.isLackCard) return missing

@@ -1,4 +1,4 @@
-import { formatDate, timeToDate } from '@/app/dates'
+import { formatDate, timeToDate } from './dates'
 
 export const minute = 60_000
 export const hour = 60 * minute
