@@ -35,5 +35,6 @@ export const examStatusChange = (decision: object) => put('/workflow/v1/updWorkf
 export const workflowFinish = (progress: object) =>
   put('/workflow/v1/updWorkflowCompletionProgress', progress)
 export const workflowTotal = () => get<ApprovalCounts>('/workflow/v1/getWorkflowCount')
-export const revocationWorkFlow = (workflowId: Id) => get(path('/workflow/v1/withdrawWorkflow', workflowId))
+export const revocationWorkFlow = (workflowId: Id) =>
+  request({ url: path('/workflow/v1/withdrawWorkflow', workflowId), writes: true })
 export const workDelete = (workflowId: Id) => del(path('/workflow/v1/delWorkflow', workflowId))

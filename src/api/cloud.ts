@@ -18,7 +18,8 @@ export const resetFileName = (file: { pkid: Id; fileShowName: string }) =>
 export const moveFile = (file: { pkid: Id; listType: number; parentPkid: Id }) =>
   post('/system/list/moveFile', file)
 /** Copies a file into a conversation's folder. */
-export const copyFile = (query: object) => get<CloudFile>('/system/list/copyFile', query)
+export const copyFile = (query: object) =>
+  request<CloudFile>({ url: '/system/list/copyFile', data: query, writes: true })
 /** Moves files into the recycle bin. `editCloudFile` with `status` 1 brings one back. */
 export const setFileRecycle = (ids: Id | Id[]) => post(path('/system/list/recover', ids))
 

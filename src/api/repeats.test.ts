@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { sessionToken } from './currentSession'
-import { post, put, request, requestEvents } from './request'
+import { get, post, put, request, requestEvents } from './request'
 
 /** The marks of the requests in the order in which they were sent. */
 const marks: string[] = []
@@ -42,6 +42,16 @@ it('knows after a reload of the app what was on its way', async () => {
   const reloaded = await import('./request')
   for (let time = 0; time < 2; time++) await reloaded.post('/workOrder/insertByAddBo', { title: '巡检' })
   expect(sent()).toEqual([0, 0, 2])
+})
+
+it('marks a GET that says that it writes', async () => {
+  const copy = () => request({ url: '/system/list/copyFile', data: { pkid: '7' }, writes: true })
+  answer = lost
+  await copy()
+  answer = good
+  await Promise.all([copy(), get('/system/list/list')])
+  expect(marks).toEqual([marks[0], marks[0], undefined])
+  expect(marks[0]).toBeTruthy()
 })
 
 it('takes what is wanted again after a change for a new wish', async () => {

@@ -25,6 +25,8 @@ export interface RequestDescription {
   baseUrl?: string
   /** The user hears nothing of a failure. */
   quiet?: boolean
+  /** Says of a GET that it changes something. */
+  writes?: boolean
 }
 
 /** What the app hears of requests that went wrong: it tells the user, and ends a session that is over. */
@@ -73,17 +75,18 @@ export async function request<Data = unknown, Row = unknown>(
   const isGet = method === 'GET'
   const isForm = contentType === 'formData'
   const query = isGet ? formEncoded(data) : ''
+  const writes = !isGet || !!description.writes
   const content = isGet ? undefined : isForm ? formEncoded(data) : JSON.stringify(data ?? {})
   const isOurs = baseUrl === serverConfig.apiBaseUrl
   const token = sessionToken.value
   const listener = refusalListener()
   const refused = () => {
     listener?.()
-    if (!isGet) requestEvents.emit('refused')
+    if (writes) requestEvents.emit('refused')
   }
   const marked =
-    content && isOurs
-      ? markRequest(`${token} ${url.split('/')[1]}`, `${method} ${url} ${content}`)
+    writes && isOurs
+      ? markRequest(`${token} ${url.split('/')[1]}`, `${method} ${url} ${content ?? query}`)
       : undefined
 
   async function send() {

@@ -1,5 +1,5 @@
 import type { AnyDay, ClockInVo, DaySummary } from './records/shiftPoints'
-import { get, post } from './request'
+import { get, post, request } from './request'
 
 /** The earlier pages of attendance. Months are "YYYY-MM". */
 export const getAnyDay = (anyDay: string) => get<AnyDay | null>('/attendance/clock/anyDay', { anyDay })
@@ -11,4 +11,4 @@ export const getMonthExceptions = (monthStr: string) =>
 export const recordClock = (clock: ClockInVo) => post('/attendance/clock/record', clock)
 /** Asks for a makeup card and yields the id of its approval; `fileUrl` are the attachments' paths, joined by ",". */
 export const replaceRecord = (card: { remark: string; fileUrl: string; id: string }) =>
-  get<string>('/attendance/clock/replaceRecord', card)
+  request<string>({ url: '/attendance/clock/replaceRecord', data: card, writes: true })
