@@ -106,7 +106,7 @@ function problemOf(issue: z.core.$ZodRawIssue) {
     return (
       {
         string: `${name}不能超过${issue.maximum}个字`,
-        array: `${name}不能超过${issue.maximum}项`,
+        array: `${name}不能超过${issue.maximum}个`,
       }[issue.origin as string] ?? `${name}不能大于${issue.maximum}`
     )
   if (issue.code === 'too_small' && issue.origin === 'number') return `${name}不能小于${issue.minimum}`

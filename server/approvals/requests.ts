@@ -1,37 +1,14 @@
 import { z } from 'zod'
-import { formatDate } from '../../src/app/dates'
-import { listQuery, readJson } from '../answers'
+import { listQuery } from '../answers'
+import { files, filled, id, idOrNone, moment, momentOrNone, oneOf, orAll, paths, text } from '../fields'
 
 /** What requests about approvals have to look like. */
 
-export const id = z.coerce.string().min(1).max(64)
-const text = (most: number) =>
-  z
-    .string()
-    .max(most)
-    .nullish()
-    .transform(value => value ?? '')
-/** Local text, or universal time with a "Z". It is kept as local text. */
-const moment = z
-  .string()
-  .transform(value => ({ value, local: formatDate(value) }))
-  // The 31st of June becomes another day when it is read.
-  .refine(({ value, local }) => local && (value.includes('T') || local.startsWith(value)))
-  .transform(({ local }) => local)
-const momentOrNone = z
-  .union([z.literal('').nullable(), moment])
-  .optional()
-  .transform(value => value ?? '')
+/** Forms send its whole moment. */
 const day = moment.transform(value => value.slice(0, 10))
 const minutes = z.coerce.number().min(0).max(1e7)
-const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
-const fileList = z.array(z.looseObject({ name: z.string(), url: z.string() }))
-/** JSON text of a list of files; nothing for an empty one. */
-const files = text(100_000)
-  .refine(value => !value || fileList.safeParse(readJson(value)).success)
-  .transform(value => (value === '[]' ? '' : value))
 
-const reason = { reason: z.string().trim().min(1).max(200), remark: text(200), attachment: files }
+const reason = { reason: filled(200), remark: text(200), attachment: files }
 const span = { stime: moment, etime: moment }
 
 const leaveInfoEditBo = z.object({
@@ -47,9 +24,9 @@ const outingRecordEditBo = z.object({ ...reason, ...span, duration: minutes })
 const businessTripRecordEditBo = z.object({
   ...reason,
   ...span,
-  departureLocation: z.string().trim().min(1).max(200),
-  destinationLocation: z.string().trim().min(1).max(200),
-  transportationMethod: z.coerce.number().pipe(z.literal([1, 2, 3, 4])),
+  departureLocation: filled(200),
+  destinationLocation: filled(200),
+  transportationMethod: oneOf(1, 2, 3, 4),
   otherTransportationMethod: text(200),
 })
 const overtimeRecordEditBo = z.object({
@@ -57,8 +34,8 @@ const overtimeRecordEditBo = z.object({
   ...span,
   duration: minutes,
   compensationMethod: z.coerce.number().default(2),
-  exchangeMethod: oneOrTwo,
-  overtimePersonnel: text(64),
+  exchangeMethod: oneOf(1, 2),
+  overtimePersonnel: idOrNone,
   detailEditBos: z
     .array(
       z.object({
@@ -78,8 +55,8 @@ const makeupCardRecordEditBo = z.object({
   attachment: files,
   attendanceDate: day,
   makeupCardTime: moment,
-  makeupCardReason: z.string().trim().min(1).max(200),
-  checkinType: oneOrTwo,
+  makeupCardReason: filled(200),
+  checkinType: oneOf(1, 2),
   commuteTimes: z
     .union([z.literal('').nullable(), z.coerce.number().int().min(1).max(3)])
     .optional()
@@ -91,22 +68,19 @@ const fieldContent = z.object({
   textContent: text(5000),
   numberContent: z.coerce.number().default(0),
   timeContent: momentOrNone,
-  filePath: text(20_000),
+  filePath: paths,
   startTime: momentOrNone,
   endTime: momentOrNone,
   duration: z.coerce.number().optional(),
-  relationWorkflowId: text(64),
+  relationWorkflowId: idOrNone,
 })
 
 export const newApproval = z.object({
   workflowTemplateId: id,
-  extendTitle: z.string().trim().min(1).max(200),
+  extendTitle: filled(200),
   extendAmount: z.coerce.string().max(100).optional(),
   extendAmountLabel: z.string().max(100).optional(),
-  urgency: z.coerce
-    .number()
-    .pipe(z.literal([0, 1, 2]))
-    .default(0),
+  urgency: oneOf(0, 1, 2).default(0),
   upLimitTime: z
     .array(z.union([z.literal('').nullable(), z.coerce.number().min(0).max(1e7)]).transform(Number))
     .max(100)
@@ -129,7 +103,7 @@ const pass = z.object({
   status: z.literal(2),
   workflowDetailId: id,
   completionProgress: z.coerce.number().int().min(1).max(100),
-  voucher: text(20_000),
+  voucher: paths,
   timeoutTime: text(100),
 })
 export const decision = z.discriminatedUnion('status', [pass, rejection])
@@ -137,23 +111,18 @@ export type Decision = z.output<typeof decision>
 
 export const completion = z.object({
   workflowDetailId: id,
-  specialApproval: z.coerce.number().pipe(z.literal([0, 1])),
+  specialApproval: oneOf(0, 1),
 })
 
-const code = z.coerce
-  .number()
-  .optional()
-  // The app asks for all with 0.
-  .transform(value => value || undefined)
 const dayText = z.string().regex(/^\d{4}-\d\d-\d\d/)
 export const search = listQuery({
-  operation: z.coerce.number().pipe(z.literal([1, 2, 3, 4])),
-  status: code,
-  workflowType: code,
+  operation: oneOf(1, 2, 3, 4),
+  status: orAll,
+  workflowType: orAll,
   keyword: z.string().optional(),
   startTime: dayText.optional(),
   endTime: dayText.optional(),
 })
 export type Search = z.output<typeof search>
 
-export const templateSearch = listQuery({ workflowTemplateName: z.string().optional(), workflowType: code })
+export const templateSearch = listQuery({ workflowTemplateName: z.string().optional(), workflowType: orAll })

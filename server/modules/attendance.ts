@@ -1,16 +1,14 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
-import { formatDate } from '../../src/app/dates'
-import { body, change, listQuery, ok, query, Refused } from '../answers'
+import { body, change, checked, listQuery, ok, query } from '../answers'
 import { Attendance } from '../attendance/attendance'
 import { Reminders } from '../attendance/reminders'
 import { leaveRules, makeupRule } from '../attendance/rules'
 import { fromBaidu, ShiftPoints } from '../attendance/shiftPoints'
 import { seedAttendance } from '../attendance/seed'
+import { day, filled, id, oneOf, pathOrNone, paths } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 
-const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text) && formatDate(text, 'YYYY-MM-DD') === text
-const day = z.string().refine(isDay)
 const period = listQuery({ STime: day, etiem: day })
 const monthText = z.string().regex(/^\d{4}-(0[1-9]|1[0-2])$/)
 const month = listQuery({ month: monthText })
@@ -20,17 +18,16 @@ const statistics = z.union([
   period.transform(({ STime: from, etiem: to }) => ({ from, to, waiting: true })),
 ])
 
-const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
 const punch = z.object({
-  checkinType: oneOrTwo,
+  checkinType: oneOf(1, 2),
   commuteTimes: z.coerce.number().int().min(1).max(3),
   latitude: z.coerce.number().min(-90).max(90),
   longitude: z.coerce.number().min(-180).max(180),
   location: z.string().max(300).default(''),
-  imageUrl: z.string().max(300).default(''),
+  imageUrl: pathOrNone,
 })
 const earlierPunch = z.object({
-  attendanceType: oneOrTwo,
+  attendanceType: oneOf(1, 2),
   timePart: z.string().max(20),
   attendancePoint: z.string().max(300).default(''),
   latitude: punch.shape.latitude,
@@ -38,12 +35,12 @@ const earlierPunch = z.object({
 })
 const earlierMonth = listQuery({ monthStr: monthText })
 const earlierCard = z.object({
-  id: z.string().refine(id => /_[1-3]_[12]$/.test(id) && isDay(id.slice(0, -4))),
-  remark: z.string().trim().min(1).max(200),
-  fileUrl: z.string().max(5000).default(''),
+  id: z.string().refine(id => /_[1-3]_[12]$/.test(id) && day.safeParse(id.slice(0, -4)).success),
+  remark: filled(200),
+  fileUrl: paths,
 })
 const firstClock = z.object({ attendanceDate: day, detailsEditBo: punch })
-const laterClock = punch.extend({ checkinRecordId: z.string().max(64) })
+const laterClock = punch.extend({ checkinRecordId: id })
 
 /** Everyone sees their own attendance only, whoever the request names. */
 const me = (c: Context<CompanyEnv>) => c.get('user').userId
@@ -87,8 +84,7 @@ export function routes(services: Services) {
         return clock(c, attendance.dayOf(me(c), checkinRecordId), made)
       })
       .get('/attendanceNew/checkinRecord/getComprehensiveRule/:date', c => {
-        const date = c.req.param('date')
-        if (!isDay(date)) throw new Refused('日期填写有误，请修改后重试')
+        const { date } = checked(c.req.param(), z.object({ date: day }))
         return ok(c, attendance.ruleOn(me(c), date))
       })
       .get('/attendanceNew/checkinRecord/queryList', c => {

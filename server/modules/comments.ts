@@ -2,16 +2,15 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
 import { body, change, ok, Refused } from '../answers'
-import { attachment } from '../attachments'
 import { Comments } from '../comments'
+import { attachments, id, idOrNone } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 
-const id = z.coerce.string().max(64)
 const form = z.object({
-  businessId: id.min(1),
-  parentId: id.nullish(),
+  businessId: id,
+  parentId: idOrNone,
   content: z.string().max(longestComment).default(''),
-  voucher: z.array(attachment).max(500).nullish(),
+  voucher: attachments.nullish(),
 })
 
 /** Comments on the records of every domain. */

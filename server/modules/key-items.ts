@@ -4,6 +4,7 @@ import type { KeyItem } from '../../src/api/records/keyItems'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { body, change, listQuery, ok, query, Refused } from '../answers'
+import { attachments, id, orAll, text } from '../fields'
 import { Records, type Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
@@ -11,30 +12,21 @@ type OwnFields = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
 
 const sources = ['工单', '计划', '聊天', '自定义']
 
-const text = z.string().max(20_000).nullish()
+const longText = text(20_000)
 const priority = z.number().int().min(0).max(5)
 const form = z.object({
-  businessId: z.union([z.string(), z.number()]).nullish(),
-  content: text,
-  description: text,
+  businessId: id.nullish(),
+  content: longText,
+  description: longText,
   isTop: z.number().int().min(0).max(1).default(0),
-  label: text,
+  label: longText,
   priority: priority.default(0),
   source: z.number().int().min(1).max(4),
-  sourceInfo: text,
-  accessory: z
-    .array(z.looseObject({ name: z.string() }))
-    .max(100)
-    .nullish(),
-  type: z.union([z.number(), text]),
-  recievers: z.union([z.array(z.string().max(64)).max(5000), text]),
+  sourceInfo: longText,
+  accessory: attachments.nullish(),
+  type: z.union([z.number(), z.string().max(64)]).optional(),
+  recievers: z.union([z.array(id).max(5000), z.string().max(20_000)]).optional(),
 })
-const id = z.coerce.string()
-/** The app asks for all with 0. */
-const orAll = z.coerce
-  .number()
-  .optional()
-  .transform(value => value || undefined)
 const itemsQuery = listQuery({
   content: z.string().optional(),
   label: z
@@ -91,17 +83,11 @@ export function routes({ db, access, now }: Services) {
     .post('/marked/key/v1/add', async c => {
       const { userId, companyId } = c.get('user')
       const item = await body(c, form)
-      if (!item.content?.trim()) throw new Refused('请输入重点内容')
+      if (!item.content.trim()) throw new Refused('请输入重点内容')
       const kept: OwnFields = {
         ...item,
         businessId: item.businessId ?? null,
-        content: item.content,
-        description: item.description ?? null,
-        label: item.label ?? '',
-        sourceInfo: item.sourceInfo ?? '',
         accessory: item.accessory ? JSON.stringify(item.accessory) : '',
-        type: item.type ?? undefined,
-        recievers: item.recievers ?? undefined,
         status: 1,
       }
       return change(c, () => keyItems.insert(kept, { company: companyId, owner: userId, at: now() }).id)

@@ -3,24 +3,21 @@ import { z } from 'zod'
 import type { TodoForm } from '../../src/api/records/todos'
 import { Approvals } from '../approvals/approvals'
 import { body, change, Refused } from '../answers'
+import { files, filled, id, ids, moment, text } from '../fields'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
-const id = z.coerce.string().max(64)
-const text = (most: number) => z.string().max(most).default('')
-const moment = z.string().regex(/^\d{4}-\d\d-\d\d \d\d:\d\d/)
-
 const form = z.object({
-  content: z.string().trim().min(1).max(5000),
+  content: filled(5000),
   description: text(20_000),
   sender: id,
-  reciever: id.min(1),
+  reciever: ids.transform(list => list.join()).pipe(z.string().min(1)),
   demandStartTime: moment,
   demandEndTime: moment,
   tag: z.coerce.string().max(20).default(''),
   schedule: z.coerce.number().default(0),
-  voucher: text(100_000),
-  document: text(100_000),
+  voucher: files,
+  document: files,
   contentType: z.number().optional(),
 })
 

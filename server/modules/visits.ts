@@ -1,24 +1,18 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { body, change } from '../answers'
+import { id, idOrNone, text } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 import { seedVisits } from '../visits/seed'
 import { Visits } from '../visits/visits'
 
-const id = z.coerce.string().min(1).max(64)
-const reason = z
-  .string()
-  .trim()
-  .max(500)
-  .nullish()
-  .transform(value => value ?? '')
 const answer = z.object({
   visitingRecordId: id,
   peerPeopleId: id,
   /** 1 comes along, 2 does not. */
   confirmStatus: z.literal([1, 2]),
-  confirmResult: reason,
-  workflowId: reason,
+  confirmResult: text(500),
+  workflowId: idOrNone,
 })
 
 /** Visits to customers, and the colleagues who are invited to come along. */

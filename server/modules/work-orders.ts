@@ -1,12 +1,12 @@
 import { Hono, type Context } from 'hono'
 import { periodProblem } from '../../src/components/fields/period'
 import { body, change, ok, query } from '../answers'
+import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 import { seedWorkOrders } from '../work-orders/seed'
 import {
   checked,
   edited,
-  id,
   order,
   people,
   period,

@@ -3,6 +3,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { answerText } from '../../src/features/reports/formContent'
 import { Refused, readJson } from '../answers'
 import type { Base } from '../base'
+import { day } from '../fields'
 import { Records, type PageQuery, type Stored } from '../records'
 
 export interface Question extends Pick<QuestionFormDetail, 'questionTitle' | 'questionType'> {
@@ -24,8 +25,6 @@ interface Result {
   answers: { questionTitle: string; result: string }[]
 }
 
-const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(Date.parse(text))
-
 /** Whether an answer that is not empty fits its question. */
 function fits({ questionType, options = [] }: Question, answer: unknown) {
   if (questionType === 2)
@@ -33,7 +32,7 @@ function fits({ questionType, options = [] }: Question, answer: unknown) {
   if (typeof answer !== 'string') return false
   if (questionType === 1) return options.includes(answer)
   if (questionType === 3) return Number.isFinite(Number(answer))
-  return questionType === 4 || isDay(answer)
+  return questionType === 4 || day.safeParse(answer).success
 }
 
 /** Forms that the people of some posts fill in with their reports. Whoever asks is the first argument. */

@@ -1,25 +1,20 @@
 import { z } from 'zod'
 import { listQuery, readJson } from '../answers'
-import { attachment } from '../attachments'
 import { dictionaries } from '../dictionaries/entries'
+import { attachments, day, filled, id, idOrNone, oneOf, text } from '../fields'
 
 /** What requests about reports have to look like. */
 
 export const typeName = (type: string) =>
   dictionaries.get('work_type')!.find(({ dictCode }) => String(dictCode) === type)?.dictLabel ?? ''
 
-const id = z.coerce.string().max(64)
-const text = z
-  .string()
-  .nullish()
-  .transform(value => value ?? '')
 /** Ids of department, department and person for each. */
-const receivers = z.array(z.array(id).length(3)).min(1)
+const receivers = z.array(z.array(idOrNone).length(3)).min(1)
 
 const answers = z.object({
   resultDetailList: z.array(z.object({ questionTitle: z.string(), result: z.string() })),
 })
-const formContent = text.transform((value, context) => {
+const formContent = text(1_000_000).transform((value, context) => {
   const entries = z.array(answers).safeParse(value ? readJson(value) : [])
   if (!entries.success) context.addIssue('表单数据有误，请返回后重试')
   return JSON.stringify(entries.data ?? [])
@@ -30,23 +25,22 @@ export const report = z.object({
   type: z.coerce.string().refine(type => typeName(type), '请选择类型'),
   recipient: receivers,
   carbon: receivers,
-  content: z.string().trim().min(1),
-  voucher: z.array(attachment).max(500).default([]),
+  content: filled(1_000_000),
+  voucher: attachments.default([]),
   ctype: id.default('1'),
   /** 1 keeps a draft, 2 submits. */
-  operation: z.coerce.number().pipe(z.literal([1, 2])),
+  operation: oneOf(1, 2),
   formContent,
 })
 export type ReportForm = z.output<typeof report>
 
-export const changedReport = report.extend({ id: id.min(1) })
+export const changedReport = report.extend({ id })
 
-const day = z.iso.date()
 export const search = listQuery({
   type: id.optional(),
   selUser: z.array(id).default([]),
   /** 1 reports, 2 the user's drafts. */
-  operation: z.coerce.number().pipe(z.literal([1, 2])),
+  operation: oneOf(1, 2),
   startTime: day.optional(),
   endTime: day.optional(),
 })

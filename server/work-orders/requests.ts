@@ -1,30 +1,12 @@
 import { z } from 'zod'
-import { formatDate } from '../../src/app/dates'
 import { periodProblem } from '../../src/components/fields/period'
 import { repetitionProblem } from '../../src/features/work-orders/rules'
-import { listQuery, readJson, Refused } from '../answers'
+import { listQuery, Refused } from '../answers'
+import { files, filled, id, ids, idsOrNone, moment, momentOrNone, oneOf, text } from '../fields'
 import type { Order } from './series'
 
 /** What requests about work orders have to look like. */
 
-export const id = z.coerce.string().min(1).max(64)
-const oneOrTwo = z.coerce.number().pipe(z.literal([1, 2]))
-const text = (most: number) =>
-  z
-    .string()
-    .max(most)
-    .nullish()
-    .transform(value => value ?? '')
-const fileList = z.array(z.looseObject({ name: z.string(), url: z.string() }))
-/** JSON text of a list of files; nothing for an empty one. */
-const files = text(100_000)
-  .refine(value => !value || fileList.safeParse(readJson(value)).success)
-  .transform(value => (value === '[]' ? '' : value))
-/** Nothing, or a time that exists: the 31st of June becomes another day when it is read. */
-const moment = z
-  .string()
-  .refine(value => !value || formatDate(value) === value)
-  .default('')
 const timeOfDay = z
   .string()
   .regex(/^(([01]\d|2[0-3]):[0-5]\d)?$/)
@@ -34,14 +16,9 @@ const number = (most: number) =>
     .union([z.literal('').nullable(), z.coerce.number().int().min(1).max(most)])
     .default('')
     .transform(value => value ?? '')
-const list = z
-  .string()
-  .max(100_000)
-  .nullish()
-  .transform(value => value?.split(',').filter(Boolean) ?? [])
 
 const texts = {
-  title: z.string().trim().min(1).max(500),
+  title: filled(500),
   description: text(1_000_000),
   attachment: files,
   cooperativeFile: files,
@@ -49,31 +26,25 @@ const texts = {
 
 export const order = z.object({
   ...texts,
-  type: z.coerce
-    .number()
-    .pipe(z.literal([1, 2, 3]))
-    .default(3),
-  principal: list,
-  carbon: list,
-  isNeedVoucher: oneOrTwo.default(1),
-  hasLimit: oneOrTwo,
-  startTime: moment,
-  endTime: moment,
-  isRepetition: oneOrTwo,
-  timeType: z.coerce
-    .number()
-    .pipe(z.literal([1, 2, 3]))
-    .default(1),
+  type: oneOf(1, 2, 3).default(3),
+  principal: ids,
+  carbon: idsOrNone,
+  isNeedVoucher: oneOf(1, 2).default(1),
+  hasLimit: oneOf(1, 2),
+  startTime: momentOrNone,
+  endTime: momentOrNone,
+  isRepetition: oneOf(1, 2),
+  timeType: oneOf(1, 2, 3).default(1),
   repetitionStartTime: timeOfDay,
   repetitionEndTime: timeOfDay,
-  skipDayOfWeek: list.transform(days => days.map(Number)),
+  skipDayOfWeek: idsOrNone.transform(days => days.map(Number)),
   repetitionStartWeekday: number(7),
   repetitionEndWeekday: number(7),
   repetitionStartDate: number(32),
   repetitionEndDate: number(32),
 })
 
-const times = { startTime: moment, endTime: moment }
+const times = { startTime: momentOrNone, endTime: momentOrNone }
 export const period = z.object({ workOrderDetailId: id, ...times })
 
 /** Refuses with the problem that a check has found. */
@@ -99,10 +70,14 @@ export const edited = z.object({
 })
 export const people = z.object({
   workOrderDetailId: id,
-  type: oneOrTwo,
+  type: oneOf(1, 2),
   principalIds: z.array(id).min(1).max(5000),
 })
-export const transfer = z.object({ workOrderDetailPrincipalId: id, newPrincipal: id, isPerpetual: oneOrTwo })
+export const transfer = z.object({
+  workOrderDetailPrincipalId: id,
+  newPrincipal: id,
+  isPerpetual: oneOf(1, 2),
+})
 export const report = z.object({
   workOrderDetailPrincipalId: id,
   schedule: z.coerce.number().int().min(1).max(100),
@@ -117,17 +92,15 @@ export const scores = z.object({
   resourceful: stars,
 })
 
-const code = <Code extends number>(codes: readonly Code[]) => z.coerce.number().pipe(z.literal(codes))
-const ids = z.string().transform(value => value.split(','))
 const types = ids.transform(values => values.map(Number)).pipe(z.array(z.literal([1, 2, 3])))
 export const search = listQuery({
-  showType: code([1, 2, 3, 4, 5]).default(4),
-  status: code([1, 2, 3, 4, 5, 6]).optional(),
+  showType: oneOf(1, 2, 3, 4, 5).default(4),
+  status: oneOf(1, 2, 3, 4, 5, 6).optional(),
   type: types.optional(),
   typeArray: types.optional(),
   title: z.string().optional(),
-  hasCooperativeFile: oneOrTwo.optional(),
-  isRepetition: oneOrTwo.optional(),
+  hasCooperativeFile: oneOf(1, 2).optional(),
+  isRepetition: oneOf(1, 2).optional(),
   initiator: ids.optional(),
   principal: ids.optional(),
   startTime: moment.optional(),
