@@ -9,6 +9,7 @@ import { filePage } from '../cloud-files/filePage'
 import { seedSharedFiles } from '../cloud-files/seed'
 import { Transfers } from '../cloud-files/transfers'
 import { noteFiles } from '../filePlaces'
+import { plainPage } from '../plainPage'
 import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
@@ -224,6 +225,6 @@ export function pages(services: Services) {
   const { entries } = driveOf(services)
   return new Hono().get('/webView/file', c => {
     const file = entries.get(services.codes.take('file', c.req.query('code') ?? '') ?? '')
-    return c.html(filePage(file && { ...file, address: pathOf(file) }))
+    return c.html(plainPage(file && filePage(file, pathOf(file))))
   })
 }

@@ -1,7 +1,8 @@
 import { Hono } from 'hono'
 import { body, change, ok, query, Refused } from '../answers'
+import { writtenPage } from '../plainPage'
 import { Questions } from '../reports/questions'
-import { pagePolicy, reportPage } from '../reports/reportPage'
+import { reportPage } from '../reports/reportPage'
 import { Reports } from '../reports/reports'
 import { changedReport, filledForm, report, resultSearch, search } from '../reports/requests'
 import { seedForms, seedReports } from '../reports/seed'
@@ -61,8 +62,7 @@ export function pages(services: Services) {
   return new Hono().get('/webView/workReport', c => {
     const code = services.codes.take('report', c.req.query('code') ?? '')
     const reader = code && services.people.user(code.reader)
-    c.header('Content-Security-Policy', pagePolicy)
-    return c.html(reportPage(reader && reports.open(reader, code.id)))
+    return writtenPage(c, reader && reportPage(reports.open(reader, code.id)))
   })
 }
 

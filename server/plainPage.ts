@@ -1,0 +1,99 @@
+import { readFileSync } from 'node:fs'
+import type { Context } from 'hono'
+import { html, raw } from 'hono/html'
+import { shells } from './settings'
+
+const read = (path: string) => readFileSync(new URL(path, import.meta.url), 'utf8')
+/** The app's colours stand first in its theme. */
+const [colours] = /:root \{.*?\}/s.exec(read('../src/theme.css'))!
+const style = raw(colours + read('plainPage.css') + read('../src/components/editor/richText.css'))
+
+type Html = ReturnType<typeof html>
+
+interface Heading {
+  title: string
+  /** Small, below the title: who wrote it, and when. */
+  about?: string
+}
+
+interface PlainPage extends Heading {
+  /** At the right of the title. */
+  action?: Html
+  /** A `<main>`, with the class `whole` when a single thing fills the page. */
+  content: Html
+}
+
+const over: PlainPage = {
+  title: '页面已失效',
+  content: html`<main class="hint">请返回后重新打开。</main>`,
+}
+
+/** A page that the server shows without the app, in its looks. Without one it says that it is over. */
+export const plainPage = ({ title, about, action, content }: PlainPage = over) =>
+  html`<!doctype html>
+    <html lang="zh-CN">
+      <meta charset="utf-8" />
+      <meta name="viewport" content="width=device-width, initial-scale=1" />
+      <title>${title}</title>
+      <style>
+        ${style}
+      </style>
+      <header>
+        <div>
+          <h1>${title}</h1>
+          ${about && html`<p class="about">${about}</p>`}
+        </div>
+        ${action}
+      </header>
+      ${content}
+    </html>`
+
+export interface WrittenPage extends Heading {
+  /** `raw` for what was written with an editor. */
+  text: Html
+  files?: { name: string; url: string }[]
+}
+
+/** Nothing in the page runs, and it is no part of the app to the browser. */
+const policy = [
+  'sandbox allow-popups allow-popups-to-escape-sandbox allow-downloads',
+  "default-src 'none'",
+  "style-src 'unsafe-inline'",
+  "img-src 'self' data: https:",
+  "media-src 'self' https:",
+  `frame-ancestors 'self' ${shells.join(' ')}`,
+].join('; ')
+
+/** Answers with what people wrote: a report, an article, a sheet. It comes as it is. */
+export function writtenPage(c: Context, page?: WrittenPage) {
+  c.header('Content-Security-Policy', policy)
+  if (!page) return c.html(plainPage())
+  const { text, files = [], ...heading } = page
+  const links = files.map(
+    ({ name, url }) => html`<li><a href="${url}" target="_blank" rel="noopener">${name}</a></li>`,
+  )
+  const content = html`<main>
+    <div class="rich-text">${text}</div>
+    ${
+      links.length
+        ? html`<ul class="files">
+            ${links}
+          </ul>`
+        : ''
+    }
+  </main>`
+  return c.html(plainPage({ ...heading, content }))
+}
+
+export const table = (rows: string[][], header: string[] = []) =>
+  html`<table>
+    <tr>
+      ${header.map(name => html`<th>${name}</th>`)}
+    </tr>
+    ${rows.map(
+      cells =>
+        html`<tr>
+          ${cells.map(cell => html`<td>${cell}</td>`)}
+        </tr>`,
+    )}
+  </table>`
