@@ -20,7 +20,7 @@ const openRoutes = [
   'GET /api/fm/v1/privacyPolicy',
   'GET /api/system/dict/data/list',
   // Missing wherever anybody else reaches the server.
-  'POST /api/development/samples',
+  'POST /api/development/notices',
   // Pictures and players send no token: the names of files can't be guessed.
   'ALL /files/:name/:shownName?',
   'GET /files/:name/:shownName?',

@@ -1,7 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
-import * as methods from '.'
+import { getGroupId, getTopMsgList } from './chat'
 import { getTypeList } from './crm'
+import { dataList } from './dictionaries'
+import { addEmailAccount } from './email'
+import { knowleDelete } from './knowledge'
+import { getUserListByNicename, toAddFriend } from './people'
+import { http } from './request'
+import { defaultLogin, sendCode } from './session'
 import { getDetailsApi, getUniversityTypeTreeApi, queryExpertUserApi } from './university'
 import { addOrEdit, getWorkOrderStatusNub, keyPointsChange } from './workOrder'
 
@@ -15,26 +21,22 @@ beforeEach(() => {
 })
 
 it.each([
-  ['a query', () => methods.sendCode({ phoneNumber: '138' }), 'GET /getSmsCode?phoneNumber=138'],
+  ['a query', () => sendCode({ phoneNumber: '138' }), 'GET /getSmsCode?phoneNumber=138'],
   [
     'a list in a query',
     () => getWorkOrderStatusNub({ typeArray: [1, 3] }),
     'GET /workOrder/getWorkOrderStatisticsForStatus?typeArray=1%2C3',
   ],
-  ['a fixed query', () => methods.dataList(), 'GET /system/dict/data/list?dictType=job_tag'],
-  ['a body', () => methods.toAddFriend(['CG-1', 'CG-2']), 'POST /config/v1/addUserFriend ["CG-1","CG-2"]'],
-  ['no body', () => methods.getGroupId(), 'POST /im/group/getGroupId {}'],
+  ['a fixed query', () => dataList(), 'GET /system/dict/data/list?dictType=job_tag'],
+  ['a body', () => toAddFriend(['CG-1', 'CG-2']), 'POST /config/v1/addUserFriend ["CG-1","CG-2"]'],
+  ['no body', () => getGroupId(), 'POST /im/group/getGroupId {}'],
   [
     'a form',
-    () => methods.getTopMsgList({ topType: 1, imId: '@TGS#1' }),
+    () => getTopMsgList({ topType: 1, imId: '@TGS#1' }),
     'POST /im/topMsg/queryUnReadImTopMsg topType=1&imId=%40TGS%231',
   ],
-  ['ids in the path', () => methods.knowleDelete(['1', '2']), 'DELETE /repository/v2/delRepository/1,2 {}'],
-  [
-    'text in the path',
-    () => methods.getUserListByNicename('a/b'),
-    'GET /sys/user/v1/getUserListByNicename/a%2Fb',
-  ],
+  ['ids in the path', () => knowleDelete(['1', '2']), 'DELETE /repository/v2/delRepository/1,2 {}'],
+  ['text in the path', () => getUserListByNicename('a/b'), 'GET /sys/user/v1/getUserListByNicename/a%2Fb'],
   ['a default segment', () => getDetailsApi('5'), 'GET /university/getInfoById/5/0'],
   [
     'a query beside an empty body',
@@ -47,8 +49,8 @@ it.each([
     () => addOrEdit({ workOrderId: 7 }),
     'PUT /workOrder/updateByWorkOrder {"workOrderId":7}',
   ],
-  ['the default method', () => methods.addEmailAccount({}), 'POST /email/emailUser {}'],
-  ['a chosen method', () => methods.addEmailAccount({}, 'PUT'), 'PUT /email/emailUser {}'],
+  ['the default method', () => addEmailAccount({}), 'POST /email/emailUser {}'],
+  ['a chosen method', () => addEmailAccount({}, 'PUT'), 'PUT /email/emailUser {}'],
   [
     'a mark',
     () => keyPointsChange({ isEmphasis: '1', workOrderDetailId: '7' }),
@@ -64,10 +66,10 @@ it.each([
 })
 
 it('signs nobody in as a guest unless the build names one', async () => {
-  expect(await methods.defaultLogin()).toBeUndefined()
+  expect(await defaultLogin()).toBeUndefined()
   expect(sent).toEqual([])
 })
 
 it('answers older pages through a callback', async () => {
-  expect(await new Promise(success => methods.get('/attendance/clock/count', {}, success))).toBe('found')
+  expect(await new Promise(success => http.get('/attendance/clock/count', {}, success))).toBe('found')
 })

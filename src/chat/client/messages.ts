@@ -5,7 +5,6 @@ import {
   TYPES,
   type ChatMessage,
   type ConversationType,
-  type CustomMessagePayload,
   type GroupTipPayload,
   type LastMessage,
   type MergedMessage,
@@ -134,13 +133,9 @@ const systemTexts: Record<number, string> = { 4: '你已被移出群聊', 5: '�
 /** More does not fit into a line of the list. */
 const longestPreview = 200
 
-/** What the beginning of a notice's kind says of it. */
-const noticePreviews = { workOrder: '[工单]', attendance: '[考勤提醒]', customVisit: '[客户拜访]' }
-
 const previews: { [Type in MessageElement['type']]: (payload: never) => string } = {
   TIMTextElem: ({ text }: { text: string }) => text.slice(0, longestPreview),
-  TIMCustomElem: ({ description }: CustomMessagePayload) =>
-    Object.entries(noticePreviews).find(([kind]) => description.startsWith(kind))?.[1] ?? '[消息]',
+  TIMCustomElem: () => '[消息]',
   TIMSoundElem: () => '[语音]',
   TIMImageElem: () => '[图片]',
   TIMVideoFileElem: () => '[视频]',

@@ -95,9 +95,9 @@ const replyCard = noticeCard<{ replyText?: string; remark?: string }>(({ replyTe
 /** What the chat shows of approvals and of the comments on them. */
 export const chat: ChatExtension = {
   cards: {
-    approval: { card: approvalCard, label: '[工作流处理]', isReduced: true },
+    approval: { card: approvalCard, label: '[工作流处理]', isReduced: true, preview: '工作流消息待你查看' },
     updTime: { card: reminderCard, label: '[工作流自动提醒]', isReduced: true },
     comment: { card: commentCard, label: '[评论消息]', isReduced: true },
-    commentReply: { card: replyCard, label: '[评论回复]', isReduced: true },
+    commentReply: { card: replyCard, label: '[评论回复]', isReduced: true, preview: '评论消息待你查看' },
   },
 }

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import { learnNoticeTexts } from '@/chat/noticeTexts'
 import type { ChatClient, ChatMessage, MessageType } from '@/chat/client/types'
 import type { Written } from './input/drafts'
 import type { InputTool, OpenInput, Receiver } from './input/openInput'
@@ -55,15 +56,25 @@ export interface TextForm {
   sent?: (message: ChatMessage, chat: OpenChat) => unknown
 }
 
+/**
+ * What a business notice is called. The list of conversations says `preview`, or else the label; with an empty
+ * `preview` it tells what is in the notice.
+ */
+type NoticeName =
+  | {
+      /** Names it where no card can stand: "[工作流处理]". */
+      label: string
+      preview?: string
+    }
+  | { label?: undefined; preview: string }
+
 /** A kind of business notice. */
-export interface NoticeKind {
+export type NoticeKind = NoticeName & {
   /**
    * Draws it from the record of its `data`, which it gets as `info`. `noticeCard` makes one of texts alone, which
    * also knows `isMine` and, in a conversation, the `message`. With `null` the chat leaves such notices out.
    */
   card?: Component | null
-  /** Names it where no card can stand: "[工作流处理]". */
-  label?: string
   /** Left out while the list is reduced to what people write. */
   isReduced?: true
   /** Can't be chosen among several messages. */
@@ -105,6 +116,9 @@ const merged = <Key extends 'messages' | 'cards' | 'tabs'>(key: Key) =>
 
 export const messageViews = merged('messages')
 export const cards = merged('cards')
+learnNoticeTexts(
+  Object.fromEntries(Object.entries(cards).map(([kind, { label, preview = label }]) => [kind, preview])),
+)
 export const tabPopups = merged('tabs')
 export const layers = extensions.flatMap(extension => extension.layers ?? [])
 export const messageActions = extensions

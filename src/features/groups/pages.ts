@@ -7,7 +7,7 @@ const groupPage = (path: string, title: string, component: PageRecord['component
 })
 
 /** Shows fixed content: no other page leads there yet. */
-const samplePage = (path: string, title: string, component: PageRecord['component']): PageRecord => ({
+const activityPage = (path: string, title: string, component: PageRecord['component']): PageRecord => ({
   path: `/tui_group_packages/group/${path}`,
   title,
   component,
@@ -30,12 +30,12 @@ export const pages: PageRecord[] = [
     title: '历史公告',
     component: () => import('./NoticesPage.vue'),
   },
-  samplePage('voteList/index', '群投票', () => import('./samples/VoteListPage.vue')),
-  samplePage('voteList/add', '发起投票', () => import('./samples/VoteAddPage.vue')),
-  samplePage('voteList/details', '群投票详情', () => import('./samples/VoteDetailsPage.vue')),
-  samplePage('conferenceList/index', '群会议', () => import('./samples/ConferenceListPage.vue')),
-  samplePage('conferenceList/add', '创建会议', () => import('./samples/ConferenceAddPage.vue')),
-  samplePage('conferenceList/details', '会议详情', () => import('./samples/ConferenceDetailsPage.vue')),
-  samplePage('noticeActivityList/index', '公告/活动', () => import('./samples/ActivityListPage.vue')),
-  samplePage('noticeActivityList/add', '新建公告/活动', () => import('./samples/ActivityAddPage.vue')),
+  activityPage('voteList/index', '群投票', () => import('./activities/VoteListPage.vue')),
+  activityPage('voteList/add', '发起投票', () => import('./activities/VoteAddPage.vue')),
+  activityPage('voteList/details', '群投票详情', () => import('./activities/VoteDetailsPage.vue')),
+  activityPage('conferenceList/index', '群会议', () => import('./activities/ConferenceListPage.vue')),
+  activityPage('conferenceList/add', '创建会议', () => import('./activities/ConferenceAddPage.vue')),
+  activityPage('conferenceList/details', '会议详情', () => import('./activities/ConferenceDetailsPage.vue')),
+  activityPage('noticeActivityList/index', '公告/活动', () => import('./activities/ActivityListPage.vue')),
+  activityPage('noticeActivityList/add', '新建公告/活动', () => import('./activities/ActivityAddPage.vue')),
 ]

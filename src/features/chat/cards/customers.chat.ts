@@ -185,16 +185,22 @@ const billCard = noticeCard<Bill>(info => ({ lines: billLines(info), footer: '�
 /** Customers, and the trade with them. */
 export const chat: ChatExtension = {
   cards: {
-    orderAudit: { card: orderCard },
-    quatationAudit: { card: quotationCard },
-    customerAudit: { card: customerCard },
+    orderAudit: { card: orderCard, preview: '[订单审核]' },
+    quatationAudit: { card: quotationCard, preview: '[报价单审核]' },
+    customerAudit: { card: customerCard, preview: '[客户审核]' },
     contractAudit: { card: contractCard, label: '[合同审核]', isReduced: true },
-    customVisit: { card: visitCard },
+    customVisit: { card: visitCard, preview: '[客户拜访]' },
     customerConfirm: { card: partnerCard, label: '[客户信息确认]', isReduced: true },
     customSample: { card: sampleNoticeCard, label: '[样品订制]', isReduced: true },
     customSampleInfo: { card: sampleCard, label: '[样品信息]', isReduced: true },
     customSampleConfirm: { card: sampleCard, label: '[样品订制信息]', isReduced: true },
     productInfo: { card: productCard, label: '[产品信息]', isReduced: true },
-    bill: { card: billCard, label: '[账单审核]', isReduced: true, isFixed: true },
+    bill: {
+      card: billCard,
+      label: '[账单审核]',
+      isReduced: true,
+      isFixed: true,
+      preview: '账单审核待你查看',
+    },
   },
 }

@@ -52,9 +52,9 @@ const editReminderCard = noticeCard<EditedFile>(info => ({
 /** Files of the cloud drive, and those that several people edit. */
 export const chat: ChatExtension = {
   cards: {
-    yunPan: { card: YunPanItem },
-    public: { card: shareCard, label: '[云盘分享]', isReduced: true },
-    onlineEditFile: { card: invitationCard, label: '[rora]', isReduced: true },
-    newTipOnlineEditFile: { card: editReminderCard },
+    yunPan: { card: YunPanItem, preview: '' },
+    public: { card: shareCard, label: '[云盘分享]', isReduced: true, preview: '分享了云盘文件' },
+    onlineEditFile: { card: invitationCard, label: '[rora]', isReduced: true, preview: 'rora待你查看' },
+    newTipOnlineEditFile: { card: editReminderCard, preview: '[协同文件提醒]' },
   },
 }

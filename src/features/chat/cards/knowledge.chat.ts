@@ -105,9 +105,9 @@ const statisticCard = noticeCard<Statistic>(({ msgType, createNum, actualCreateN
 /** The knowledge base and the university. */
 export const chat: ChatExtension = {
   cards: {
-    articleShare: { card: articleCard, label: '[知识库分享]', isReduced: true },
-    knowledgeBaseReview: { card: reviewCard, label: '[智库审核提醒]' },
+    articleShare: { card: articleCard, label: '[知识库分享]', isReduced: true, preview: '智库分享待你查看' },
+    knowledgeBaseReview: { card: reviewCard, label: '[智库审核提醒]', preview: '智库审核待处理提醒' },
     must: { card: mustCard, label: '[智库自动提醒]', isReduced: true },
-    repository_sys_remind: { card: statisticCard },
+    repository_sys_remind: { card: statisticCard, preview: '[智库统计]' },
   },
 }

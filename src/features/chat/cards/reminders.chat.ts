@@ -37,7 +37,7 @@ const periodicTaskCard = noticeCard<{ content?: string; linkUrl?: string }>(({ c
 /** Reminders of meetings and periodic tasks. */
 export const chat: ChatExtension = {
   cards: {
-    meeting_remind: { card: meetingCard },
-    periodic_task_reminded: { card: periodicTaskCard, isReduced: true },
+    meeting_remind: { card: meetingCard, preview: '[会议提醒]' },
+    periodic_task_reminded: { card: periodicTaskCard, isReduced: true, preview: '[周期事务提醒]' },
   },
 }

@@ -74,7 +74,12 @@ const reminderCard = noticeCard<Reminder>(({ info, remindType, newsType }) => ({
 /** Rewards and punishments. */
 export const chat: ChatExtension = {
   cards: {
-    rulesAndregulations: { card: reportCard, label: '[奖惩提报]', isReduced: true },
-    rewards_punishment_remind: { card: reminderCard, label: '[系统自动提醒]', isReduced: true },
+    rulesAndregulations: { card: reportCard, label: '[奖惩提报]', isReduced: true, preview: '奖惩提报' },
+    rewards_punishment_remind: {
+      card: reminderCard,
+      label: '[系统自动提醒]',
+      isReduced: true,
+      preview: '系统自动提醒',
+    },
   },
 }

@@ -67,9 +67,9 @@ const statisticCard = noticeCard<Statistic>(info => ({
 /** Reminders about to-dos and work orders. */
 export const chat: ChatExtension = {
   cards: {
-    agencyJob_remind: { card: taskCard, label: '[工单提醒]', isReduced: true },
+    agencyJob_remind: { card: taskCard, label: '[工单提醒]', isReduced: true, preview: '工单系统自动提醒' },
     target_remind: { card: taskCard, label: '[工单提醒]', isReduced: true },
     agencyJob: { label: '[工单提醒]' },
-    work_order_sys_remind: { card: statisticCard },
+    work_order_sys_remind: { card: statisticCard, preview: '[工单统计]' },
   },
 }

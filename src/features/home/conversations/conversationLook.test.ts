@@ -1,6 +1,10 @@
+// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { TYPES, type Conversation } from '@/chat/client/types'
+import { learnNoticeTexts } from '@/chat/noticeTexts'
 import { mentionPrefix, previewOf, timeLabel } from './conversationLook'
+
+learnNoticeTexts({ approval: '工作流消息待你查看', reply: '' })
 
 const notice = (description: string, data = '{}') => ({
   type: TYPES.CUSTOM,

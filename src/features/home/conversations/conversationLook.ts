@@ -1,7 +1,8 @@
 import { getDataZ, getTime, isBeforeDay, isToday } from '@/app/dates'
 import { imgConf } from '@/app/pictures'
 import { TYPES, type Conversation, type CustomMessagePayload } from '@/chat/client/types'
-import { lastMsgText, systemPicture, typeText } from './tables'
+import { noticeText } from '@/chat/noticeTexts'
+import { lastMsgText, systemPicture } from './tables'
 
 export function nameOf({ type, remark, userProfile, groupProfile }: Conversation) {
   if (type === TYPES.SYSTEM) return '系统通知'
@@ -45,7 +46,7 @@ export function previewOfMessage({
   messageForShow,
 }: NonNullable<Conversation['lastMessage']>) {
   const notice = type === TYPES.CUSTOM && (payload as CustomMessagePayload)
-  return (notice && (typeText(notice.description) || lastMsgText(notice))) || messageForShow
+  return (notice && (noticeText(notice.description) || lastMsgText(notice))) || messageForShow
 }
 
 /** Who was mentioned in the unread messages of a group, in the order in which it happened. */

@@ -19,38 +19,6 @@ export const gripList = [
 
 export type Tile = (typeof gripList)[number]
 
-/** What the list says of a business notice, by its kind. */
-const typeTexts: Record<string, string> = {
-  group_create: '创建群聊',
-  call: '[通话]',
-  expressShare: '快递分享待你查看',
-  articleShare: '智库分享待你查看',
-  plan: '项目管理待你查看',
-  approval: '工作流消息待你查看',
-  workReport: '成果汇报待你查看',
-  onlineEditFile: 'rora待你查看',
-  bill: '账单审核待你查看',
-  commentReply: '评论消息待你查看',
-  interview: '绩效面谈待你查看',
-  interviewConfirm: '绩效面谈待确认',
-  pbmReview: '绩效复盘待你查看',
-  pbmReviewConfirm: '绩效复盘信息',
-  pbmApprove: '绩效单待你处理',
-  pbmParticipantNotice: '发起了绩效通知',
-  planTips: '发起了项目计划',
-  offer: '发起了样品报价',
-  rulesAndregulations: '奖惩提报',
-  rewards_punishment_remind: '系统自动提醒',
-  orderReview: '订单信息',
-  public: '分享了云盘文件',
-  customMsgZ: '置顶了消息',
-  agencyJob_remind: '工单系统自动提醒',
-  knowledgeBaseReview: '智库审核待处理提醒',
-}
-
-/** Kinds come from other phones: a name that every object knows must find nothing. */
-export const typeText = (kind: string) => (Object.hasOwn(typeTexts, kind) ? typeTexts[kind] : undefined)
-
 const fileLabels: [types: string, label: string][] = [
   ['doc docx', '[Wold文档]'],
   ['xls xlsx', '[Excel文档]'],

@@ -1,8 +1,8 @@
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 
 const place = 'poiname=北京市海淀区中关村大街 27 号&lat=39.982467&lon=116.315434&dev=0'
 
-export const samples: Samples = ({ receiver, sender }) => {
+export const notices: SampleNotices = ({ receiver, sender }) => {
   const parcel = {
     expriessName: '顺丰速运',
     expriessCode: 'shunfeng',

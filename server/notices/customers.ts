@@ -1,7 +1,7 @@
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 import type { Visit } from '../visits/visits'
 
-export const samples: Samples = ({ receiver, sender }, recordOf) => {
+export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const open = recordOf<Visit>('visit', ({ peers }) =>
     peers.some(({ peerPeopleId, confirmStatus }) => peerPeopleId === receiver.userId && !confirmStatus),
   )

@@ -16,17 +16,20 @@ export interface SamplePeople {
 
 /**
  * Business notices by their kind, each variant once, as the features send them. A text is the `data` itself,
- * and what has an `extension` the whole payload. Each file of `samples/` exports some as `samples`.
+ * and what has an `extension` the whole payload. Each file of `notices/` exports some as `notices`.
  */
-export type Samples = (people: SamplePeople, recordOf: FindRecord) => Record<string, (object | string)[]>
+export type SampleNotices = (
+  people: SamplePeople,
+  recordOf: FindRecord,
+) => Record<string, (object | string)[]>
 
 /** The newest record of a kind that the receiver may see: its id is what a tap on the notice opens. */
 type FindRecord = <T>(kind: string, fits?: (record: T) => boolean) => (T & { id: string }) | undefined
 
-const folder = new URL('../samples/', import.meta.url)
+const folder = new URL('../notices/', import.meta.url)
 const files = readdirSync(folder).filter(file => file.endsWith('.ts'))
 const lists = await Promise.all(
-  files.map(async file => ((await import(new URL(file, folder).href)) as { samples: Samples }).samples),
+  files.map(async file => ((await import(new URL(file, folder).href)) as { notices: SampleNotices }).notices),
 )
 
 const payloadOf = (sample: object | string) => {
@@ -44,7 +47,7 @@ const order = z.object({
   kind: z.string().optional(),
 })
 
-/** `npm run samples` has sample notices sent in anybody's name: only while nobody else reaches the server. */
+/** `npm run notices` has sample notices sent in anybody's name: only while nobody else reaches the server. */
 export function openRoutes(services: Services) {
   const { settings, people, chat } = services
   const routes = new Hono<CompanyEnv>()
@@ -64,7 +67,7 @@ export function openRoutes(services: Services) {
     return account && people.user(account.id)
   }
 
-  return routes.post('/development/samples', async c => {
+  return routes.post('/development/notices', async c => {
     const { to, from, kind } = await body(c, order)
     const sender = from === administrator ? undefined : find(from)
     if (!sender && from !== administrator) throw new Refused(`Nobody is called ${from}`)

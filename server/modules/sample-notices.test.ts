@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { settings } from '../settings'
 import { noticesTo, openCompany } from '../testing'
 
-const path = '/development/samples'
+const path = '/development/notices'
 
 it('sends the variants of a kind in the name of a person, with records that open', async () => {
   const { as, services } = await openCompany()

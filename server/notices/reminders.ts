@@ -1,6 +1,6 @@
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 
-export const samples: Samples = ({ receiver, sender }) => {
+export const notices: SampleNotices = ({ receiver, sender }) => {
   const day = {
     attendanceDate: '2025-03-07',
     attendanceTime: '09:00',

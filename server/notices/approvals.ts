@@ -1,9 +1,9 @@
 import type { Approval } from '../approvals/store'
 import type { Report } from '../reports/reports'
 import { typeName } from '../reports/requests'
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 
-export const samples: Samples = ({ receiver, sender }, recordOf) => {
+export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const approval = recordOf<Approval>('approval', ({ status, steps }) =>
     steps.some(({ approver }) => status < 3 && approver === receiver.userId),
   )

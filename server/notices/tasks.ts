@@ -1,11 +1,11 @@
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 
 interface Occurrence {
   title: string
   readers: string[]
 }
 
-export const samples: Samples = ({ receiver, sender }, recordOf) => {
+export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const order = recordOf<Occurrence>('work-order-occurrence', ({ readers }) =>
     readers.includes(receiver.userId),
   )

@@ -1,6 +1,6 @@
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 
-export const samples: Samples = ({ sender }) => {
+export const notices: SampleNotices = ({ sender }) => {
   const article = { id: 'missing', title: '旧手机上的流畅滚动', senderName: sender.nickName }
   const review = { repositoryId: 'missing', title: encodeURIComponent('旧手机上的流畅滚动') }
   const statistic = { createNum: 8, actualCreateNum: 5, createTime: '2025-03-07 09:05:00' }

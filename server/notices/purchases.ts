@@ -1,6 +1,6 @@
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 
-export const samples: Samples = ({ sender }) => {
+export const notices: SampleNotices = ({ sender }) => {
   const order = {
     orderName: '会议平板 20 台',
     newOrderInfoId: 'CG20250307',

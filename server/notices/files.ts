@@ -1,7 +1,7 @@
 import type { Entry } from '../cloud-files/drive'
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 
-export const samples: Samples = ({ receiver, sender }, recordOf) => {
+export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const inPlace = (wanted?: string) =>
     recordOf<Entry>('cloud-file', ({ place, mark }) => place === wanted && !mark)?.id ?? 'missing'
   const sharedFolder = inPlace(`2:${receiver.companyId}`)

@@ -1,4 +1,4 @@
-import type { Samples } from '../modules/samples'
+import type { SampleNotices } from '../modules/sample-notices'
 
 const call = (actionType: number, detail: object = {}, fields: object = {}) => ({
   businessID: 1,
@@ -7,7 +7,7 @@ const call = (actionType: number, detail: object = {}, fields: object = {}) => (
   ...fields,
 })
 
-export const samples: Samples = ({ receiver, sender }) => ({
+export const notices: SampleNotices = ({ receiver, sender }) => ({
   reply: [
     {
       replyContent: '好的，下午发你',

@@ -1,4 +1,0 @@
-import { openPage } from '@/app/pageStack'
-
-/** Opens the card of the person behind a chat account. */
-export const openCard = (code: string) => openPage('/friend_packages/friend-list/user-basic/index', { code })
