@@ -1,9 +1,16 @@
 import type { MakeupCardRecord } from '../../src/api/records/approvals'
 import type { ShiftPair } from '../../src/api/records/attendance'
 import type { SessionUser } from '../../src/api/records/session'
-import { timeToDate } from '../../src/app/dates'
-import { isDateRange } from '../../src/components/approvals/rules/hours'
-import { leaveTypeList, type BuiltInKey } from '../../src/components/approvals/rules/records'
+import { formatDate, getTime } from '../../src/app/dates'
+import { dayAfter } from '../../src/app/moments'
+import { cardMoment, timeProblem } from '../../src/components/approvals/forms/makeupCard'
+import {
+  hasLeave,
+  isDateRange,
+  leaveProblem,
+  overtimeProblem,
+} from '../../src/components/approvals/rules/hours'
+import { leaveTypeList, toHours, type BuiltInKey } from '../../src/components/approvals/rules/records'
 import { Refused } from '../answers'
 import type { Attendance } from '../attendance/attendance'
 import { leaveRules, makeupRule } from '../attendance/rules'
@@ -29,6 +36,7 @@ export function builtInOf(key: BuiltInKey, asked: NewApproval, context: Context)
     case 'outingRecordEditBo': {
       const outing = inOrder(given(asked[key]))
       checkLength(outing)
+      refuse(leaveProblem(inHours(outing), []))
       return kept('AdOutingRecord', { ...outing, outingPerson: context.sponsor.userId })
     }
     case 'businessTripRecordEditBo':
@@ -56,6 +64,17 @@ function inOrder<Span extends { stime: string; etime: string }>(span: Span) {
   return span
 }
 
+function refuse(problem: string) {
+  if (problem) throw new Refused(problem)
+}
+
+const inHours = <Timed extends { duration: number }>(timed: Timed) => ({
+  ...timed,
+  duration: toHours(timed.duration),
+})
+
+const areDistinct = (dates: string[]) => new Set(dates).size === dates.length
+
 function checkLength({ duration }: { duration: number }) {
   if (duration <= 0) throw new Refused('时长小于0')
 }
@@ -68,29 +87,52 @@ function leave(
   const { userId } = sponsor
   const leaveType = template.workflowSubtype
   checkLength(record)
+  const entries = leaveInfoDetailEditBos.map(inHours)
+  const isWithin = entries.every(({ stime, etime, leaveDate }) => {
+    const dates = [0, -1].map(days => dayAfter(stime, days))
+    return record.stime <= stime && stime <= etime && etime <= record.etime && dates.includes(leaveDate)
+  })
+  refuse(!isWithin || !areDistinct(entries.map(({ leaveDate }) => leaveDate)) ? '请假详情与请假时间不符' : '')
+  refuse(leaveProblem(inHours(record), entries))
   const days = attendance.days(
     userId,
-    { from: record.stime.slice(0, 10), to: record.etime.slice(0, 10) },
+    { from: dayAfter(record.stime, -1), to: record.etime.slice(0, 10) },
     { waiting: true },
   )
-  if (days.some(({ leaveInfoDetailVos }) => leaveInfoDetailVos.length))
-    throw new Refused('当前时间段已有请假信息')
+  refuse(hasLeave(days, record) ? '当前时间段已有请假信息' : '')
   const { isLimit, isProve } = leaveRules.find(rule => rule.leaveType === leaveType) ?? {}
   if (isProve && !record.attachment) throw new Refused('请上传附件')
   const balance = leaveTypeList.find(({ value }) => value === leaveType)?.key
   if (isLimit && balance && record.duration > attendance.balance(userId)[balance])
     throw new Refused('假期余额不足！')
   const details = leaveInfoDetailEditBos.map(day => ({ ...day, leaveType, userId }))
-  return kept('AdLeaveInfo', { ...record, leaveType, details })
+  const [firstDay] = [record.stime, ...details.map(({ leaveDate }) => leaveDate)].sort()
+  return kept('AdLeaveInfo', { ...record, leaveType, details }, { stime: firstDay, etime: record.etime })
 }
 
 function overtime(form: NonNullable<NewApproval['overtimeRecordEditBo']>, { sponsor, attendance }: Context) {
   const { detailEditBos, ...record } = inOrder(form)
   const dates = detailEditBos.map(({ overtimeDate }) => overtimeDate).sort()
   const period = { from: dates[0], to: dates.at(-1)! }
-  const earlier = attendance
-    .days(sponsor.userId, period, { waiting: true })
-    .flatMap(day => day.overtimeRecordDetailVos)
+  const isWithin =
+    record.stime.slice(0, 10) <= period.from &&
+    period.to <= record.etime.slice(0, 10) &&
+    detailEditBos.every(({ stime, etime, overtimeDate }) =>
+      [stime, etime].every(time => time.startsWith(overtimeDate)),
+    )
+  refuse(!isWithin || !areDistinct(dates) ? '加班详情与加班时间不符' : '')
+  const days = attendance.days(
+    sponsor.userId,
+    { ...period, from: dayAfter(period.from, -1) },
+    { waiting: true },
+  )
+  const entries = detailEditBos.map(inHours).map(day => ({
+    ...day,
+    stime: getTime(day.stime),
+    etime: getTime(day.etime),
+  }))
+  refuse(overtimeProblem(inHours(record).duration, entries, days))
+  const earlier = days.flatMap(day => day.overtimeRecordDetailVos)
   const meets = (one: { stime: string; etime: string }, other: { stime: string; etime: string }) =>
     isDateRange(one.stime, one.etime, other.stime) || isDateRange(other.stime, other.etime, one.stime)
   if (detailEditBos.some(day => earlier.some(other => meets(inOrder(day), other))))
@@ -103,12 +145,15 @@ function overtime(form: NonNullable<NewApproval['overtimeRecordEditBo']>, { spon
 }
 
 function makeup(form: MakeupCardRecord, { sponsor, attendance, now }: Context) {
-  const { quantityRequested, reissueCardTimeLimit } = makeupRule
-  const asked = attendance.makeupsIn(sponsor.userId, form.attendanceDate.slice(0, 7)).length
-  if (asked >= quantityRequested) throw new Refused(`当月申请补卡次数已超过${quantityRequested}次`)
-  const age = now - timeToDate(form.makeupCardTime)!.getTime()
-  if (age >= reissueCardTimeLimit * 24 * 3600_000)
-    throw new Refused(`补卡申请时间已超过${reissueCardTimeLimit}天`)
   const { attendanceDate } = form
-  return kept('AdMakeupCardRecord', form, { stime: attendanceDate, etime: attendanceDate })
+  const { shiftVo } = attendance.day(sponsor.userId, attendanceDate)
+  const cards = attendance.cardsIn(sponsor.userId, attendanceDate.slice(0, 7))
+  const card = { ...form, makeupCardTime: getTime(form.makeupCardTime) }
+  refuse(timeProblem(card, { shiftVo, rule: makeupRule, cards }, now))
+  const makeupCardTime = formatDate(cardMoment(card, shiftVo))
+  return kept(
+    'AdMakeupCardRecord',
+    { ...form, makeupCardTime },
+    { stime: attendanceDate, etime: attendanceDate },
+  )
 }

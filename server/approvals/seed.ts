@@ -1,7 +1,7 @@
 import type { TemplateField } from '../../src/api/records/approvals'
 import { formatDate } from '../../src/app/dates'
-import { dayDuration } from '../../src/components/approvals/rules/hours'
-import { leaveTypeList } from '../../src/components/approvals/rules/records'
+import { dayDuration, overtimeHours, totalHours } from '../../src/components/approvals/rules/hours'
+import { leaveTypeList, toMinutes } from '../../src/components/approvals/rules/records'
 import { Attendance } from '../attendance/attendance'
 import type { Services } from '../services'
 import { Approvals } from './approvals'
@@ -220,14 +220,11 @@ export function addSamples(services: Services, company: string, samples: Approva
     const [days, time, lastDays, lastTime] = sample.span ?? [0, '', 0, '']
     const [stime, etime] = [`${dayOf(days)} ${time}:00`, `${dayOf(lastDays)} ${lastTime}:00`]
     const span = { stime, etime, duration: 180, reason: sample.reason }
-    const leaveDays = () =>
-      dayDuration(
-        attendance.days(sponsor.userId, { from: dayOf(days), to: dayOf(lastDays) }, { waiting: true }),
-        stime,
-        etime,
-        template.workflowSubtype,
-        sponsor.userId,
-      ).map(entry => ({ ...entry, duration: Number(entry.duration) * 60 }))
+    const period = { from: dayOf(days), to: dayOf(lastDays) }
+    const shiftDays = sample.span ? attendance.days(sponsor.userId, period, { waiting: true }) : []
+    const leaveDays = dayDuration(shiftDays, stime, etime, template.workflowSubtype, sponsor.userId)
+    const overtimeDay = { overtimeDate: dayOf(days), stime: time, etime: lastTime }
+    const overtime = toMinutes(overtimeHours(overtimeDay, shiftDays))
     const id = approvals.create(
       sponsor,
       newApproval.parse({
@@ -242,7 +239,11 @@ export function addSamples(services: Services, company: string, samples: Approva
         })),
         makeupCardRecordEditBo: sample.card && { ...sample.card, makeupCardReason: sample.reason },
         ...(sample.span && {
-          leaveInfoEditBo: { ...span, duration: 450, leaveInfoDetailEditBos: leaveDays() },
+          leaveInfoEditBo: {
+            ...span,
+            duration: toMinutes(totalHours(leaveDays)),
+            leaveInfoDetailEditBos: leaveDays.map(day => ({ ...day, duration: toMinutes(day.duration) })),
+          },
           outingRecordEditBo: span,
           businessTripRecordEditBo: {
             ...span,
@@ -252,8 +253,9 @@ export function addSamples(services: Services, company: string, samples: Approva
           },
           overtimeRecordEditBo: {
             ...span,
+            duration: overtime,
             exchangeMethod: sample.exchangeMethod ?? 1,
-            detailEditBos: [{ stime, etime, duration: 180, overtimeDate: dayOf(days) }],
+            detailEditBos: [{ stime, etime, duration: overtime, overtimeDate: dayOf(days) }],
           },
         }),
       }),

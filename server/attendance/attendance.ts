@@ -1,5 +1,6 @@
 import type { MakeupCardRecord } from '../../src/api/records/approvals'
 import type {
+  AskedCard,
   AttendanceStatistics,
   CheckinRecordDetailsHis,
   CheckinRecordDetailsVo,
@@ -12,8 +13,9 @@ import type {
   PunchSetting,
 } from '../../src/api/records/attendance'
 import { formatDate, timeToDate } from '../../src/app/dates'
+import { cardMoment } from '../../src/components/approvals/forms/makeupCard'
 import { clockStatus, kindOf, timeProblem } from '../../src/features/attendance/rules/clocking'
-import { dayAfter, minute, momentOf } from '../../src/app/moments'
+import { dayAfter, minute } from '../../src/app/moments'
 import { clockPoints, dayPoints, overtimeEnd, shiftDate } from '../../src/features/attendance/rules/points'
 import { rangeAt } from '../../src/features/attendance/rules/range'
 import { getDaysInMonth } from '../../src/features/attendance/rules/status'
@@ -72,13 +74,6 @@ const isOf =
   ({ checkinType, commuteTimes }: Clocked) =>
   (point: ClockInEntry) =>
     point.checkinType === checkinType && point.serialNumber === commuteTimes
-
-/** A time of day at the date that brings it nearest to its point: the end of a night shift is on the next. */
-function nearestTo(due: string | undefined, date: string, time: string) {
-  const [first, next] = [0, 1].map(days => `${dayAfter(date, days)} ${time}`)
-  const away = (text: string) => Math.abs(momentOf(text) - momentOf(due))
-  return away(next) < away(first) ? next : first
-}
 
 /** A day with its shift alone. On rest days its times stand too, or nobody could clock. */
 export const plainDay = (shiftId: ShiftId, date: string) =>
@@ -208,22 +203,20 @@ export class Attendance {
         ),
         overtimeEnd: overtimeEnd(shifts[shiftId], date, overtime),
         makeupCards: asked.flatMap(({ id: workflowId, AdMakeupCardRecord: card }) =>
-          card?.attendanceDate === date
-            ? { workflowId, checkinType: card.checkinType, commuteTimes: card.commuteTimes }
-            : [],
+          card?.attendanceDate === date ? { ...card, workflowId } : [],
         ),
       }
     })
   }
 
   /** The makeup cards for days of a month ("YYYY-MM"), also those that wait for a decision. */
-  makeupsIn = (userId: string, month: string) =>
+  cardsIn = (userId: string, month: string): AskedCard[] =>
     builtInsOf(this.approvals, userId, {
       from: `${month}-01`,
       to: `${month}-31`,
       waiting: true,
       builtIn: 'AdMakeupCardRecord',
-    })
+    }).map(({ id, AdMakeupCardRecord }) => ({ ...AdMakeupCardRecord!, workflowId: id }))
 
   /** The makeup cards for a day, also those that were rejected; the latest first. */
   cardsOn = (owner: string, date: string) =>
@@ -267,7 +260,7 @@ export class Attendance {
     return {
       personalAttendanceRecordVos: days,
       ...monthSums(days, before, this.services.now()),
-      cardReplenishmentRequestCount: this.makeupsIn(userId, month).length,
+      cardReplenishmentRequestCount: this.cardsIn(userId, month).length,
     }
   }
 
@@ -305,18 +298,18 @@ export class Attendance {
   /** A makeup card that has passed stands for the clock that was missed. */
   makeUp({ createId, id: workflowId }: Stored<Approval>, card: MakeupCardRecord) {
     const { attendanceDate: date, makeupCardTime, checkinType, commuteTimes } = card
-    const due = clockPoints(shifts[this.planOf(createId).shiftId], date).find(isOf(card))?.clockInTime
+    const shift = shifts[this.planOf(createId).shiftId]
     const state = {
       checkinType,
       commuteTimes,
-      checkinTime: nearestTo(due, date, formatDate(makeupCardTime, 'HH:mm:ss')),
+      checkinTime: cardMoment({ ...card, makeupCardTime: formatDate(makeupCardTime, 'HH:mm:ss') }, shift),
       checkinStatus: 1,
       locationStatus: 1,
       cardPunchingMethod: 2,
       location: '',
       latitude: 0,
       longitude: 0,
-      punchingTimeRequirements: due,
+      punchingTimeRequirements: clockPoints(shift, date).find(isOf(card))?.clockInTime,
     } as const
     this.keep(createId, date, [state], { workflowId, workStatus: 2 })
   }

@@ -60,8 +60,8 @@ const leave = (first = '07', last = '10', more = {}) => ({
     ...more,
   },
 })
-const overtime = (from: string, to: string) => {
-  const span = { stime: `2025-03-05 ${from}:00`, etime: `2025-03-05 ${to}:00`, duration: 120 }
+const overtime = (from: string, to: string, duration = 120) => {
+  const span = { stime: `2025-03-05 ${from}:00`, etime: `2025-03-05 ${to}:00`, duration }
   return {
     overtimeRecordEditBo: {
       ...span,
@@ -222,13 +222,61 @@ it.each<[what: string, template: string, first: object, second: object, refusal:
     overtime('18:00', '22:00'),
     '已于之前申请加班时间重叠',
   ],
-  ['a card after its time', '补卡申请', {}, makeup('02-27'), '补卡申请时间已超过7天'],
+  ['a card after its time', '补卡申请', {}, makeup('02-26'), '补卡申请时间已超过7天'],
+  [
+    'an old card by the time of another day',
+    '补卡申请',
+    {},
+    {
+      makeupCardRecordEditBo: {
+        ...makeup('01-14').makeupCardRecordEditBo,
+        makeupCardTime: '2025-03-05 18:00',
+      },
+    },
+    '补卡申请时间已超过7天',
+  ],
+  ['a card before its time', '补卡申请', {}, makeup('03-07'), '补卡时间还没有到'],
+  ['a second card for a clock', '补卡申请', makeup(), makeup(), '该班次已申请补卡'],
+  ['more hours than the overtime has', '加班申请', {}, overtime('18:00', '21:00', 1800), '时长不能超过3小时'],
+  [
+    'more hours than the leave has',
+    '事假申请',
+    {},
+    leave('07', '10', { duration: 1200 }),
+    '时长不能超过18小时',
+  ],
+  [
+    'leave on days outside of its time',
+    '事假申请',
+    {},
+    leave('07', '10', { leaveInfoDetailEditBos: [day('06')] }),
+    '请假详情与请假时间不符',
+  ],
   ['a form that is not there', '外出申请', {}, leave(), '提交的内容有误，请返回后重试'],
 ])('refuses %s', async (_, template, first, second, refusal) => {
   const { user } = await openOnThursday()
   const chen = user('chenyn')
   await chen.ask(template, first)
   expect(await chen.ask(template, second)).toMatchObject({ msg: refusal })
+})
+
+it('takes the hours after midnight from the night shift, once', async () => {
+  const { user } = await openOnThursday()
+  const he = user('hejs')
+  const hours = { stime: '2025-03-07 02:00:00', etime: '2025-03-07 06:00:00', duration: 240 }
+  const night = {
+    leaveInfoEditBo: {
+      ...hours,
+      reason: '看病',
+      leaveInfoDetailEditBos: [{ ...hours, leaveDate: '2025-03-06' }],
+    },
+  }
+  const { data: id } = await he.ask('事假申请', night)
+  expect(await he.ask('事假申请', night)).toMatchObject({ msg: '当前时间段已有请假信息' })
+  const asked = 'getPersonalAttendanceRecord?STime=2025-03-06&etiem=2025-03-06&timeType=2'
+  expect((await he.get(`/attendanceNew/checkinRecord/${asked}`)).data).toMatchObject([
+    { leaveInfoDetailVos: [{ workflowId: id }] },
+  ])
 })
 
 it('tells attendance what was passed, and what waits where a day could be asked for twice', async () => {

@@ -115,13 +115,9 @@ export function routes(services: Services) {
         return change(c, () => earlier.makeUp(c.get('user'), card))
       })
       .get('/attendanceNew/rule/findByUserId/:id', c => ok(c, makeupRule))
-      .get('/attendanceNew/rule/attendanceRecordManager', c => {
-        const cards = attendance.makeupsIn(me(c), query(c, month).month)
-        return ok(
-          c,
-          cards.map(({ id, AdMakeupCardRecord }) => ({ workflowId: id, ...AdMakeupCardRecord })),
-        )
-      })
+      .get('/attendanceNew/rule/attendanceRecordManager', c =>
+        ok(c, attendance.cardsIn(me(c), query(c, month).month)),
+      )
       .get('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', c =>
         ok(c, { data: { list: [attendance.balance(me(c))], total: 1 } }),
       )

@@ -1,4 +1,5 @@
 import type {
+  AskedCard,
   AttendanceStatistics,
   CardRule,
   CheckinRecordVo,
@@ -41,7 +42,7 @@ export const getCardRule = (userId: Id) =>
   get<CardRule | null>(path('/attendanceNew/rule/findByUserId', userId))
 /** The makeup cards of a user in a month ("YYYY-MM"). */
 export const cardReplacement = (query: { month: string; userId: Id }) =>
-  get<unknown[]>('/attendanceNew/rule/attendanceRecordManager', query)
+  get<AskedCard[]>('/attendanceNew/rule/attendanceRecordManager', query)
 
 export const getHolidayDalance = (query: { userId: Id; pageNum: number; pageSize: number }) =>
   get<{ data: Page<HolidayBalance> }>('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', query)

@@ -156,8 +156,10 @@ interface OvertimeSpan extends Span {
 }
 
 /** A makeup card that waits for a decision or has passed. */
-interface AskedCard extends Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'> {
+export interface AskedCard extends Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'> {
   workflowId: string
+  /** The day of the shift. */
+  attendanceDate: string
 }
 
 /** One day of a user's attendance. */

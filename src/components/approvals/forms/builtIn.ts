@@ -3,6 +3,7 @@ import { nextTick, useTemplateRef, watch, type Ref } from 'vue'
 import { getPersonalAttendanceRecord } from '@/api/attendance'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import { getDate } from '@/app/dates'
+import { dayAfter } from '@/app/moments'
 import { againCreate } from '../rules/records'
 
 /** Checks the `<VanForm ref="fields">` of the calling component. What is wrong shows under the fields. */
@@ -26,9 +27,14 @@ export function useSbumit<Form>(form: Ref<Form>, before?: () => Promise<unknown>
   }
 }
 
-/** The days from start to end, with their shifts and what the user has asked for. */
+/** The day before, whose shift may reach into them, and the days from start to end, with what the user has asked for. */
 export const askDays = (userId: string, { stime, etime }: { stime: string; etime: string }) =>
-  getPersonalAttendanceRecord({ STime: getDate(stime), etiem: getDate(etime), timeType: 2, userId })
+  getPersonalAttendanceRecord({
+    STime: dayAfter(getDate(stime), -1),
+    etiem: getDate(etime),
+    timeType: 2,
+    userId,
+  })
 
 /** Fills a built-in form from an earlier approval that has a record of its kind, under one of the keys. */
 export function useRefill(

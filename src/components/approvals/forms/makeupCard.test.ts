@@ -1,22 +1,45 @@
 import { expect, it } from 'vitest'
 import type { CheckinRecordDetailsVo } from '@/api/records/attendance'
-import { clocksOf, openPair, timeProblem } from './makeupCard'
+import { cardMoment, clocksOf, openPair, timeProblem } from './makeupCard'
 
 const now = new Date(2025, 2, 7, 9).getTime()
 const rule = { reissueCardRuleId: 'a', quantityRequested: 3, isMandatory: 1, reissueCardTimeLimit: 3 }
-const at = (attendanceDate: string, makeupCardTime = '18:00') => ({ attendanceDate, makeupCardTime })
+const at = (attendanceDate: string, makeupCardTime = '18:00') =>
+  ({ attendanceDate, makeupCardTime, checkinType: 2, commuteTimes: 1 }) as const
+const shiftOf = (officeTime: string, closingTime: string) => ({
+  shiftType: 1 as const,
+  shiftName: '',
+  commuteTimes: 1,
+  shiftTimeVos: [{ shiftTimeId: '', shiftId: '', serialNumber: 1, officeTime, closingTime }],
+})
+const [office, night] = [shiftOf('09:00', '18:00'), shiftOf('22:00', '06:00')]
+const begins = { attendanceDate: '2025-03-01', checkinType: 1, commuteTimes: 1, workflowId: '1' } as const
+const cards = (count: number) => Array.from({ length: count }, () => begins)
 
 it.each([
-  [at('2025-03-06', ''), rule, 9, '请选择考勤时间'],
-  [at('2025-03-06'), rule, 3, '当月申请补卡次数已超过3次'],
-  [at('2025-03-06'), { ...rule, isMandatory: 0 }, 3, ''],
-  [at(''), rule, 0, '请选择考勤日期'],
-  [at('2025-03-05'), rule, 2, ''],
-  [at('2025-03-03'), rule, 2, '补卡申请时间已超过3天'],
-  [at('2025-03-06'), { ...rule, reissueCardTimeLimit: 0 }, 0, '补卡申请时间已超过0天'],
-  [at('2020-01-01'), null, 99, ''],
-])('%o: %o with %d cards says "%s"', (card, rule, made, problem) => {
-  expect(timeProblem(card, rule, made, now)).toBe(problem)
+  [at('2025-03-06', ''), rule, 9, office, '请选择考勤时间'],
+  [at('2025-03-06'), rule, 3, office, '当月申请补卡次数已超过3次'],
+  [at('2025-03-06'), { ...rule, isMandatory: 0 }, 3, office, ''],
+  [at(''), rule, 0, office, '请选择考勤日期'],
+  [at('2025-03-05'), rule, 2, office, ''],
+  [at('2025-03-03'), rule, 2, office, '补卡申请时间已超过3天'],
+  [at('2025-03-06'), { ...rule, reissueCardTimeLimit: 0 }, 0, office, '补卡申请时间已超过0天'],
+  [at('2020-01-01'), null, 99, office, ''],
+  [at('2025-03-07', '09:01'), null, 0, office, '补卡时间还没有到'],
+  [at('2025-03-06', '10:00'), rule, 0, night, '补卡时间还没有到'],
+  [at('2025-03-03', '09:30'), rule, 0, night, ''],
+  [{ ...at('2025-03-01', '09:00'), checkinType: 1 as const }, rule, 1, office, '该班次已申请补卡'],
+])('%o: %o with %d cards', (card, rule, made, shiftVo, problem) => {
+  expect(timeProblem(card, { shiftVo, rule, cards: cards(made) }, now)).toBe(problem)
+})
+
+it.each([
+  [office, '18:05', '2025-03-06 18:05'],
+  [office, '00:40', '2025-03-07 00:40'],
+  [night, '06:00', '2025-03-07 06:00'],
+  [undefined, '06:00', '2025-03-06 06:00'],
+])('a card stands for the moment that is nearest to the end of its shift', (shift, time, moment) => {
+  expect(cardMoment(at('2025-03-06', time), shift)).toBe(moment)
 })
 
 const clock = (commuteTimes: number, checkinType: 1 | 2, checkinTime: string) => {

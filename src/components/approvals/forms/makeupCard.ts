@@ -1,5 +1,11 @@
-import type { CardRule, CheckinRecordDetailsHis, CheckinRecordVo } from '@/api/records/attendance'
-import { timeToDate } from '@/app/dates'
+import type {
+  AskedCard,
+  CardRule,
+  CheckinRecordDetailsHis,
+  CheckinRecordVo,
+  ShiftVo,
+} from '@/api/records/attendance'
+import { dayAfter, hour, momentOf } from '@/app/moments'
 import { listSplit } from '@/app/shiftTimes'
 import { ClockInItemForm, type MakeupCardRecord } from '../rules/records'
 
@@ -33,21 +39,49 @@ export function clocksOf(
   )
 }
 
-const day = 24 * 3600_000
+type Card = Pick<MakeupCardRecord, 'attendanceDate' | 'makeupCardTime' | 'checkinType' | 'commuteTimes'>
 
-/** Why a card can't be asked for at that time; `made` is the number of cards of the month. */
-export function timeProblem(
-  { attendanceDate, makeupCardTime }: Pick<MakeupCardRecord, 'attendanceDate' | 'makeupCardTime'>,
-  rule: CardRule | null | undefined,
-  made: number,
-  now: number,
+/**
+ * The moment that a card stands for: its time of day, at the date that brings it nearest to its clock point. The end of
+ * a night shift is on the next.
+ */
+export function cardMoment(
+  { attendanceDate: date = '', makeupCardTime, checkinType, commuteTimes }: Card,
+  shiftVo: ShiftVo | undefined,
 ) {
+  const point = listSplit(shiftVo?.shiftTimeVos ?? [], { date }).find(
+    point => point.checkinType === checkinType && point.serialNumber === commuteTimes,
+  )
+  const due = momentOf(point?.clockInTime)
+  const [first, next] = [0, 1].map(days => `${dayAfter(date, days)} ${makeupCardTime}`)
+  const away = (text: string) => Math.abs(momentOf(text) - due)
+  return away(next) < away(first) ? next : first
+}
+
+/** What a card is judged by: the shift of its day, the user's rule, and the cards they have asked for in that month. */
+export interface CardTerms {
+  shiftVo?: ShiftVo
+  rule?: CardRule | null
+  cards: readonly Pick<AskedCard, 'attendanceDate' | 'checkinType' | 'commuteTimes'>[]
+}
+
+/** Why a card can't be asked for at that time of day. */
+export function timeProblem(card: Card, { shiftVo, rule, cards }: CardTerms, now: number) {
+  const { attendanceDate, makeupCardTime, checkinType, commuteTimes } = card
   if (!makeupCardTime) return '请选择考勤时间'
-  if (!rule?.reissueCardRuleId) return ''
-  const most = rule.quantityRequested || 0
-  if (rule.isMandatory && made >= most) return `当月申请补卡次数已超过${most}次`
-  if (!attendanceDate) return '请选择考勤日期'
-  const days = rule.reissueCardTimeLimit || 0
-  const age = now - timeToDate(`${attendanceDate} ${makeupCardTime}`)!.getTime()
-  return age >= days * day ? `补卡申请时间已超过${days}天` : ''
+  const most = rule?.quantityRequested || 0
+  const isAsked = cards.some(
+    other =>
+      other.attendanceDate === attendanceDate &&
+      other.checkinType === checkinType &&
+      other.commuteTimes === commuteTimes,
+  )
+  if (isAsked) return '该班次已申请补卡'
+  if (rule?.reissueCardRuleId && rule.isMandatory && cards.length >= most)
+    return `当月申请补卡次数已超过${most}次`
+  if (!attendanceDate) return rule?.reissueCardRuleId ? '请选择考勤日期' : ''
+  const age = now - momentOf(cardMoment(card, shiftVo))
+  if (age < 0) return '补卡时间还没有到'
+  const days = rule?.reissueCardTimeLimit || 0
+  return rule?.reissueCardRuleId && age >= days * 24 * hour ? `补卡申请时间已超过${days}天` : ''
 }

@@ -1,7 +1,15 @@
 import { expect, it } from 'vitest'
 import type { PersonalAttendanceRecordVo, ShiftVo } from '@/api/records/attendance'
 import { listSplit } from '@/app/shiftTimes'
-import { dayDuration, isDateRange, isRepeat, overtimeHours } from './hours'
+import {
+  dayDuration,
+  hasLeave,
+  isDateRange,
+  isRepeat,
+  leaveProblem,
+  overtimeHours,
+  overtimeProblem,
+} from './hours'
 
 type Times = readonly string[]
 
@@ -89,6 +97,39 @@ it.each<[string, ShiftVo, string, string, [string, number][], (1 | 2)?]>([
   const days = ['2025-03-03', '2025-03-04'].map(date => day(date, shiftVo, shiftType))
   const entries = dayDuration(days, `2025-03-${start}:00`, `2025-03-${end}:00`, 2, 'u1')
   expect(entries.map(entry => [entry.leaveDate.slice(-2), entry.duration])).toEqual(expected)
+})
+
+const nights = [1, 2].map(date => day(`2025-03-0${date}`, night))
+it('the hours after midnight belong to the shift of the day before', () => {
+  const [entry, ...others] = dayDuration(nights, '2025-03-02 02:00:00', '2025-03-02 06:00:00', 1, 'u1')
+  expect(entry).toMatchObject({ leaveDate: '2025-03-01', duration: 4, stime: '2025-03-02 02:00:00' })
+  expect(others).toEqual([])
+  expect(dayDuration(nights, '2025-03-02 06:00:00', '2025-03-02 12:00:00', 1, 'u1')).toEqual([])
+  const overtime = { overtimeDate: '2025-03-02', stime: '04:00', etime: '08:00', duration: 2 }
+  expect(overtimeHours(overtime, nights)).toBe('2.0')
+  expect(overtimeProblem(2, [overtime], nights)).toBe('')
+  expect(overtimeProblem(20, [overtime], nights)).toBe('时长不能超过2小时')
+})
+
+it('leave of the night before stands in the way of the same hours alone', () => {
+  const taken = { stime: '2025-03-02 02:00:00', etime: '2025-03-02 06:00:00' }
+  const days = [{ ...nights[0], leaveInfoDetailVos: [taken] }, nights[1]]
+  expect(hasLeave(days, taken)).toBe(true)
+  expect(hasLeave(days, { stime: '2025-03-02 22:00:00', etime: '2025-03-02 23:00:00' })).toBe(false)
+  expect(hasLeave(days, { stime: '2025-03-01 22:00:00', etime: '2025-03-01 23:00:00' })).toBe(true)
+})
+
+it.each([
+  [7.5, [7.5], ''],
+  [9.1, [], '时长不能超过9小时'],
+  [18, [9, 9], ''],
+  [10, [10], '时长不能超过9小时'],
+  [20, [9, 9], '时长不能超过18小时'],
+  ['30', [9], '时长不能超过9小时'],
+])('%s hours of leave on days of %j', (duration, days, problem) => {
+  const times = { stime: '2025-03-03 09:00:00', etime: '2025-03-03 18:00:00' }
+  const entries = days.map(duration => ({ ...times, duration }))
+  expect(leaveProblem({ ...times, duration }, entries)).toBe(problem)
 })
 
 it('a leave entry goes from the first to the last pair of its day', () => {

@@ -2,7 +2,7 @@ import type { PersonalAttendanceRecordVo, ShiftPair } from '@/api/records/attend
 import { timeForamt, timeToDate } from '@/app/dates'
 import { listSplit } from '@/app/shiftTimes'
 import { oneDecimal } from '@/app/values'
-import { LeaveInfoDetailEdit } from './records'
+import { LeaveInfoDetailEdit, type Hours } from './records'
 
 type Day = Pick<PersonalAttendanceRecordVo, 'date' | 'shiftType' | 'shiftVo'>
 
@@ -42,7 +42,10 @@ export function getTowList(days: readonly Day[], allShifts = false): ShiftPair[]
   return points.flatMap((on, index) => (index % 2 ? [] : [[on, points[index + 1]] as ShiftPair]))
 }
 
-/** The hours of a leave on each of its days: what lies in the shifts, without the noon break. */
+/**
+ * The hours of a leave on each of its days: what lies in the shifts, without the noon break. The list begins with the
+ * day before, whose shift may still go on when the leave begins.
+ */
 export function dayDuration(
   days: readonly Day[],
   start: string,
@@ -56,6 +59,7 @@ export function dayDuration(
     const counted = common(leave, spanOf(on.clockInTime, off.clockInTime))
     // An end that is missing is no number and compares as false.
     if (!(counted[0] <= counted[1])) continue
+    if (on.date < start.slice(0, 10) && !length(counted)) continue
     const noonBreak = on.isWork ? length(common(counted, spanOf(on.noonBreakStime, on.noonBreakEtime))) : 0
     const duration = hoursOf(length(counted) - noonBreak)
     const [stime, etime] = counted.map(time => timeForamt(time))
@@ -89,6 +93,55 @@ export const overtimeHours = (
   { overtimeDate, stime, etime }: { overtimeDate: string; stime: string; etime: string },
   days: readonly Day[],
 ) => hoursOf(outsideShifts(spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`), days)).toFixed(1)
+
+/** Says so when hours were typed that exceed the time they stand for, on one day or in all. */
+function hoursProblem(total: Hours, days: { duration: Hours; most: number }[]) {
+  const all = { duration: total, most: totalHours(days.map(({ most }) => ({ duration: most }))) }
+  const wrong = days.length && [...days, all].find(({ duration, most }) => Number(duration) > most)
+  return wrong ? `时长不能超过${wrong.most}小时` : ''
+}
+
+interface TimedHours {
+  stime: string
+  etime: string
+  duration: Hours
+}
+
+/** What is wrong with the hours of a leave, or of an outing, which has no days. */
+export const leaveProblem = (leave: TimedHours, days: readonly TimedHours[]) =>
+  hoursProblem(
+    leave.duration,
+    (days.length ? days : [leave].filter(({ stime, etime }) => stime && etime)).map(
+      ({ duration, stime, etime }) => ({
+        duration,
+        most: hoursOf(length(spanOf(stime, etime))),
+      }),
+    ),
+  )
+
+/** What is wrong with the hours of overtime. */
+export const overtimeProblem = (
+  total: Hours,
+  entries: readonly (TimedHours & { overtimeDate: string })[],
+  days: readonly Day[],
+) =>
+  hoursProblem(
+    total,
+    entries.map(entry => ({ duration: entry.duration, most: Number(overtimeHours(entry, days)) })),
+  )
+
+/** Whether there is leave on the dates of a new one already, or on the night before in the same hours. */
+export const hasLeave = (
+  days: readonly Pick<PersonalAttendanceRecordVo, 'date' | 'leaveInfoDetailVos'>[],
+  { stime, etime }: { stime: string; etime: string },
+) =>
+  days.some(({ date, leaveInfoDetailVos }) =>
+    leaveInfoDetailVos.some(
+      earlier =>
+        date >= stime.slice(0, 10) ||
+        length(common(spanOf(stime, etime), spanOf(earlier.stime, earlier.etime))) > 0,
+    ),
+  )
 
 /** Whether overtime meets an earlier one, if only where one ends and the other begins. */
 export const isRepeat = (

@@ -143,7 +143,7 @@ const attendanceKeys: Record<number, BuiltInKey> = {
 }
 
 export const toMinutes = (hours: Hours) => oneDecimal(Number(hours) * 60)
-const toHours = (minutes: number) => oneDecimal(minutes / 60)
+export const toHours = (minutes: number) => oneDecimal(minutes / 60)
 
 /** The record of a built-in form as a new approval carries it. The form's own record stays as it is. */
 export function formForamt(
