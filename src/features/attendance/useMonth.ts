@@ -1,10 +1,10 @@
 import { computed, watch, type Ref } from 'vue'
 import { personalAttendanceStatistics } from '@/api/attendance'
 import { useLoaded } from '@/app/useLoaded'
+import { useNow } from '@/app/useNow'
 import { useRootStore } from '@/stores/root'
 import { loadMakeupRule } from './makeupCard'
 import { clockInItemTransform } from './rules/status'
-import { useNow } from './useNow'
 
 /** The user's attendance in a month ("YYYY-MM"). Another month begins empty: figures stand under their own name. */
 export function useMonth(month: Readonly<Ref<string>>) {

@@ -1,12 +1,11 @@
-import { onScopeDispose, shallowRef } from 'vue'
-import { isToday } from '@/app/dates'
+import { computed } from 'vue'
+import { useNow } from '@/app/useNow'
 
 /** Changes when a new day begins: "today" on the screen becomes "yesterday". */
 export function useToday() {
-  const today = shallowRef(new Date())
-  const timer = setInterval(() => {
-    if (!isToday(today.value)) today.value = new Date()
-  }, 60_000)
-  onScopeDispose(() => clearInterval(timer))
-  return today
+  const now = useNow(60_000)
+  return computed<Date>(former => {
+    const date = new Date(now.value)
+    return former?.toDateString() === date.toDateString() ? former : date
+  })
 }
