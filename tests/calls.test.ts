@@ -52,3 +52,36 @@ it('calls members of a group: one answers on one of two devices, one refuses, an
   ).toBe(1)
   expect(app.errors).toEqual([])
 })
+
+it('ends a voice input once a call is answered, and refuses another until it is over', async () => {
+  const [lin, chen] = [await app.phoneOf('linxm'), await app.phoneOf('chenyn')]
+  await app.openChat(lin, 'chenyn')
+  await app.openChat(chen, 'linxm')
+  await button(chen, '语音').click()
+  const talk = (await button(chen, '按住说话').boundingBox())!
+  const hold = async () => {
+    await chen.mouse.move(talk.x + 50, talk.y + 20)
+    await chen.mouse.down()
+  }
+  await hold()
+  await chen.getByText('正在录音').waitFor()
+  await button(lin, '更多').click()
+  await button(lin, '语音通话').click()
+  // Another finger holds the button.
+  for (const event of ['pointerdown', 'click']) await button(chen, '接听').dispatchEvent(event)
+  await chen.getByText('正在录音').waitFor({ state: 'detached' })
+  await chen.mouse.up()
+
+  await button(chen, '缩小通话').click()
+  await hold()
+  await chen.getByText('你正在通话中').waitFor()
+  await chen.mouse.up()
+  await button(lin, '挂断').click()
+  await button(chen, '回到通话').waitFor({ state: 'detached' })
+  await hold()
+  await chen.getByText('1″').waitFor()
+  await chen.mouse.up()
+  await top(lin).getByRole('button', { name: '播放语音' }).waitFor()
+  expect(await top(chen).getByRole('button', { name: '播放语音' }).count()).toBe(1)
+  expect(app.errors).toEqual([])
+})

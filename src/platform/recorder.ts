@@ -1,4 +1,5 @@
 import { onScopeDispose, readonly, ref } from 'vue'
+import { leaveMicrophone, takeMicrophone, type MicrophoneUse } from './microphone'
 
 export interface Recording {
   file: File
@@ -6,7 +7,7 @@ export interface Recording {
   duration: number
 }
 
-export interface RecorderOptions {
+export interface RecorderOptions extends Pick<MicrophoneUse, 'keeps'> {
   /** Milliseconds after which it stops by itself. */
   longest?: number
   onStop: (recording: Recording) => void
@@ -19,23 +20,38 @@ const formats = [
   ['audio/mp4', 'm4a'],
 ]
 
-/** Records from the microphone. When the calling component goes, a recording that is under way is dropped. */
-export function useRecorder({ longest = 60_000, onStop }: RecorderOptions) {
+/**
+ * Records from the microphone. When the calling component goes, or something else takes the microphone, a recording
+ * that is under way is dropped.
+ */
+export function useRecorder({ longest = 60_000, keeps, onStop }: RecorderOptions) {
   const recording = ref(false)
   const seconds = ref(0)
   /** How loud it is now, from 0 to 1. */
   const level = ref(0)
   let starts = 0
-  let dropped = false
+  /** The latest start of which nobody wants to hear. */
+  let dropped = 0
   let end = () => {}
+  const use = { keeps, end: drop }
 
-  /** Fails when the user refuses the microphone. */
+  /**
+   * Yields what to tell the user when the microphone is taken. Fails when the user refuses it. A start while it
+   * records hands over what there is and goes on with the next recording.
+   */
   async function start() {
-    const mine = ++starts
     end()
-    const microphone = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1 } })
+    const taken = takeMicrophone(use)
+    if (taken) return taken
+    const mine = ++starts
+    const microphone = await navigator.mediaDevices
+      .getUserMedia({ audio: { channelCount: 1 } })
+      .catch(error => {
+        if (mine === starts) leaveMicrophone(use)
+        throw error
+      })
     const release = () => microphone.getTracks().forEach(track => track.stop())
-    if (mine !== starts) return release()
+    if (mine !== starts) return void release()
 
     const [type, ending] = formats.find(([format]) => MediaRecorder.isTypeSupported(format)) ?? ['', 'webm']
     const recorder = new MediaRecorder(microphone, { mimeType: type, audioBitsPerSecond: 192_000 })
@@ -56,13 +72,14 @@ export function useRecorder({ longest = 60_000, onStop }: RecorderOptions) {
       recorder.stop()
       recording.value = false
       level.value = 0
+      leaveMicrophone(use)
     }
     recorder.ondataavailable = ({ data }) => pieces.push(data)
     recorder.onstop = () => {
       release()
       sound.close()
       const name = `${Date.now()}.${ending}`
-      if (!dropped) onStop({ file: new File(pieces, name, { type: type.split(';')[0] }), duration })
+      if (mine > dropped) onStop({ file: new File(pieces, name, { type: type.split(';')[0] }), duration })
     }
     recorder.start()
     seconds.value = 0
@@ -71,15 +88,17 @@ export function useRecorder({ longest = 60_000, onStop }: RecorderOptions) {
 
   /** Ends the recording and hands it to `onStop`. While the phone still opens the microphone, nothing is recorded. */
   function stop() {
-    if (recording.value) end()
-    else starts++
+    if (recording.value) return end()
+    starts++
+    leaveMicrophone(use)
   }
 
-  onScopeDispose(() => {
-    dropped = true
-    starts++
-    end()
-  })
+  function drop() {
+    dropped = starts
+    stop()
+  }
+
+  onScopeDispose(drop)
   return { recording: readonly(recording), seconds: readonly(seconds), level: readonly(level), start, stop }
 }
 

@@ -10,6 +10,7 @@ import { whenAllowed } from '@/components/dialogs/whenAllowed'
 import { Mesh } from '@/platform/calls/mesh'
 import { openMedia } from '@/platform/calls/ownMedia'
 import { ring } from '@/platform/calls/ring'
+import { leaveMicrophone, takeMicrophone } from '@/platform/microphone'
 import { randomId } from '@/platform/randomId'
 import { useRootStore } from '@/stores/root'
 import { endText } from './callTexts'
@@ -35,6 +36,9 @@ const nothing = {
 export const kit = shallowReactive({ ...nothing })
 
 export const canCall = !!globalThis.navigator?.mediaDevices && 'RTCPeerConnection' in globalThis
+
+const busy = '你正在通话中'
+const talk = { keeps: busy }
 
 let mesh: Mesh | undefined
 let device = ''
@@ -64,6 +68,8 @@ function whenMediaAllowed(isVideo: boolean, run: () => void) {
 /** Takes part once microphone and camera are open. `ask` tells the service. */
 async function join(isVideo: boolean, ask: (device: string) => Promise<{ data: JoinedCall } | undefined>) {
   if (kit.joining) return
+  const taken = takeMicrophone(talk)
+  if (taken) return $t(taken)
   kit.joining = true
   void showLoading('正在接通')
   const signedOut = new Promise<undefined>(resolve => (giveUp = () => resolve(undefined)))
@@ -78,6 +84,7 @@ async function join(isVideo: boolean, ask: (device: string) => Promise<{ data: J
   } finally {
     kit.joining = false
     void hideLoading()
+    if (!mesh) leaveMicrophone(talk)
     if (kit.own !== own) own?.getTracks().forEach(track => track.stop())
     followRing()
   }
@@ -85,7 +92,7 @@ async function join(isVideo: boolean, ask: (device: string) => Promise<{ data: J
 
 /** Calls people: one, or members of a group. */
 export function callPeople(people: Pick<NewCall, 'groupID' | 'userIDs' | 'isVideo'>) {
-  if (kit.call || kit.joining) return $t('你正在通话中')
+  if (kit.call || kit.joining) return $t(busy)
   const id = randomId()
   whenMediaAllowed(
     people.isVideo,
@@ -214,6 +221,7 @@ function close() {
   stayAwake = undefined
   mesh?.close()
   mesh = undefined
+  leaveMicrophone(talk)
   early = []
   kit.own?.getTracks().forEach(track => track.stop())
   Object.assign(kit, nothing, { joining: kit.joining })
