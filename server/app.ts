@@ -3,12 +3,14 @@ import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
+import { matchedRoutes } from 'hono/route'
 import { secureHeaders } from 'hono/secure-headers'
 import { Refused, sessionOver } from './answers'
 import { answerOnce, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
 import type { DomainSteps } from './steps'
 import { shells } from './settings'
+import { takesFile } from './uploads'
 
 /** One business domain of the server: a file of `modules/`. */
 export interface Module extends DomainSteps<Services> {
@@ -42,7 +44,9 @@ function createApi(modules: Module[], services: Services) {
     maxSize: largestBody,
     onError: c => c.json({ code: 1001, msg: '内容过大' }),
   })
-  api.use((c, next) => (c.req.header('Content-Type')?.startsWith('multipart/') ? next() : limit(c, next)))
+  api.use((c, next) =>
+    matchedRoutes(c).some(({ handler }) => handler === takesFile) ? next() : limit(c, next),
+  )
   api.use((c, next) => {
     c.set('services', services)
     services.agenda.run()

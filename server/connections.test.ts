@@ -17,13 +17,14 @@ it.each(['/api/chat', '/api/jPush/connection'])('closes connections to %s that m
   }
 })
 
-it('stands connections to addresses that make no sense', async () => {
+it.each(['//', '/api/nothing'])('closes connections to %s, which nobody takes', async path => {
   const headers = { Connection: 'Upgrade', Upgrade: 'websocket' }
-  const phone = request(server.url, { path: '//', headers }).on('error', () => {})
+  const phone = request(server.url, { path, headers })
   phone.end()
-  await once(phone, 'finish')
+  const [answer] = await once(phone, 'response')
+  expect(answer.statusCode).toBe(404)
+  await once(answer.socket, 'close')
   expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
-  phone.destroy()
 })
 
 it.each([

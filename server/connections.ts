@@ -1,4 +1,5 @@
 import type { IncomingMessage, Server } from 'node:http'
+import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { settings, shells } from './settings'
 
@@ -13,6 +14,20 @@ function isForeign({ headers: { origin, host } }: IncomingMessage) {
   return !own.includes(origin)
 }
 
+function refuse(stream: Duplex, status: string) {
+  // Whoever asked may be gone.
+  stream.on('error', () => {})
+  stream.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`, () => stream.destroy())
+}
+
+const taken = new WeakSet<Duplex>()
+
+/** Closes connections to addresses that nobody has taken before. */
+export const refuseOthers = (server: Server) =>
+  server.on('upgrade', (_, stream) => {
+    if (!taken.has(stream)) refuse(stream, '404 Not Found')
+  })
+
 /**
  * Takes the connections that phones open at an address. `welcome` calls `letIn` once it knows who is there.
  * A connection is closed after 10 s without a login, and after 30 to 60 s in which the phone answered nothing.
@@ -26,7 +41,8 @@ export function takeConnections(
   const heard = new WeakSet<WebSocket>()
   server.on('upgrade', (request, stream, head) => {
     if (request.url !== address) return
-    if (isForeign(request)) return stream.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+    taken.add(stream)
+    if (isForeign(request)) return refuse(stream, '403 Forbidden')
     sockets.handleUpgrade(request, stream, head, phone => {
       const late = setTimeout(() => phone.terminate(), timeToLogIn)
       const letIn = () => clearTimeout(late)

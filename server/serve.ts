@@ -4,6 +4,7 @@ import { getRequestListener } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
 import { createCompany } from './app'
+import { refuseOthers } from './connections'
 import type { Services } from './services'
 
 const companyPaths = /^\/(api|files|oss|repository|jod|webView|publicDetails)\b/
@@ -45,6 +46,8 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
   const server = createServer({ maxHeaderSize, headersTimeout: 60_000, requestTimeout: 0 })
   server.on('request', dev ? await developing(company, server) : built(company))
   attach(server)
+  // Vite has a connection of its own.
+  if (!dev) refuseOthers(server)
   const ticking = setInterval(() => services.agenda.run(), 10_000)
   // The server's own `closeAllConnections` leaves out those that have become sockets.
   const connections = new Set<Socket>()

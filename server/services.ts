@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'libsql'
@@ -19,6 +19,7 @@ import { Sessions } from './sessions'
 import { settings as defaults, type Settings } from './settings'
 import { Steps } from './steps'
 import { Tries } from './tries'
+import { removePartial } from './uploads'
 
 /** What the modules of the server work with. */
 export interface Services extends Base {
@@ -60,6 +61,14 @@ export interface CompanyEnv {
   }
 }
 
+/** What people write and upload is for no other account of this machine. */
+function keepPrivate(database: string, files: string) {
+  chmodSync(files, 0o700)
+  writeFileSync(database, '', { flag: 'a' })
+  for (const file of [database, `${database}-wal`, `${database}-shm`])
+    if (existsSync(file)) chmodSync(file, 0o600)
+}
+
 /** Opens the company's database; with `memory` it is new and leaves nothing behind, for tests. */
 export function openServices({
   settings = defaults,
@@ -68,7 +77,10 @@ export function openServices({
 }: { settings?: Settings; memory?: boolean; now?: () => number } = {}): Services {
   const files = memory ? mkdtempSync(join(tmpdir(), 'files-')) : join(settings.data, 'files')
   mkdirSync(files, { recursive: true })
-  const db = new Database(memory ? ':memory:' : join(settings.data, 'company.db'))
+  removePartial(files)
+  const database = join(settings.data, 'company.db')
+  if (!memory) keepPrivate(database, files)
+  const db = new Database(memory ? ':memory:' : database)
   db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma busy_timeout = 5000')
   const people = new People({ db })
   const sessions = new Sessions({ db, now })

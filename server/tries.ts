@@ -11,10 +11,15 @@ const minute = 60_000
 
 /** What slows down those who guess, or ask too often. */
 export const limits = {
+  /** For an account from one address. */
   password: { most: 10, within: 10 * minute },
+  /** For an account from anywhere. Its owner is locked out too, so somebody has to try hard. */
+  passwordAnywhere: { most: 200, within: 10 * minute },
   smsCode: { most: 5, within: 10 * minute },
   /** The phone counts the same minute down before it offers another code. */
   smsSent: { most: 1, within: minute },
+  /** By one user: colleagues and customers are looked up one by one. */
+  phoneNumbers: { most: 300, within: 5 * minute },
   /** Of one address: a whole office may stand behind it. */
   companies: { most: 300, within: 5 * minute },
 } satisfies Record<string, Limit>

@@ -1,12 +1,12 @@
 import { randomBytes } from 'node:crypto'
-import { createWriteStream } from 'node:fs'
+import { createWriteStream, readdirSync, rmSync } from 'node:fs'
 import { rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
 import busboy from 'busboy'
-import type { Context } from 'hono'
+import type { Context, MiddlewareHandler } from 'hono'
 import { imageSizeFromFile } from 'image-size/fromFile'
 import { Refused } from './answers'
 import type { Services } from './services'
@@ -52,6 +52,16 @@ async function sizeMark(file: string) {
   }
 }
 
+/** Stands before the handler of each route that calls `receiveFile`: requests to all others have to be small. */
+export const takesFile: MiddlewareHandler = (_, next) => next()
+
+const partialEnding = '.part'
+
+/** Removes what was still coming in when the server ended. */
+export function removePartial(files: string) {
+  for (const name of readdirSync(files)) if (name.endsWith(partialEnding)) rmSync(join(files, name))
+}
+
 /**
  * Writes the form's one file to the disk as it comes in. Pictures and players send no token when they load
  * it, so its name is one that nobody can guess; nothing of the sender's name but a known extension is in it.
@@ -66,7 +76,7 @@ export async function receiveFile(
   if (!type.startsWith('multipart/form-data') || !c.req.raw.body) throw new Refused('请选择文件')
 
   const id = randomBytes(16).toString('hex')
-  const partial = join(files, `${id}.part`)
+  const partial = join(files, id + partialEnding)
   const fields: Record<string, string> = {}
   let name: string | undefined
   let size = 0

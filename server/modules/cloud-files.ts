@@ -13,6 +13,7 @@ import { plainPage } from '../plainPage'
 import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
+import { takesFile } from '../uploads'
 
 const drives = new WeakMap<Services, Drive>()
 function driveOf(services: Services) {
@@ -142,7 +143,7 @@ export function routes(services: Services) {
         status === 0 ? drive.binned(filter, user) : drive.list({ ...filter, own: !!auther }, filter, user)
       return rows(c, { ...page, list: page.list.map(entry => show(c, entry)) })
     })
-    .post('/system/list', async c => {
+    .post('/system/list', takesFile, async c => {
       const user = c.get('user')
       return transfers.receive(c, user, ({ fields, name, path: filePath, size: fileSize }) => {
         const { fileShowName, ...where } = checked({ fileShowName: name, ...fields }, uploadFields)

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { isAccountName, isStrongPassword } from '../../src/features/sign-in/rules'
+import { isAccountName, isPhoneNumber, isStrongPassword } from '../../src/features/sign-in/rules'
 import { body, change, ok, Refused } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
 import { Records } from '../records'
@@ -56,6 +56,8 @@ export function openRoutes(services: Services) {
         ?.find(({ dictCode }) => dictCode === form.industry)?.dictLabel
       if (!industry) throw new Refused('请选择公司类型')
       if (!isAccountName(userName)) throw new Refused('账号只能输入英文或者数字,并且长度在6至16位数')
+      if (isPhoneNumber(userName) && userName !== phonenumber)
+        throw new Refused('不能使用他人的手机号码作为账号')
       if (!isStrongPassword(password)) throw new Refused('密码强度不足')
       const checkNames = () => {
         if (isTaken(companyName)) throw new Refused('公司名称已存在')

@@ -190,7 +190,8 @@ it('registers a company with its first administrator', async () => {
   const taken = async () => (await stranger.post('/admin/company/v1/checkCompanyCode', form)).data
   expect(await taken()).toBe(0)
   expect((await stranger.post('/system/user/register', { ...form, phonenuCode: '0000' })).code).toBe(1001)
-  expect((await stranger.post('/system/user/register', { ...form, userName: 'zhoumy' })).code).toBe(1001)
+  for (const userName of ['zhoumy', phoneOfLin])
+    expect((await stranger.post('/system/user/register', { ...form, userName })).code).toBe(1001)
   expect((await stranger.post('/system/user/register', form)).code).toBe(1000)
   expect(await taken()).toBe(1)
   expect((await signIn('xiayuanshan', 'Yuanshan1')).code).toBe(1000)

@@ -91,13 +91,15 @@ export function openRoutes(services: Services) {
         throw new Refused('图片验证码错误或已失效')
       const account = chosen(people.accountsNamed(username))
       const whose = account?.personId ?? username.toLowerCase()
-      tries.count('password', whose)
+      const from = `${whose} ${addressOf(c, settings)}`
+      tries.count('password', from)
+      tries.count('passwordAnywhere', whose)
       const expected = () => account && people.persons.get(account.personId)?.password
       const held = expected()
       const fits = await passwordFits(password, held)
       // The password may have been changed meanwhile.
       if (!account || !fits || held !== expected()) throw new Refused('账号或密码错误')
-      tries.forget('password', whose)
+      tries.forget('password', from)
       return begin(c, () => sessions.start(account.id))
     })
     .post('/resetPwd', async c => {
@@ -107,7 +109,8 @@ export function openRoutes(services: Services) {
       const person = people.persons.find({ where: { phonenumber: username } })
       if (!person) throw new Refused('该手机号尚未注册')
       const hashed = await hashPassword(password)
-      tries.forget('password', person.id)
+      tries.forget('password', `${person.id} ${addressOf(c, settings)}`)
+      tries.forget('passwordAnywhere', person.id)
       return change(c, () => changePassword(services, person.id, hashed))
     })
     .post('/weixin/appWxinLogin', async c => {

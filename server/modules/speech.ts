@@ -5,7 +5,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { body, ok, Refused } from '../answers'
 import type { CompanyEnv, Services } from '../services'
-import { receiveFile } from '../uploads'
+import { receiveFile, takesFile } from '../uploads'
 
 /** The words of a recording among the uploaded files, from the speech service of the settings. */
 async function wordsOf(path: string, { files, settings }: Pick<Services, 'files' | 'settings'>) {
@@ -32,7 +32,7 @@ const voice = z.object({ fileUrl: z.string().regex(/\/files\/[0-9a-f]{32}\.\w+$/
 export const routes = (services: Services) =>
   new Hono<CompanyEnv>()
     /** Voice input: the recording is not kept. */
-    .post('/office/meeting/recordingToText', async c => {
+    .post('/office/meeting/recordingToText', takesFile, async c => {
       const { path } = await receiveFile(c, services)
       try {
         return ok(c, await wordsOf(path, services))

@@ -73,6 +73,13 @@ it('serves nothing but stored files', async () => {
     expect((await company.request(path)).status, path).toBe(404)
 })
 
+it('takes large forms only where files are stored', async () => {
+  const large = new File([new Uint8Array(5 * 1024 * 1024)], 'large.pdf')
+  const lin = as('linxm')
+  expect(await lin.upload('/im/topMsg/queryUnReadImTopMsg', large)).toMatchObject({ msg: '内容过大' })
+  expect(await lin.upload('/storage/v1/uploadAvatar', large)).toMatchObject({ code: 1000 })
+})
+
 it('refuses a form without a file or cut short, and leaves nothing behind', async () => {
   const before = readdirSync(services.files)
   const { token } = as('linxm')

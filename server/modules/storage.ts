@@ -4,10 +4,10 @@ import { lookup } from 'mrmime'
 import { isHarmless } from '../../src/platform/isHarmless'
 import { change } from '../answers'
 import type { CompanyEnv, Services } from '../services'
-import { receiveFile } from '../uploads'
+import { receiveFile, takesFile } from '../uploads'
 
 export const routes = (services: Services) =>
-  new Hono<CompanyEnv>().post('/storage/v1/uploadAvatar', async c => {
+  new Hono<CompanyEnv>().post('/storage/v1/uploadAvatar', takesFile, async c => {
     const { path } = await receiveFile(c, services)
     return change(c, () => path)
   })
