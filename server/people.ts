@@ -83,6 +83,21 @@ const inLatin = remembering(name =>
   pinyin(name, { toneType: 'none', separator: '', surname: 'head', nonZh: 'consecutive' }),
 )
 
+const leafOf = (user: SessionUser, parentId: string): OrganizationNode => ({
+  id: user.userId,
+  name: user.nickName,
+  type: 3,
+  parentId,
+  code: user.userCode,
+  userCode: user.userCode,
+  nickName: user.nickName,
+  pinyin: inLatin(user.nickName),
+  userName: user.userName,
+  avatar: user.avatar,
+  phonenumber: user.phonenumber,
+  postName: user.postName,
+})
+
 /** The companies, their departments and who works there. */
 export class People {
   readonly companies
@@ -164,6 +179,24 @@ export class People {
     return !!user && !this.accounts.get(user.userId)!.gone
   }
 
+  /** Whether someone works in a company. Its visitors do not, nor does who has left. */
+  isColleague(userId: string, company: string) {
+    const account = this.accounts.get(userId)
+    return account?.companyId === company && !account.gone && !account.visitor
+  }
+
+  /** The colleague whose share code brought a visitor: the only one whom that visitor finds in lists. */
+  hostsOf(userId: string) {
+    const { sharedBy } = this.accounts.get(userId)!
+    return sharedBy ? this.usersOf(this.members({ where: { id: sharedBy } })) : []
+  }
+
+  /** Whether someone finds the other in the lists of people. */
+  knows(userId: string, other: string) {
+    const { companyId, sharedBy } = this.accounts.get(userId)!
+    return this.isColleague(other, companyId) && (other === sharedBy || this.isColleague(userId, companyId))
+  }
+
   /** The colleagues. */
   inCompany(company: string) {
     return this.usersOf(this.members({ company, where: { visitor: false } }))
@@ -200,7 +233,9 @@ export class People {
   /** The codes of the companies in which the user's person works. */
   companyCodesOf(userId: string) {
     const { personId } = this.accounts.get(userId)!
-    return this.accountsOf(personId).map(({ companyId }) => this.companies.get(companyId)!.companyCode)
+    return this.accountsOf(personId)
+      .filter(({ visitor }) => !visitor)
+      .map(({ companyId }) => this.companies.get(companyId)!.companyCode)
   }
 
   /** What a phone number opens: the accounts of its person. */
@@ -267,26 +302,12 @@ export class People {
   }
 
   /** The company with its departments; people are the leaves of `type` 3. */
-  tree(companyId: string): OrganizationNode[] {
-    const company = this.companies.get(companyId)!
+  tree(companyId: string) {
     const departments = this.departments.list({ company: companyId, oldestFirst: true })
     const peopleOf = grouped(this.inCompany(companyId), user => user.dept?.deptId ?? '')
     const departmentsOf = grouped(departments, department => department.parentId)
     const below = (parentId: string | undefined): OrganizationNode[] => [
-      ...(peopleOf.get(parentId ?? '') ?? []).map(user => ({
-        id: user.userId,
-        name: user.nickName,
-        type: 3 as const,
-        parentId: parentId ?? companyId,
-        code: user.userCode,
-        userCode: user.userCode,
-        nickName: user.nickName,
-        pinyin: inLatin(user.nickName),
-        userName: user.userName,
-        avatar: user.avatar,
-        phonenumber: user.phonenumber,
-        postName: user.postName,
-      })),
+      ...(peopleOf.get(parentId ?? '') ?? []).map(user => leafOf(user, parentId ?? companyId)),
       ...(departmentsOf.get(parentId) ?? []).map(department => ({
         id: department.id,
         name: department.name,
@@ -296,14 +317,20 @@ export class People {
         sysDeptInfo: below(department.id),
       })),
     ]
-    return [
-      {
-        id: company.id,
-        name: company.companyName,
-        type: 1,
-        code: company.companyCode,
-        sysDeptInfo: below(undefined),
-      },
-    ]
+    return this.treeWith(companyId, below(undefined))
+  }
+
+  /** The company as its visitor sees it: without departments, and with no more people than `hostsOf`. */
+  visitorTree(userId: string) {
+    const { companyId } = this.accounts.get(userId)!
+    return this.treeWith(
+      companyId,
+      this.hostsOf(userId).map(user => leafOf(user, companyId)),
+    )
+  }
+
+  private treeWith(companyId: string, sysDeptInfo: OrganizationNode[]): OrganizationNode[] {
+    const { id, companyName, companyCode } = this.companies.get(companyId)!
+    return [{ id, name: companyName, type: 1, code: companyCode, sysDeptInfo }]
   }
 }

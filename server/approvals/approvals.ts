@@ -182,9 +182,8 @@ export class Approvals {
   }
 
   /** Any colleague who has the id: notices are forwarded, and other approvals refer to it. Visitors see their own. */
-  private canRead = ({ companyId, createId }: Stored<Approval>, user: SessionUser) =>
-    companyId === user.companyId &&
-    (createId === user.userId || !this.services.people.accounts.get(user.userId)?.visitor)
+  private canRead = ({ companyId, createId }: Stored<Approval>, { userId }: SessionUser) =>
+    createId === userId || this.services.people.isColleague(userId, companyId)
 
   get(me: SessionUser, id: string): WorkflowDetails {
     const approval = this.find(me, id)

@@ -100,10 +100,16 @@ export class Drive {
   areaOf = (entry: Pick<Entry, 'place'>) => (Number(withoutBin(this.topOf(entry))[0]) || 1) as CloudListType
   isLive = (entry: Pick<Entry, 'place'>) => /^\d/.test(this.topOf(entry))
 
-  private belongs(place: string, { userId, userCode, companyId, dept }: SessionUser) {
+  /** By whom or what the user's areas are named. Visitors share nothing with the company. */
+  private ownersFor({ userId, companyId, dept }: SessionUser): Record<CloudListType, string> {
+    const company = this.services.people.isColleague(userId, companyId) ? companyId : ''
+    return { 1: userId, 2: company, 3: dept?.deptId ?? '', 4: '' }
+  }
+
+  private belongs(place: string, user: SessionUser) {
     const [listType, whose] = [withoutBin(place)[0], withoutBin(place).slice(2)]
-    if (listType === '4') return this.isInChat(whose, userCode)
-    return !!whose && whose === { 1: userId, 2: companyId, 3: dept?.deptId }[listType]
+    if (listType === '4') return this.isInChat(whose, user.userCode)
+    return !!whose && whose === this.ownersFor(user)[Number(listType) as CloudListType]
   }
 
   private isInChat = (thread: string, userCode: string) =>
@@ -229,7 +235,7 @@ export class Drive {
 
   /** All places whose files the user sees: the tops of the areas, and the folders below them. */
   placesOf(user: SessionUser) {
-    const places = [...this.ownTops(user), top(2, user.companyId)]
+    const places = [...this.ownTops(user), this.topFor(2, user)]
     for (let above = places; above.length;) {
       above = this.entries.ids({ where: { place: above, sort: 0 } })
       places.push(...above)
@@ -257,9 +263,8 @@ export class Drive {
     })
   }
 
-  private topFor(listType: CloudListType, { userId, companyId, dept }: SessionUser) {
-    return top(listType, { 1: userId, 2: companyId, 3: dept?.deptId ?? '', 4: '' }[listType])
-  }
+  private topFor = (listType: CloudListType, user: SessionUser) =>
+    top(listType, this.ownersFor(user)[listType])
 
   // ---- Changes
 

@@ -32,7 +32,9 @@ export function routes({ people }: Services) {
 
   return new Hono<CompanyEnv>()
     .get('/todos/v1/organizing', async c => {
-      const { text, tag, packed } = await treeOf(c.get('user').companyId)
+      const { userId, companyId } = c.get('user')
+      if (!people.isColleague(userId, companyId)) return ok(c, people.visitorTree(userId))
+      const { text, tag, packed } = await treeOf(companyId)
       c.header('ETag', tag)
       // Phones keep it, and ask each time whether it still holds.
       c.header('Cache-Control', 'private, no-cache')

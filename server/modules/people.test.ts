@@ -12,6 +12,16 @@ it('finds anyone by phone number or chat account, and colleagues by name', async
   expect((await chen.get('/config/v1/searchUser?phoneNumber=')).data).toEqual([])
   expect((await chen.get('/config/v1/searchUser?phoneNumber=1380000')).data).toEqual([])
 
+  // Whoever tries all numbers is stopped, also when most of them belong to nobody.
+  const guess = (from: number) =>
+    Promise.all(
+      Array.from({ length: 150 }, (_, index) =>
+        chen.get(`/config/v1/searchUser?phoneNumber=${13900000000 + from + index}`),
+      ),
+    )
+  expect((await guess(0)).every(({ code }) => code === 1000)).toBe(true)
+  expect((await guess(150)).filter(({ code }) => code === 1001)).toHaveLength(1)
+
   const card = (code: string) => chen.get(`/sys/user/v1/getUserByCode/${code}`)
   expect((await card(found[0].userCode)).data).toEqual({
     companyName: '海川商贸',
@@ -39,6 +49,24 @@ it('keeps visitors apart from the colleagues', async () => {
   expect(names((await as('linxm').get('/myShareUser')).data)).toEqual(['陆思齐'])
   expect((await as('chenyn').get('/myShareUser')).data).toEqual([])
   expect(JSON.stringify(await as('chenyn').get('/todos/v1/organizing'))).not.toContain('陆思齐')
+})
+
+it.each([
+  ['lusq', ['林小满']],
+  ['shenyue', []],
+])('shows the visitor %s nobody of the company but their host', async (visitor, hosts) => {
+  const { as } = await openCompany()
+  const lu = as(visitor)
+  // What the colleagues have asked for must not reach them.
+  await as('chenyn').get('/todos/v1/organizing')
+  const [company] = (await lu.get('/todos/v1/organizing')).data
+  expect(company).toMatchObject({ name: '晨光科技', type: 1 })
+  expect(company.sysDeptInfo.map(({ name }: { name: string }) => name)).toEqual(hosts)
+  expect(names((await lu.post('/sys/user/v1/getAllUserList', {})).data.list)).toEqual(hosts)
+  for (const path of ['/sys/user/v1/visitorList', '/sys/department/v1/list'])
+    expect((await lu.get(path)).data).toEqual([])
+  expect(await lu.get('/system/list/list?listType=2')).toMatchObject({ rows: [], total: 0 })
+  expect((await lu.get('/mini/customer/pageList')).data.total).toBe(2)
 })
 
 it('always has a system administrator in a company', async () => {

@@ -4,8 +4,10 @@ import type { DepartmentNode } from '../../src/api/records/people'
 import type { ServiceProvider } from '../../src/api/records/service'
 import type { SessionUser } from '../../src/api/records/session'
 import { partsOfCode } from '../../src/app/organization'
+import { isPhoneNumber } from '../../src/features/sign-in/rules'
 import { body, ok, Refused } from '../answers'
 import { foundUser } from '../people'
+import { pageOf } from '../records'
 import { ranked } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
@@ -25,8 +27,12 @@ export const companySteps = {
 }
 
 /** Finding people: colleagues by name, anyone by the number or the chat account that the caller knows. */
-export function routes({ people, search, settings, chat }: Services) {
-  search.add('同事', (words, { companyId: company }) => {
+export function routes({ people, search, settings, chat, tries }: Services) {
+  const worksHere = ({ userId, companyId }: SessionUser) => people.isColleague(userId, companyId)
+
+  search.add('同事', (words, user) => {
+    if (!worksHere(user)) return []
+    const { companyId: company } = user
     const named = (name: string) => words.map(word => ({ [name]: { contains: word } }))
     const departments = people.departments.list({ company, any: named('name') })
     const found = people.accounts.list({
@@ -58,7 +64,11 @@ export function routes({ people, search, settings, chat }: Services) {
   return (
     new Hono<CompanyEnv>()
       .get('/config/v1/searchUser', c => {
-        const accounts = people.accountsOfPhone(c.req.query('phoneNumber')?.trim() ?? '')
+        const number = c.req.query('phoneNumber')?.trim() ?? ''
+        // The search field asks at each digit.
+        if (!isPhoneNumber(number)) return ok(c, [])
+        tries.count('phoneNumbers', c.get('user').userId)
+        const accounts = people.accountsOfPhone(number)
         return ok(
           c,
           accounts.map(({ id }) => foundUser(people.user(id)!)),
@@ -78,11 +88,17 @@ export function routes({ people, search, settings, chat }: Services) {
       .post('/sys/user/v1/getAllUserList', async c => {
         const { nickName = '', ...page } = await body(c, userQuery)
         const me = c.get('user')
-        const { list, total } = people.page(me.companyId, page, nickName, remarkedAs(nickName, me))
+        const { list, total } = worksHere(me)
+          ? people.page(me.companyId, page, nickName, remarkedAs(nickName, me))
+          : pageOf(
+              people.hostsOf(me.userId).filter(host => has(host.nickName, nickName)),
+              page,
+            )
         return ok(c, { list: list.map(foundUser), total, count: total })
       })
       .get('/sys/user/v1/visitorList', c => {
         const me = c.get('user')
+        if (!worksHere(me)) return ok(c, [])
         const text = c.req.query('nickName') ?? ''
         const remarked = remarkedAs(text, me)
         const found = people
@@ -91,7 +107,9 @@ export function routes({ people, search, settings, chat }: Services) {
         return ok(c, found.map(foundUser))
       })
       .get('/myShareUser', c => ok(c, people.customersOf(c.get('user').userId).map(foundUser)))
-      .get('/sys/department/v1/list', c => ok(c, departments(c.get('user').companyId)))
+      .get('/sys/department/v1/list', c =>
+        ok(c, worksHere(c.get('user')) ? departments(c.get('user').companyId) : []),
+      )
       // Business cards are kept outside of this server: nobody has one here.
       .post('/sys/usercard/userCardInfo', c => ok(c, []))
       // No mini program sends its files here.

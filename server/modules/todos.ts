@@ -38,7 +38,7 @@ export function routes(services: Services) {
     // Whoever has passed an approval hands out its to-do in the sponsor's name.
     if (todo.sender !== userId && !approvals.broughtTodo(userId, todo.sender))
       throw new Refused('您不能以他人名义创建待办')
-    if (todo.reciever.split(',').some(id => people.user(id)?.companyId !== companyId))
+    if (todo.reciever.split(',').some(id => !people.isColleague(id, companyId)))
       throw new Refused('负责人已不在公司，请重新选择')
     if (todo.demandStartTime > todo.demandEndTime) throw new Refused('开始时间大于结束时间')
     return change(c, () => todos.insert(todo, { company: companyId, owner: todo.sender, at: now() }).id)

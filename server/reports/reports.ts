@@ -52,7 +52,9 @@ export class Reports {
     services.access.add('report', {
       find: id => this.records.get(id),
       read: (report, user) =>
-        report.isDraft ? report.createId === user.userId : this.isColleague(user.userId, report.companyId),
+        report.isDraft
+          ? report.createId === user.userId
+          : this.services.people.isColleague(user.userId, report.companyId),
       change: ({ isDraft, createId }, { userId }) => isDraft && createId === userId,
     })
   }
@@ -77,14 +79,10 @@ export class Reports {
     })
   }
 
-  private isColleague(userId: string, company: string) {
-    const account = this.services.people.accounts.get(userId)
-    return account?.companyId === company && !account.gone && !account.visitor
-  }
-
   private namesOf(receivers: string[][], company: string, role: string) {
     const ids = receivers.map(personOf)
-    if (!ids.every(id => this.isColleague(id, company))) throw new Refused(`${role}中有人已离职，请重新选择`)
+    if (!ids.every(id => this.services.people.isColleague(id, company)))
+      throw new Refused(`${role}中有人已离职，请重新选择`)
     return ids.map(id => this.services.people.accounts.get(id)!.nickName).join()
   }
 
@@ -148,7 +146,7 @@ export class Reports {
       this.records.change(id, { openedBy: [...openedBy, user.userId] })
     // Nobody can choose who has left since.
     const receivers = (list: string[][]) =>
-      isDraft ? list.filter(one => this.isColleague(personOf(one), companyId)) : list
+      isDraft ? list.filter(one => this.services.people.isColleague(personOf(one), companyId)) : list
     const writer = this.services.people.user(createId)
     return {
       ...this.textOf(report),
@@ -168,7 +166,7 @@ export class Reports {
     const last = this.records.find({ people: { person: userId, role: 'writer' } })
     if (!last) return null
     const receivers = (list: string[][]) =>
-      JSON.stringify(list.filter(one => this.isColleague(personOf(one), companyId)))
+      JSON.stringify(list.filter(one => this.services.people.isColleague(personOf(one), companyId)))
     return { recipient: receivers(last.recipient), carbon: receivers(last.carbon), type: last.type }
   }
 }

@@ -139,15 +139,17 @@ export class Series {
     this.services.agenda.set('work-order', id)
   }
 
-  /** Work goes to colleagues, and to friends in other companies. */
+  /** Work goes to colleagues, and to friends outside the company. */
   checkPeople(me: string, userIds: string[]) {
     const { people, chat } = this.services
-    const { companyId, userCode } = people.user(me)!
-    for (const userId of distinct(userIds)) {
+    const { userCode } = people.user(me)!
+    const isFriend = (userId: string) => {
       const person = people.user(userId)
-      if (person?.companyId !== companyId && !(person && chat.friends.areFriends(userCode, person.userCode)))
-        throw new Refused('所选人员不在通讯录中')
+      return !!person && chat.friends.areFriends(userCode, person.userCode)
     }
+    for (const userId of distinct(userIds))
+      if (userId !== me && !people.knows(me, userId) && !isFriend(userId))
+        throw new Refused('所选人员不在通讯录中')
   }
 
   /** Sets the time of the next occurrence: the beginning of its first day. */

@@ -17,5 +17,8 @@ export function useCandidates() {
   }
   void load()
 
-  return { candidates, loading, load }
+  /** The company itself always arrives. A visitor may find nobody in it. */
+  const isKnown = computed(() => !!organization.organizationList.length || !!candidates.value.length)
+
+  return { candidates, isKnown, loading, load }
 }
