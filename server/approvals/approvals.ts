@@ -8,7 +8,7 @@ import type {
 } from '../../src/api/records/approvals'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import { statusLabels } from '../../src/features/approvals/list/approvals'
+import { states } from '../../src/features/approvals/list/approvals'
 import { approvalActions, type ApprovalAction } from '../../src/features/approvals/rules/actions'
 import { builtInKey } from '../../src/components/approvals/rules/records'
 import type { Access } from '../access'
@@ -143,7 +143,7 @@ export class Approvals {
   /** For questions. */
   describe = ({ workflowTemplateName, sponsorName, status, fields }: Stored<Approval>) => {
     const lines = [
-      `${workflowTemplateName}，发起人：${sponsorName}，${statusLabels[status]}`,
+      `${workflowTemplateName}，发起人：${sponsorName}，${states[status].label}`,
       ...fields.flatMap(({ fieldName, textContent }) => (textContent ? `${fieldName}：${textContent}` : [])),
     ]
     return { content: lines.join('\n') }

@@ -34,8 +34,8 @@ export function statusWithWork(counts: Counts, after: 'show' | 'role') {
   return status ? { status, timeType: timeTypes[status] } : undefined
 }
 
-/** Of the badges. The colour of status 1 stands first. */
-export const backgroundColorList = [
+/** The colour of status 1 stands first. */
+const backgroundColorList = [
   'rgb(204,204,204)',
   'rgb(0,86,179)',
   'rgb(40,167,69)',
@@ -131,6 +131,12 @@ export type SearchForm = ReturnType<typeof SearchForm>
 /** The badge of a principal's part. */
 export const statusText = ({ status, schedule }: Partial<WorkOrderPrincipal>) =>
   Number(status) === 2 ? `${schedule ?? 0}%` : foramtDict(tabs, status)
+
+/** Its chip. */
+export const chipOf = (part: Pick<WorkOrderPrincipal, 'status' | 'schedule'>) => ({
+  label: statusText(part),
+  color: backgroundColorList[part.status - 1],
+})
 
 /** What an item is called on its card and page; the filters say "问题" for a share. */
 export const typeName = (type?: number) => ({ 1: '闪记', 2: '分享' })[Number(type)] ?? '工单'

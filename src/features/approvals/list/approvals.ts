@@ -40,11 +40,11 @@ export function rangeProblem({ startTime, endTime }: Pick<Filters, 'startTime' |
 }
 
 /** 4 is withdrawn, and what the user has handled while others still decide. */
-export const statusLabels: Record<ApprovalStatus, string> = {
-  1: '待处理',
-  2: '处理通过',
-  3: '处理驳回',
-  4: '已处理',
+export const states: Record<ApprovalStatus, { label: string; color?: string }> = {
+  1: { label: '待处理', color: 'var(--warning)' },
+  2: { label: '处理通过', color: 'var(--success)' },
+  3: { label: '处理驳回', color: 'var(--danger)' },
+  4: { label: '已处理' },
 }
 
 /** Stands before the title. */
