@@ -1,5 +1,4 @@
 import type Database from 'libsql'
-import { breathe } from '../src/app/timing'
 import { atomic } from './database'
 
 interface Entry {
@@ -8,17 +7,18 @@ interface Entry {
   at: number
 }
 
-/** Milliseconds that work on many records goes on before waiting requests are answered. */
+/** Milliseconds that it goes on before waiting requests are answered. */
 const turn = 5
 
 /**
- * What is to happen by itself: the next record of a series, a reminder. It happens with the first request
- * or tick of the server after its time, in the order of the times, so nothing is lost while the server rests.
+ * What is to happen by itself: the next record of a series, a reminder, what takes too long for one request. It
+ * happens with the first request or tick of the server after its time, in the order of the times, so nothing is
+ * lost while the server rests. Each entry is done wholly or stays.
  */
 export class Agenda {
   private readonly handlers = new Map<string, (subject: string, at: number) => void>()
   private readonly next
-  private last = Promise.resolve()
+  private isGoingOn = false
 
   constructor(
     private readonly db: Database.Database,
@@ -28,7 +28,8 @@ export class Agenda {
       kind text not null, subject text not null, at integer not null, primary key (kind, subject)
     ) without rowid;
     create index if not exists agenda_by_time on agenda (at);`)
-    this.next = db.prepare('select * from agenda where at <= ? order by at limit 1')
+    this.next = db.prepare(`select * from agenda where at <= ? and kind in (select value from json_each(?))
+      order by at limit 1`)
   }
 
   /** Says what happens when an entry of this kind is due. */
@@ -43,38 +44,51 @@ export class Agenda {
     else this.db.prepare('insert or replace into agenda values (?, ?, ?)').run(kind, subject, at)
   }
 
-  run() {
-    for (;;) {
-      const entry = this.next.get(this.now()) as Entry | undefined
+  /** Has the same done now for each of many, thousands too: it happens between the requests. */
+  forEach(kind: string, subjects: string[]) {
+    this.db
+      .prepare('insert or replace into agenda select ?, value, ? from json_each(?)')
+      .run(kind, this.now(), JSON.stringify(subjects))
+    setImmediate(() => this.run())
+  }
+
+  /** Does what is due. What takes longer goes on by itself, between the requests. */
+  run(longest = turn) {
+    if (!this.isGoingOn) this.goOn(longest)
+  }
+
+  private goOn(longest = turn) {
+    const end = performance.now() + longest
+    const kinds = JSON.stringify([...this.handlers.keys()])
+    do {
+      const entry = this.next.get(this.now(), kinds) as Entry | undefined
+      this.isGoingOn = !!entry
       if (!entry) return
-      const { kind, subject, at } = entry
-      const done = () =>
-        this.db.prepare('delete from agenda where kind = ? and subject = ? and at = ?').run(kind, subject, at)
-      try {
-        atomic(this.db, () => {
-          this.handlers.get(kind)?.(subject, at)
-          done()
-        })
-      } catch (error) {
-        // One broken entry must not hold up the others.
-        console.error('agenda', entry, error)
+      this.happen(entry)
+    } while (performance.now() < end)
+    // Behind the requests that have come meanwhile, and before those that come next.
+    setImmediate(() => this.goOn())
+  }
+
+  private happen(entry: Entry) {
+    const { kind, subject, at } = entry
+    const done = () =>
+      this.db.prepare('delete from agenda where kind = ? and subject = ? and at = ?').run(kind, subject, at)
+    try {
+      atomic(this.db, () => {
+        // Before it happens: it may set its next time.
         done()
-      }
+        this.handlers.get(kind)!(subject, at)
+      })
+    } catch (error) {
+      // One broken entry must not hold up the others.
+      console.error('agenda', entry, error)
+      done()
     }
   }
 
-  /** Does something for each of many in the time between requests: to tell 5,000 people takes seconds. */
-  forEach<Item>(list: () => Item[], work: (item: Item) => void) {
-    const all = async () => {
-      for (const item of list()) {
-        await breathe(turn)
-        try {
-          atomic(this.db, () => work(item))
-        } catch (error) {
-          console.error('agenda', item, error)
-        }
-      }
-    }
-    this.last = this.last.then(all).catch(console.error)
+  /** Waits until all that is due has happened. */
+  async settle() {
+    for (this.run(); this.isGoingOn;) await new Promise(setImmediate)
   }
 }

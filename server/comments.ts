@@ -4,6 +4,7 @@ import { formatDate } from '../src/app/dates'
 import type { Base } from './base'
 import type { People } from './people'
 import { Records, type Stored } from './records'
+import { domain } from './services'
 
 interface Comment {
   /** The record that is commented on. */
@@ -54,3 +55,5 @@ export class Comments {
     }
   }
 }
+
+export const commentsOf = domain(services => new Comments(services))

@@ -50,6 +50,28 @@ export interface Services extends Base {
   steps: Steps<Services>
 }
 
+/**
+ * Builds a domain when it is first asked for, and once for the same services: what it registers there, such as rights,
+ * stands once.
+ */
+export function domain<Domain>(build: (services: Services) => Domain) {
+  const built = new WeakMap<Services, Domain>()
+  return (services: Services) => {
+    const known = built.get(services) ?? build(services)
+    built.set(services, known)
+    return known
+  }
+}
+
+/** The same company for samples, at a time of their own: what domains register there counts for nobody else. */
+export const forSamples = (services: Services, now = services.now): Services => ({
+  ...services,
+  now,
+  access: new Access(),
+  search: new Search(),
+  agenda: new Agenda(services.db, services.now),
+})
+
 /** What a route knows of its caller, and `change` of the request. */
 export interface CompanyEnv {
   Variables: {
@@ -88,8 +110,8 @@ export function openServices({
   if (!people.companies.count()) seedPeople(people, settings.password)
   const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
   const push = new PushService(now)
-  const chat = new Chat({ db, people, sessions, push, now }, secret)
   const agenda = new Agenda(db, now)
+  const chat = new Chat({ db, people, sessions, push, agenda, now }, secret)
   const codes = new Codes({ db, now })
   const access = new Access()
   const search = new Search()

@@ -34,11 +34,13 @@ export async function openCompany(options: Parameters<typeof openServices>[0] = 
 
   function withToken(token: string) {
     const ask = async (method: string, path: string, data?: unknown): Promise<Answer> => {
+      await services.agenda.settle()
       const response = await company.request(`/api${path}`, {
         method,
         headers: { Authorization: token },
         body: data === undefined || data instanceof FormData ? data : JSON.stringify(data),
       })
+      await services.agenda.settle()
       return response.json()
     }
     return {

@@ -3,7 +3,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../answers'
 import { dictionaries, edition } from '../dictionaries/entries'
 import { Records, type PageQuery, type Stored } from '../records'
-import type { Services } from '../services'
+import { domain, type Services } from '../services'
 
 /** An assistant of a company. */
 export interface Helper {
@@ -182,3 +182,5 @@ export class Helpers {
     return [...unanswered.reverse(), ...answered]
   }
 }
+
+export const helpersOf = domain(services => new Helpers(services))

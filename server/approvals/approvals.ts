@@ -11,21 +11,15 @@ import { formatDate } from '../../src/app/dates'
 import { states } from '../../src/features/approvals/list/approvals'
 import { approvalActions, type ApprovalAction } from '../../src/features/approvals/rules/actions'
 import { builtInKey } from '../../src/components/approvals/rules/records'
-import type { Access } from '../access'
 import { Refused } from '../answers'
-import { Attendance } from '../attendance/attendance'
-import type { Base } from '../base'
+import { attendanceOf } from '../attendance/attendance'
 import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
+import { domain, type Services } from '../services'
 import { builtInOf } from './builtIns'
 import type { Decision, NewApproval, Search } from './requests'
 import { approvalRecords, type Approval, type Step } from './store'
 import { Templates } from './templates'
-
-interface Needs extends Base {
-  people: People
-  access: Access
-}
 
 const changed = () => new Refused('您没有权限，或工作流已有变化，请刷新后重试')
 
@@ -44,10 +38,14 @@ export class Approvals {
   readonly records
   private readonly attendance
 
-  constructor(private readonly services: Needs) {
+  constructor(private readonly services: Services) {
     this.records = approvalRecords(services)
     this.templates = new Templates(services)
-    this.attendance = new Attendance(services)
+    this.attendance = attendanceOf(services)
+    services.agenda.on('approval of leaver', subject => {
+      const [id, leaver] = subject.split(' ')
+      this.handOver(id, leaver)
+    })
     services.access.add('approval', {
       find: id => this.records.get(id),
       read: this.canRead,
@@ -322,16 +320,22 @@ export class Approvals {
   }
 
   /** What waits for someone who has left goes to whoever would be asked now. */
-  handOver(leaver: string) {
-    const { people } = this.services
-    const company = people.accounts.get(leaver)!.companyId
-    for (const { id, createId, steps } of this.records.list({ company, where: { status: 1 } })) {
-      const isTheirs = (step: Step) => step.status === 1 && step.approver === leaver
-      if (!steps.some(isTheirs)) continue
-      const sponsor = people.user(createId)!
-      const standIn = (step: Step) => ({ ...step, approver: this.templates.approverOf(step, sponsor).userId })
-      this.records.change(id, { steps: steps.map(step => (isTheirs(step) ? standIn(step) : step)) })
-    }
+  handOverAll(leaver: string) {
+    const company = this.services.people.accounts.get(leaver)!.companyId
+    const open = this.records.ids({ company, where: { status: 1 } })
+    this.services.agenda.forEach(
+      'approval of leaver',
+      open.map(id => `${id} ${leaver}`),
+    )
+  }
+
+  private handOver(id: string, leaver: string) {
+    const approval = this.records.get(id)
+    const isTheirs = (step: Step) => step.status === 1 && step.approver === leaver
+    if (approval?.status !== 1 || !approval.steps.some(isTheirs)) return
+    const sponsor = this.services.people.user(approval.createId)!
+    const standIn = (step: Step) => ({ ...step, approver: this.templates.approverOf(step, sponsor).userId })
+    this.records.change(id, { steps: approval.steps.map(step => (isTheirs(step) ? standIn(step) : step)) })
   }
 
   /** Whether someone has passed a step of the sponsor's that brings a to-do. */
@@ -342,5 +346,7 @@ export class Approvals {
         steps.some(step => step.approver === approver && step.status === 2 && step.isAgencyjob),
       )
 }
+
+export const approvalsOf = domain(services => new Approvals(services))
 
 export const currentStep = ({ steps, detailSort }: Approval) => steps[detailSort - 1]

@@ -2,9 +2,9 @@ import type { TemplateField } from '../../src/api/records/approvals'
 import { formatDate } from '../../src/app/dates'
 import { dayDuration, overtimeHours, totalHours } from '../../src/components/approvals/rules/hours'
 import { leaveTypeList, toMinutes } from '../../src/components/approvals/rules/records'
-import { Attendance } from '../attendance/attendance'
-import type { Services } from '../services'
-import { Approvals } from './approvals'
+import { attendanceOf } from '../attendance/attendance'
+import { forSamples, type Services } from '../services'
+import { approvalsOf } from './approvals'
 import { newApproval } from './requests'
 import { Templates, type Node, type Template } from './templates'
 
@@ -193,8 +193,8 @@ export function seedApprovals(services: Services, company: string) {
 export function addSamples(services: Services, company: string, samples: ApprovalSample[]) {
   const { people, now } = services
   let clock = now()
-  const approvals = new Approvals({ ...services, now: () => clock })
-  const attendance = new Attendance(services)
+  const approvals = approvalsOf(forSamples(services, () => clock))
+  const attendance = attendanceOf(services)
   const dayOf = (days: number) => {
     const date = new Date(now())
     date.setDate(date.getDate() + days)

@@ -24,6 +24,7 @@ import { approvalRecords, builtInsOf, type Approval, type Days } from '../approv
 import type { Base } from '../base'
 import type { People } from '../people'
 import { newId, Records, type Stored } from '../records'
+import { domain } from '../services'
 import { annualLeave, makeupRule, shifts, type ShiftId } from './rules'
 import { monthSums } from './sums'
 
@@ -346,3 +347,5 @@ export class Attendance {
     this.clocked.insert({ day, shiftId, details }, { company, owner, at: this.services.now() })
   }
 }
+
+export const attendanceOf = domain(services => new Attendance(services))

@@ -46,6 +46,7 @@ export function remindersOf(day: PersonalAttendanceRecordVo): Reminder[] {
 /** What fell due longer ago, while the server was down, is dropped. */
 const patience = 5 * minute
 const entry = 'attendance-reminder'
+const personal = 'attendance-reminder-of-person'
 const afterOvertime = 'attendance-reminder-after-overtime'
 
 /** Tells people of their clocks, and of those they forget. */
@@ -55,10 +56,13 @@ export class Reminders {
     private readonly attendance: Attendance,
   ) {
     services.agenda.on(entry, (shiftId, at) => this.run(shiftId as ShiftId, at))
-    services.agenda.on(afterOvertime, subject => {
-      const [userId, date, index] = subject.split(' ')
-      this.remind(userId, date, Number(index))
-    })
+    const remind = (subject: string, at: number) => {
+      const [userId, date, index, shiftId] = subject.split(' ')
+      const isOnShift = !shiftId || this.attendance.planOf(userId).shiftId === shiftId
+      if (isOnShift && services.now() - at < patience) this.remind(userId, date, Number(index))
+    }
+    services.agenda.on(personal, remind)
+    services.agenda.on(afterOvertime, remind)
     for (const shiftId of Object.keys(shifts)) this.schedule(shiftId as ShiftId, services.now())
   }
 
@@ -76,11 +80,13 @@ export class Reminders {
   private run(shiftId: ShiftId, at: number) {
     const now = this.services.now()
     if (now - at < patience)
-      for (const { date, index } of this.around(shiftId, at).filter(each => each.at === at))
+      for (const { date, index } of this.around(shiftId, at).filter(each => each.at === at)) {
+        const people = this.services.people.accounts.ids({ where: { gone: false, visitor: false } })
         this.services.agenda.forEach(
-          () => this.services.people.accounts.ids({ where: { gone: false, visitor: false } }),
-          userId => this.attendance.planOf(userId).shiftId === shiftId && this.remind(userId, date, index),
+          personal,
+          people.map(userId => `${userId} ${date} ${index} ${shiftId}`),
         )
+      }
     this.schedule(shiftId, Math.max(at, now - patience))
   }
 

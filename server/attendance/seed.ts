@@ -5,7 +5,7 @@ import { dayAfter, minute, momentOf } from '../../src/app/moments'
 import { clockPoints } from '../../src/features/attendance/rules/points'
 import { addSamples, type ApprovalSample } from '../approvals/seed'
 import type { Services } from '../services'
-import { Attendance, type ClockedState } from './attendance'
+import { attendanceOf, type ClockedState } from './attendance'
 import { shifts, type ShiftId } from './rules'
 
 const places: Pick<PunchSetting, 'location' | 'latitude' | 'longitude' | 'distance'>[] = [
@@ -53,7 +53,7 @@ const courses: Course[] = [
 export function seedAttendance(services: Services, company: string) {
   const { people, now } = services
   if (!people.isSample(company)) return
-  const attendance = new Attendance(services)
+  const attendance = attendanceOf(services)
   for (const place of places) attendance.places.insert(place, { company })
 
   const hireDate = dayAfter(now(), -61)

@@ -13,7 +13,7 @@ import {
 } from '../../src/features/attendance/rules/status'
 import { Refused } from '../answers'
 import { newApproval } from '../approvals/requests'
-import { Approvals } from '../approvals/approvals'
+import { approvalsOf } from '../approvals/approvals'
 import type { Services } from '../services'
 import type { Attendance, Punch } from './attendance'
 
@@ -111,7 +111,7 @@ export class ShiftPoints {
     const [attendanceDate = ''] = id.split('_')
     const { shiftVo } = this.attendance.ruleOn(user.userId, attendanceDate)
     const point = clockPoints(shiftVo, attendanceDate).find(point => idOf(attendanceDate, point) === id)
-    const approvals = new Approvals(this.services)
+    const approvals = approvalsOf(this.services)
     const template = approvals.templates.records.find({
       company: user.companyId,
       where: { workflowType: 4, workflowSubtype: 4 },

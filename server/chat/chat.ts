@@ -1,4 +1,5 @@
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
+import type { Agenda } from '../agenda'
 import type { Base } from '../base'
 import type { People } from '../people'
 import type { PushService } from '../push'
@@ -16,8 +17,11 @@ import { Signatures } from './signature'
 import { Threads } from './threads'
 
 export interface Notice extends Partial<CustomMessagePayload> {
-  /** The receiver's user code, or a group's id with `conversationType` "GROUP". */
-  to: string
+  /**
+   * The receiver's user code, or a group's id with `conversationType` "GROUP". Of several, thousands too, each gets
+   * it a little later, between the requests of others.
+   */
+  to: string | string[]
   conversationType?: Exclude<ConversationType, '@TIM#SYSTEM'>
   /** The user code of the sender, if someone stands behind the notice. */
   from?: string
@@ -44,25 +48,38 @@ export class Chat {
   readonly sessions
   readonly now
   private readonly push
+  private readonly agenda
 
   constructor(
-    { db, people, sessions, push, now }: Base & { people: People; sessions: Sessions; push: PushService },
+    {
+      db,
+      people,
+      sessions,
+      push,
+      agenda,
+      now,
+    }: Base & { people: People; sessions: Sessions; push: PushService; agenda: Agenda },
     /** Signs the chat accounts. */
     secret: string,
   ) {
     this.now = now
     this.push = push
+    this.agenda = agenda
     this.db = new ChatDatabase(db)
     this.profiles = new Profiles(people, now)
     this.phones = new Phones(() => this.db.version)
     this.threads = new Threads(this.db, this.profiles, this.phones, now)
     this.friends = new Friends(this.db, this.threads, this.profiles, this.phones, now)
-    this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, now)
+    this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, agenda, now)
     this.history = new History(this.db, this.threads)
     this.pins = new Pins(this.db, this.threads, now)
     this.signals = new Signals(this.phones, now)
     this.signatures = new Signatures(secret)
     this.sessions = sessions
+    agenda.on('notice', text => {
+      const { id, ...notice } = JSON.parse(text) as Notice & { id: string }
+      this.notify(notice, id)
+    })
   }
 
   /** The chat account that a session record carries. */
@@ -78,17 +95,15 @@ export class Chat {
   }
 
   /** Puts a business notice into a conversation. */
-  notify({
-    to,
-    conversationType = TYPES.C2C,
-    from = administrator,
-    description,
-    data,
-    extension = '',
-    text,
-  }: Notice) {
+  notify(notice: Notice, ID = newId()) {
+    const { to, conversationType = TYPES.C2C, from = administrator, text } = notice
+    if (typeof to !== 'string') {
+      const each = [...new Set(to)].map(one => JSON.stringify({ id: newId(), ...notice, to: one }))
+      return this.agenda.forEach('notice', each)
+    }
+    const { description, data, extension = '' } = notice
     const payload = { data, description, extension }
-    const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload }
+    const message = { ID, type: TYPES.CUSTOM, conversationType, from, to, payload }
     this.threads.append(message)
     if (text) this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
   }

@@ -7,6 +7,7 @@ import {
   type GroupTipPayload,
   type RemindType,
 } from '../../src/chat/client/types'
+import type { Agenda } from '../agenda'
 import { newId } from '../records'
 import type { ChatDatabase, GroupRow, ViewRow } from './database'
 import type { Phones } from './phones'
@@ -28,8 +29,15 @@ export class Groups {
     private readonly threads: Threads,
     private readonly profiles: Profiles,
     private readonly phones: Phones,
+    private readonly agenda: Agenda,
     private readonly now: () => number,
-  ) {}
+  ) {
+    agenda.on('group dissolved', subject => {
+      const [groupID, user] = JSON.parse(subject) as [string, string]
+      const group = this.threads.group(groupThread(groupID))!
+      this.notice(user, news.dissolved, group.owner, group)
+    })
+  }
 
   list(user: string): Group[] {
     return this.db
@@ -166,16 +174,25 @@ export class Groups {
     const members = this.threads.members(groupThread(groupID)).map(view => view.user)
     this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
     this.leave(group, members)
-    for (const id of members) if (id !== user) this.notice(id, news.dissolved, user, group)
+    const others = members.filter(id => id !== user)
+    this.agenda.forEach(
+      'group dissolved',
+      others.map(id => JSON.stringify([groupID, id])),
+    )
   }
 
   private leave({ id }: GroupRow, users: string[]) {
     const thread = groupThread(id)
     this.db.atomic(() => {
-      for (const user of users) {
-        this.threads.changeView(user, thread, { member: 0, shown: 0, pinned: 0, unread: 0 })
-        this.db.remove('chat_mention', { user, thread })
-      }
+      const leavers = JSON.stringify(users)
+      const isLeaver = 'thread = ? and user in (select value from json_each(?))'
+      this.db.run(
+        `update chat_view set member = 0, shown = 0, pinned = 0, unread = 0, changed = ? where ${isLeaver}`,
+        this.db.step(),
+        thread,
+        leavers,
+      )
+      this.db.run(`delete from chat_mention where ${isLeaver}`, thread, leavers)
       this.count(thread)
     })
     for (const user of users) this.phones.tell(user, { event: 'conversationRemoved', conversationID: thread })

@@ -11,7 +11,7 @@ import { groupThread, threadOf } from '../chat/threads'
 import { atomic } from '../database'
 import { storedName } from '../filePlaces'
 import { pageOf, Records, type PageQuery, type Stored } from '../records'
-import type { Services } from '../services'
+import { domain, type Services } from '../services'
 
 /** A file or folder of the drive. Its id is the `pkid`. */
 export interface Entry {
@@ -86,7 +86,10 @@ export class Drive {
       orders: [['place', { sort: 'asc' }]],
       texts: ({ fileShowName, sort, mark }) => (sort && !mark ? [fileShowName] : []),
     })
-    services.agenda.on('drive bin', id => this.removeForGood(id))
+    services.agenda.on('drive bin', id => {
+      if (this.entries.get(id)?.place.startsWith('bin ')) this.removeForGood(id)
+    })
+    services.agenda.on('drive removal', id => this.removeForGood(id))
   }
 
   // ---- Who may do what
@@ -405,19 +408,20 @@ export class Drive {
     this.services.agenda.set('drive bin', pkid)
   }
 
-  /** The content stays as long as a form or a message has it; so does its entry, by which they open it. */
+  /**
+   * The content stays as long as a form or a message has it; so does its entry, by which they open it. What lies in
+   * a folder follows by itself, since there may be thousands.
+   */
   private removeForGood(pkid: string) {
-    const root = this.entries.get(pkid)
-    if (!root?.place.startsWith('bin ')) return
-    const tree = this.treeOf(root)
-    for (const entry of tree) {
-      if (this.isNeeded(entry)) this.entries.change(entry.id, { place: nowhere })
-      else this.entries.remove(entry.id)
-    }
-    const contents = new Set(tree.filter(entry => storedName(pathOf(entry))).map(pathOf))
-    for (const path of contents)
-      if (!this.entries.count({ where: { filePath: [path, path.slice(1)] } }))
-        rmSync(join(this.services.files, basename(path)), { force: true })
+    const entry = this.entries.get(pkid)
+    if (!entry) return
+    if (isFolder(entry))
+      this.services.agenda.forEach('drive removal', this.entries.ids({ where: { place: pkid } }))
+    if (this.isNeeded(entry)) this.entries.change(pkid, { place: nowhere })
+    else this.entries.remove(pkid)
+    const path = pathOf(entry)
+    if (storedName(path) && !this.entries.count({ where: { filePath: [path, path.slice(1)] } }))
+      rmSync(join(this.services.files, basename(path)), { force: true })
   }
 
   private isNeeded(entry: StoredEntry) {
@@ -436,3 +440,5 @@ export class Drive {
     )
   }
 }
+
+export const driveOf = domain(services => new Drive(services))

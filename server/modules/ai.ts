@@ -7,7 +7,7 @@ import { decoded } from '../../src/app/values'
 import { TYPES } from '../../src/chat/client/types'
 import { answer } from '../ai/answer'
 import { readAttachment, readFound, type Attachment } from '../ai/documents'
-import { Helpers } from '../ai/helpers'
+import { helpersOf } from '../ai/helpers'
 import { periodOf } from '../ai/period'
 import { samples } from '../ai/seed'
 import { Answers } from '../ai/stream'
@@ -48,7 +48,7 @@ const conversationOf = ({ userCode, groupId }: z.output<typeof chat>) =>
 /** Helpers that answer from what their asker may read, and summaries of chats. */
 export function routes(services: Services) {
   const { search, settings, now } = services
-  const helpers = new Helpers(services)
+  const helpers = helpersOf(services)
   const summaries = new Summaries(services)
   const answers = new Answers()
   const whole = (content: string): Partial<AnswerEvent> => ({ content, created_at: Math.floor(now() / 1000) })
@@ -138,7 +138,7 @@ const fileName = (address: string) => decoded(basename(address))
 
 export const companySteps = {
   'AI helpers'(services: Services, companyId: string) {
-    const helpers = new Helpers(services)
+    const helpers = helpersOf(services)
     for (const sample of samples) helpers.add(companyId, sample)
   },
 }

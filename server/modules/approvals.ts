@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { Approvals } from '../approvals/approvals'
+import { approvalsOf } from '../approvals/approvals'
 import { completion, decision, newApproval, search, templateSearch } from '../approvals/requests'
 import { seedApprovals, seedTemplates } from '../approvals/seed'
 import { body, change, ok, query } from '../answers'
@@ -7,14 +7,14 @@ import type { CompanyEnv, Services } from '../services'
 
 /** Approvals and the templates they start from. */
 export function routes(services: Services) {
-  const approvals = new Approvals(services)
+  const approvals = approvalsOf(services)
   const { templates } = approvals
+  services.people.onLeave(userId => approvals.handOverAll(userId))
   services.search.add('审批', {
     records: approvals.records,
     readable: ({ userId }) => [{ owner: userId }, { people: { person: userId } }],
     show: approvals.describe,
   })
-  services.people.onLeave(userId => approvals.handOver(userId))
 
   return (
     new Hono<CompanyEnv>()

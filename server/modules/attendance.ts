@@ -1,7 +1,7 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import { body, change, checked, listQuery, ok, query } from '../answers'
-import { Attendance } from '../attendance/attendance'
+import { attendanceOf } from '../attendance/attendance'
 import { Reminders } from '../attendance/reminders'
 import { leaveRules, makeupRule } from '../attendance/rules'
 import { fromBaidu, ShiftPoints } from '../attendance/shiftPoints'
@@ -46,7 +46,7 @@ const laterClock = punch.extend({ checkinRecordId: id })
 const me = (c: Context<CompanyEnv>) => c.get('user').userId
 
 export function routes(services: Services) {
-  const attendance = new Attendance(services)
+  const attendance = attendanceOf(services)
 
   /** What the forms of approvals ask: what waits for a decision counts too, or a day could be asked for twice. */
   function askedDays(c: Context<CompanyEnv>) {

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import type { CloudFile } from '../../src/api/records/cloud'
 import { formatDate } from '../../src/app/dates'
 import { body, change, checked, listQuery, ok, query, Refused, rows } from '../answers'
-import { Drive, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
+import { driveOf, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
 import { filePage } from '../cloud-files/filePage'
 import { seedSharedFiles } from '../cloud-files/seed'
 import { Transfers } from '../cloud-files/transfers'
@@ -14,13 +14,6 @@ import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 import { takesFile } from '../uploads'
-
-const drives = new WeakMap<Services, Drive>()
-function driveOf(services: Services) {
-  const drive = drives.get(services) ?? new Drive(services)
-  drives.set(services, drive)
-  return drive
-}
 
 const name = z.string().trim().min(1).max(300)
 const listType = z.coerce.number().pipe(z.literal([1, 2, 3, 4]))

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
 import { body, change, ok, Refused } from '../answers'
-import { Comments } from '../comments'
+import { commentsOf } from '../comments'
 import { attachments, id, idOrNone } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 
@@ -16,7 +16,7 @@ const form = z.object({
 /** Comments on the records of every domain. */
 export function routes(services: Services) {
   const { access, now } = services
-  const comments = new Comments(services)
+  const comments = commentsOf(services)
   const { records } = comments
 
   access.add('comment', {

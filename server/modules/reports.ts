@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import { body, change, ok, query, Refused } from '../answers'
 import { writtenPage } from '../plainPage'
-import { Questions } from '../reports/questions'
+import { questionsOf } from '../reports/questions'
 import { reportPage } from '../reports/reportPage'
-import { Reports } from '../reports/reports'
+import { reportsOf } from '../reports/reports'
 import { changedReport, filledForm, report, resultSearch, search } from '../reports/requests'
 import { seedForms, seedReports } from '../reports/seed'
 import type { CompanyEnv, Services } from '../services'
@@ -11,8 +11,8 @@ import { serverAddress } from '../settings'
 
 /** What people report, and the question forms that they fill in with it. */
 export function routes(services: Services) {
-  const reports = new Reports(services)
-  const questions = new Questions(services)
+  const reports = reportsOf(services)
+  const questions = questionsOf(services)
   services.search.add('汇报', {
     records: reports.records,
     readable: ({ userId }) => ({ people: { person: userId, role: 'reader' } }),
@@ -58,7 +58,7 @@ export function routes(services: Services) {
 
 /** For reports that are written elsewhere: with their own looks, and without the app's rights. */
 export function pages(services: Services) {
-  const reports = new Reports(services)
+  const reports = reportsOf(services)
   return new Hono().get('/webView/workReport', c => {
     const code = services.codes.take('report', c.req.query('code') ?? '')
     const reader = code && services.people.user(code.reader)

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { TodoForm } from '../../src/api/records/todos'
-import { Approvals } from '../approvals/approvals'
+import { approvalsOf } from '../approvals/approvals'
 import { body, change, Refused } from '../answers'
 import { files, filled, id, ids, moment, text } from '../fields'
 import { Records } from '../records'
@@ -30,7 +30,7 @@ export function routes(services: Services) {
       ...reciever.split(',').map(person => ({ person, role: 'receiver' })),
     ],
   })
-  const approvals = new Approvals(services)
+  const approvals = approvalsOf(services)
 
   return new Hono<CompanyEnv>().post('/todos/v1/add', async c => {
     const { userId, companyId } = c.get('user')

@@ -16,13 +16,13 @@ import {
   search,
   transfer,
 } from '../work-orders/requests'
-import { WorkOrders } from '../work-orders/workOrders'
+import { workOrdersOf } from '../work-orders/workOrders'
 
 const me = (c: Context<CompanyEnv>) => c.get('user').userId
 
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
-  const orders = new WorkOrders(services)
+  const orders = workOrdersOf(services)
   services.search.add('工单', {
     records: orders.occurrences.records,
     readable: ({ userId }) => ({ people: { person: userId } }),
@@ -109,6 +109,6 @@ export const steps = {
 
 /** Work orders of earlier versions say nothing of their status, and stood in a list of their own. */
 function listByStatus(services: Services) {
-  new WorkOrders(services).refreshAll()
+  workOrdersOf(services).refreshAll()
   services.db.exec('drop table if exists work_order_role')
 }

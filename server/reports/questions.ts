@@ -5,6 +5,7 @@ import { Refused, readJson } from '../answers'
 import type { Base } from '../base'
 import { day } from '../fields'
 import { Records, type PageQuery, type Stored } from '../records'
+import { domain } from '../services'
 
 export interface Question extends Pick<QuestionFormDetail, 'questionTitle' | 'questionType'> {
   isRequired?: true
@@ -103,3 +104,5 @@ export class Questions {
     return { list: list.map(({ answers }) => ({ questionFormResultDetailList: answers })), total }
   }
 }
+
+export const questionsOf = domain(services => new Questions(services))

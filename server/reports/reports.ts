@@ -9,6 +9,7 @@ import { atomic } from '../database'
 import type { People } from '../people'
 import { Records, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../search'
+import { domain } from '../services'
 import { typeName, type ReportForm, type Search } from './requests'
 
 /** Whoever created it is the writer. It is as old as its submission, a draft as its last save. */
@@ -170,3 +171,5 @@ export class Reports {
     return { recipient: receivers(last.recipient), carbon: receivers(last.carbon), type: last.type }
   }
 }
+
+export const reportsOf = domain(services => new Reports(services))

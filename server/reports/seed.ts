@@ -1,8 +1,8 @@
 import { formatDate } from '../../src/app/dates'
-import { Comments } from '../comments'
-import type { Services } from '../services'
-import { Questions, type Form } from './questions'
-import { Reports } from './reports'
+import { commentsOf } from '../comments'
+import { forSamples, type Services } from '../services'
+import { questionsOf, type Form } from './questions'
+import { reportsOf } from './reports'
 import { report } from './requests'
 import { dictionaries } from '../dictionaries/entries'
 
@@ -58,7 +58,7 @@ const forms: Form[] = [
 ]
 
 export function seedForms(services: Services, company: string) {
-  const questions = new Questions(services)
+  const questions = questionsOf(services)
   for (const form of forms) questions.forms.insert(form, { company })
 }
 
@@ -140,10 +140,10 @@ export function seedReports(services: Services, company: string) {
   const { people, now } = services
   if (!people.isSample(company)) return
   let clock = now()
-  const then = { ...services, now: () => clock }
-  const reports = new Reports(then)
-  const questions = new Questions(then)
-  const comments = new Comments(services)
+  const then = forSamples(services, () => clock)
+  const reports = reportsOf(then)
+  const questions = questionsOf(then)
+  const comments = commentsOf(services)
   const receivers = (names: string[]) =>
     names.map(name => {
       const { userId, dept } = people.called(name)

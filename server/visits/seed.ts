@@ -1,5 +1,5 @@
 import { formatDate } from '../../src/app/dates'
-import { Approvals } from '../approvals/approvals'
+import { approvalsOf } from '../approvals/approvals'
 import { newApproval } from '../approvals/requests'
 import type { Services } from '../services'
 import { visitRecords, type Visit } from './visits'
@@ -53,7 +53,7 @@ const samples: Sample[] = [
 export function seedVisits(services: Services, company: string) {
   const { people, now, chat } = services
   if (!people.isSample(company)) return
-  const approvals = new Approvals(services)
+  const approvals = approvalsOf(services)
   const momentOf = ([days, time]: [number, string]) => {
     const date = new Date(now())
     date.setDate(date.getDate() + days)

@@ -304,9 +304,9 @@ export class Occurrences {
     const text = `${news}：${title}`
     const detailVo = { title, description, startTime, endTime }
     const data = JSON.stringify({ workOrderDetailId: id, detailVo, reminderType })
-    for (const userId of distinct(userIds)) {
-      const person = userId === doer ? undefined : people.user(userId)
-      if (person) chat.notify({ to: person.userCode, description: 'workOrder_remind', data, text })
-    }
+    const to = distinct(userIds).flatMap(userId =>
+      userId === doer ? [] : (people.user(userId)?.userCode ?? []),
+    )
+    chat.notify({ to, description: 'workOrder_remind', data, text })
   }
 }

@@ -1,5 +1,5 @@
 import { formatDate } from '../../src/app/dates'
-import type { Services } from '../services'
+import { forSamples, type Services } from '../services'
 import type { Order } from './series'
 import { WorkOrders } from './workOrders'
 
@@ -138,11 +138,12 @@ const samples: Sample[] = [
 
 /** Sample work orders in every status and role. */
 export function seedWorkOrders(services: Services) {
-  const { people, agenda } = services
+  const { people } = services
   let clock = services.now()
+  const then = forSamples(services, () => clock)
   // Nobody is told of samples that lie in the past.
   const chat = { friends: services.chat.friends, notify: () => {} }
-  const orders = new WorkOrders({ ...services, chat, now: () => clock })
+  const orders = new WorkOrders({ ...then, chat })
   const idOf = (userName: string) => people.called(userName).userId
   const today = new Date(clock).setHours(0, 0, 0, 0)
   const timeOf = (days: number | undefined, time: string) =>
@@ -191,5 +192,6 @@ export function seedWorkOrders(services: Services) {
   }
 
   clock = services.now()
-  agenda.run()
+  // What has begun or run out since.
+  then.agenda.run(Infinity)
 }

@@ -9,6 +9,7 @@ import {
 import { Refused } from '../answers'
 import type { PageQuery, Stored } from '../records'
 import { textOfHtml } from '../search'
+import { domain } from '../services'
 import {
   concernedBy,
   distinct,
@@ -255,3 +256,5 @@ export class WorkOrders {
     })
   }
 }
+
+export const workOrdersOf = domain(services => new WorkOrders(services))
