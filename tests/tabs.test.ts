@@ -112,6 +112,11 @@ it('shows who is signed in, and shares them as a code', async () => {
   const mine = top(phone).locator('.tab').nth(4)
   for (const text of ['13800000002', '晨光科技', '研发中心—研发总监', '版本V2.2.0'])
     await mine.getByText(text).waitFor()
+  const { people } = app.services
+  people.accounts.change(people.called('linxm').userId, { postName: '技术总监' })
+  await phone.reload()
+  await openTab(phone, '我')
+  await mine.getByText('研发中心—技术总监').waitFor()
   expect(await mine.getByText('服务市场').count()).toBe(0)
   await mine.getByRole('button', { name: '版本号' }).click()
   await phone.getByText('已经是最新版本').waitFor()

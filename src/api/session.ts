@@ -43,5 +43,6 @@ export const checkCompanyName = (company: { companyName: string }) =>
 export const getLoginCompanyTypeList = (query: { dictType: string; pageSize?: number; pageNum?: number }) =>
   get<unknown, DictionaryEntry>('/system/dict/data/list', query)
 
-export const getInfo = (cid?: string) => get<SessionRecord>('/getInfo', { cid })
+export const getInfo = (cid?: string, { quiet = false } = {}) =>
+  request<SessionRecord>({ url: '/getInfo', data: { cid }, quiet })
 export const getPrivacyPolicy = () => get<string>('/fm/v1/privacyPolicy')

@@ -126,6 +126,14 @@ export function followRequests() {
   void tellLeftSession()
 }
 
+/** A session lasts for months: name, department and rights of its user may have changed since the app was closed. */
+export async function renewUser() {
+  const store = useRootStore()
+  const { token } = store
+  const answer = token && (await getInfo(store.cid, { quiet: true }))
+  if (answer && store.token === token && store.base) store.setBase({ ...store.base, user: answer.data.user })
+}
+
 /** Deletes the signed-in user's account, and with it the session. */
 export async function deleteAccount() {
   const { logoutDelete } = await import('@/api/crm')
