@@ -1,5 +1,6 @@
-import type { Page, Route } from 'playwright-core'
+import type { Locator, Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
+import { addSamples, type ApprovalSample } from '../server/approvals/seed'
 import { startApp, title, top } from './app'
 
 /** A Tuesday: nobody has clocked in this month yet. */
@@ -43,6 +44,13 @@ async function clockIn(phone: Page, time: string, button: RegExp, question?: str
 
 const [on, off] = [/上班打卡 \d\d:\d\d:\d\d/, /下班打卡 \d\d:\d\d:\d\d/]
 const day = (phone: Page, name: string) => top(phone).getByRole('button', { name, exact: true })
+const textOf = async (place: Locator) => (await place.innerText()).replaceAll(/\s+/g, ' ')
+/** A day of the list on the page of statistics. */
+const row = (phone: Page, date: string) => textOf(top(phone).getByRole('listitem').filter({ hasText: date }))
+async function totalsOf(phone: Page) {
+  await top(phone).getByRole('tab', { name: '考勤统计' }).click()
+  return textOf(top(phone).locator('dl'))
+}
 
 it('takes someone through a week, and shows it the same everywhere', async () => {
   const chen = await openPhone('chenyn')
@@ -83,12 +91,10 @@ it('takes someone through a week, and shows it the same everywhere', async () =>
   await day(chen, '4日 正常').waitFor()
   await top(chen).getByText('补卡详情').waitFor()
   await openAt(chen, '2025-04-05T11:00', 'statistics/index')
-  const row = (date: string) => top(chen).getByRole('listitem').filter({ hasText: date })
-  await expect.poll(() => row('04-02').innerText()).toMatch(/09:12\s+迟到\s+18:05\s+正常/)
-  expect(await row('04-03').innerText()).toMatch(/08:55\s+超出打卡范围\s+18:05\s+正常/)
-  expect(await row('04-04').innerText()).toMatch(/08:55\s+正常\s+18:00\s+补卡\s+补卡详情/)
-  await top(chen).getByRole('tab', { name: '考勤统计' }).click()
-  const totals = (await top(chen).locator('dl').innerText()).replaceAll(/\s+/g, ' ')
+  await expect.poll(() => row(chen, '04-02')).toContain('09:12 迟到 18:05 正常')
+  expect(await row(chen, '04-03')).toContain('08:55 超出打卡范围 18:05 正常')
+  expect(await row(chen, '04-04')).toContain('08:55 正常 18:00 补卡 补卡详情')
+  const totals = await totalsOf(chen)
   for (const total of [
     '出勤天数 4天',
     '旷工天数 0天',
@@ -124,5 +130,80 @@ it('ends a night shift on the day after', async () => {
   await day(he, '8日 正常').waitFor()
   await top(he).getByText('22:00 - 次日06:00').waitFor()
   await top(he).getByText('2025-04-09 06:01:').waitFor()
+  expect(app.errors).toEqual([])
+})
+
+it('agrees on a night shift, on work past midnight and on half a day off at the end of a month', async () => {
+  now = new Date('2025-04-30T08:00').getTime()
+  const passed = { ago: 0, reason: '版本上线', then: [100, 100] }
+  const samples: ApprovalSample[] = [
+    { ...passed, from: 'huangyt', template: '加班申请', title: '上线', span: [0, '18:00', 0, '23:59'] },
+    { ...passed, from: 'huangyt', template: '加班申请', title: '上线', span: [1, '00:00', 1, '00:30'] },
+    { ...passed, from: 'hejs', template: '加班申请', title: '交接', span: [1, '06:00', 1, '08:00'] },
+    { ...passed, from: 'zhaozx', template: '年假申请', title: '看牙', span: [0, '09:00', 0, '12:00'] },
+  ]
+  addSamples(app.services, app.services.people.called('hejs').companyId, samples)
+  const [huang, he, zhao] = [await openPhone('huangyt'), await openPhone('hejs'), await openPhone('zhaozx')]
+
+  await clockIn(huang, '2025-04-30T08:55', on)
+  await clockIn(zhao, '2025-04-30T13:25', on)
+  await clockIn(zhao, '2025-04-30T18:05', off)
+  await expect.poll(() => top(zhao).getByText('请假').count()).toBe(1)
+  expect(
+    await top(zhao)
+      .getByText(/迟到|缺卡/)
+      .count(),
+  ).toBe(0)
+  await openAt(huang, '2025-04-30T20:00', 'index')
+  await top(huang).getByRole('button', { name: off }).waitFor()
+  expect(
+    await top(huang)
+      .getByText(/缺卡|补卡/)
+      .count(),
+  ).toBe(0)
+  await clockIn(he, '2025-04-30T21:50', on)
+  await clockIn(huang, '2025-05-01T00:40', off)
+  await clockIn(he, '2025-05-01T08:05', off)
+  await clockIn(huang, '2025-05-01T08:55', on)
+
+  const shown = [
+    {
+      phone: huang,
+      day: '08:55 正常 00:40 正常',
+      hours: '14.3',
+      overtime: '6.0小时',
+      left: '调休假余额约：6.5',
+    },
+    { phone: he, day: '21:50 正常 08:05 正常', hours: '10.3', overtime: '0小时', left: '调休假余额约：2.0' },
+    {
+      phone: zhao,
+      day: '13:25 请假 请假详情 18:05 正常',
+      hours: '4.6',
+      overtime: '0小时',
+      left: '年假余额约：72.0',
+    },
+  ]
+  for (const { phone, day: clocks, hours, overtime, left } of shown) {
+    await openAt(phone, '2025-05-01T09:10', 'calendar/index?month=2025-04&day=30')
+    await day(phone, '30日 正常').waitFor()
+    await top(phone).getByText(`打卡2次，工时${hours}小时`).waitFor()
+    await openAt(phone, '2025-05-01T09:10', 'statistics/index')
+    await top(phone).getByRole('button', { name: '2025-05' }).click()
+    await phone
+      .locator('.van-picker-column')
+      .last()
+      .getByRole('button', { name: '4月' })
+      .dispatchEvent('click')
+    await phone.getByRole('button', { name: '确认' }).click()
+    await expect.poll(() => row(phone, '04-30')).toContain(clocks)
+    const totals = await totalsOf(phone)
+    for (const total of ['缺卡 0次', '迟到 0次', '早退 0次', `实际加班时长 ${overtime}`])
+      expect(totals).toContain(total)
+    await phone.goto(`${app.url}/examine_packages/examine/create/select-template`)
+    await top(phone)
+      .getByText(`${left.slice(0, left.indexOf('余额'))}申请`, { exact: true })
+      .click()
+    await top(phone).getByText(left).waitFor()
+  }
   expect(app.errors).toEqual([])
 })

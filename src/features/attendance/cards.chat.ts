@@ -1,9 +1,10 @@
 import { h } from 'vue'
-import { transformDate } from '@/app/dates'
+import { getDate, transformDate } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { accent, noticeCard, type Line } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
 import { useRootStore } from '@/stores/root'
+import { openDay } from './openDay'
 import PinIcon from '~icons/tabler/map-pin'
 
 /** Codes come as numbers or as texts. */
@@ -26,10 +27,13 @@ interface Attendance {
 
 const titles = ['迟到提醒', '早退提醒', '缺勤提醒', '缺卡提醒', '异常提醒', '正常提醒', '打卡提醒']
 
+const isOwn = ({ userId, userIds }: Attendance) =>
+  String(userId || userIds || '')
+    .split(',')
+    .includes(useRootStore().user?.userId ?? '-')
+
 function attendance(info: Attendance): Line[] {
-  const ids = String(info.userId || info.userIds || '').split(',')
-  const isOwn = ids.includes(useRootStore().user?.userId ?? '-')
-  const name = isOwn ? '您' : info.nickNames || info.nickName
+  const name = isOwn(info) ? '您' : info.nickNames || info.nickName
   const minutes = (count?: number) => accent([count, '分钟'])
   const due = ['考勤时间：', accent(info.attendanceTime)]
   const clocked = ['打卡时间：', accent(info.clockInTime)]
@@ -73,6 +77,8 @@ const attendanceCard = noticeCard<Attendance>(info => ({
   headline: titles[Number(info.adReminderType) - 1],
   lines: attendance(info),
   footer: '系统自动提醒',
+  // The calendar shows the user's own days.
+  tap: info.attendanceDate && isOwn(info) ? () => openDay(getDate(info.attendanceDate!)) : undefined,
 }))
 
 const scheduleCard = noticeCard<{ sectionName?: string; reminderScheduleMonth?: number }>(
