@@ -1,7 +1,8 @@
-import { once } from 'node:events'
+import { execFile } from 'node:child_process'
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
-import { Worker } from 'node:worker_threads'
+import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
 import { lookup } from 'mrmime'
 import type { KnownFind } from '../search'
 import type { Services } from '../services'
@@ -16,35 +17,43 @@ export interface Attachment {
 }
 
 const largestFile = 20 * 1024 * 1024
+/** Signs that are read of a document. */
+const longestText = 1_000_000
 const pictures = ['.jpg', '.jpeg', '.png', '.bmp', '.webp']
 const plainTexts = ['.txt', '.md', '.csv', '.json']
 const officeFiles = ['.docx', '.xlsx', '.pptx', '.odt', '.ods', '.odp', '.pdf']
 
 /** Old text files are written in the signs of mainland China. */
 function decode(content: Buffer) {
+  const beginning = content.subarray(0, longestText)
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(content)
+    // As a stream it may end in the middle of a sign.
+    return new TextDecoder('utf-8', { fatal: true }).decode(beginning, { stream: true })
   } catch {
-    return new TextDecoder('gb18030').decode(content)
+    return new TextDecoder('gb18030').decode(beginning)
   }
 }
 
 /** Some PDF files write signs as the parts of others, which look the same and are not found. */
 const withPlainSigns = (text: string) => text.replace(/[\u2e80-\u2fdf]/g, sign => sign.normalize('NFKC'))
 
-/** A large sheet takes seconds, in which the server would answer nobody, and a packed one can fill its memory. */
-async function readOffice(file: string, patience: number): Promise<string> {
-  const reader = new Worker(new URL('officeReader.mjs', import.meta.url), {
-    workerData: file,
-    execArgv: [],
-    resourceLimits: { maxOldGenerationSizeMb: 1024 },
+const officeReader = fileURLToPath(new URL('officeReader.mjs', import.meta.url))
+/** In a process of its own: a large sheet takes seconds, and memory that a thread would not give back. */
+async function readOffice(file: string, patience: number) {
+  const { stdout } = await promisify(execFile)(process.execPath, [officeReader, file, String(longestText)], {
+    timeout: patience,
+    killSignal: 'SIGKILL',
+    maxBuffer: 4 * longestText,
   })
-  try {
-    const [text] = await once(reader, 'message', { signal: AbortSignal.timeout(patience) })
-    return text
-  } finally {
-    void reader.terminate()
-  }
+  return stdout
+}
+
+let last: Promise<unknown> = Promise.resolve()
+/** One document after the other: several large ones would fill the memory. */
+function readInTurn(file: string, patience: number) {
+  const text = last.then(() => readOffice(file, patience))
+  last = text.catch(() => undefined)
+  return text
 }
 
 /** Reads a file of this server's own store. Nothing is fetched from elsewhere. */
@@ -63,7 +72,7 @@ export async function readAttachment(
       attachment.picture = `data:${lookup(extension)};base64,${await readFile(file, 'base64')}`
     else if (plainTexts.includes(extension)) attachment.text = decode(await readFile(file)).trim()
     else if (officeFiles.includes(extension))
-      attachment.text = withPlainSigns(await readOffice(file, patience)).trim()
+      attachment.text = withPlainSigns(await readInTurn(file, patience)).trim()
   } catch (error) {
     console.error('A document could not be read', error)
   }
