@@ -51,8 +51,8 @@ export class Helpers {
   private readonly helpers
   private readonly talks
   private readonly exchanges
-  /** Questions whose answers are being written. */
-  private readonly underWay = new Set<Asked>()
+  /** Questions whose answers are being written, by the ids of these. */
+  private readonly underWay = new Map<string, Asked>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'access'>) {
     const { db, access } = services
@@ -141,12 +141,12 @@ export class Helpers {
   remembered = (talkId: string) => this.last(talkId, rememberedExchanges)
 
   /** Hands on the answer. As long as it is written, whoever comes back to the talk finds the question. */
-  async *answering(asked: Asked, answer: AsyncIterable<string>) {
-    this.underWay.add(asked)
+  async *answering(asked: Asked, id: string, answer: AsyncIterable<string>) {
+    this.underWay.set(id, asked)
     try {
       yield* answer
     } finally {
-      this.underWay.delete(asked)
+      this.underWay.delete(id)
     }
   }
 
@@ -177,8 +177,8 @@ export class Helpers {
         ]
       })
     const unanswered = [...this.underWay]
-      .filter(asked => asked.talkId === talkId)
-      .map(asked => ({ chat_id: '', conversation_id: talkId, ...questionOf(asked) }))
+      .filter(([, asked]) => asked.talkId === talkId)
+      .map(([chat_id, asked]) => ({ chat_id, conversation_id: talkId, ...questionOf(asked) }))
     return [...unanswered.reverse(), ...answered]
   }
 }

@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import type { AnswerEvent } from '../../src/api/records/ai'
+import { Refused } from '../answers'
 import { newId } from '../records'
 
 interface Writing {
@@ -8,9 +9,38 @@ interface Writing {
   stop: AbortController
 }
 
+/** So many answers of one asker are written at once. */
+const mostAnswers = 3
+/** A model that has not come to its end in so many milliseconds has lost its way. */
+const longestAnswer = 5 * 60_000
+
 /** Answers that are being written, by their id. */
 export class Answers {
   private readonly writing = new Map<string, Writing>()
+
+  /** Refuses whoever waits for several answers already. */
+  checkRoom(asker: string) {
+    if ([...this.writing.values()].filter(writing => writing.asker === asker).length >= mostAnswers)
+      throw new Refused('您还有问题正在回答，请稍后再问')
+  }
+
+  private begin(asker: string) {
+    this.checkRoom(asker)
+    const id = newId()
+    const stop = new AbortController()
+    this.writing.set(id, { asker, stop })
+    return { id, stop }
+  }
+
+  /** Reads what an answer will rest on. It counts as one already. */
+  async prepare<Result>(asker: string, read: () => Promise<Result>) {
+    const { id } = this.begin(asker)
+    try {
+      return await read()
+    } finally {
+      this.writing.delete(id)
+    }
+  }
 
   /** Only for who asked. What is written so far is then the whole answer. */
   stop(id: string, asker: string) {
@@ -26,14 +56,13 @@ export class Answers {
     c: Context,
     asker: string,
     common: Pick<AnswerEvent, 'conversation_id'>,
-    write: (stopped: AbortSignal) => AsyncIterable<string>,
+    write: (stopped: AbortSignal, id: string) => AsyncIterable<string>,
     finished: (answer: string, id: string) => Partial<AnswerEvent>[],
   ) {
-    const id = newId()
-    const stop = new AbortController()
+    const { id, stop } = this.begin(asker)
+    const patience = setTimeout(() => stop.abort(), longestAnswer)
     const encoder = new TextEncoder()
     let isHeard = true
-    this.writing.set(id, { asker, stop })
 
     const body = new ReadableStream<Uint8Array>({
       start: controller => {
@@ -42,13 +71,14 @@ export class Answers {
           if (isHeard) controller.enqueue(encoder.encode(`data: ${JSON.stringify(data)}\n\n`))
         }
         const run = async () => {
-          const text = await writeAll(write(stop.signal), stop.signal, content => send({ content }))
+          const text = await writeAll(write(stop.signal, id), stop.signal, content => send({ content }))
           if (text) finished(text, id).forEach(send)
         }
         void run()
           .catch(error => console.error('An answer failed', error))
           .finally(() => {
             this.writing.delete(id)
+            clearTimeout(patience)
             if (isHeard) controller.close()
           })
       },

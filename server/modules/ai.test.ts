@@ -206,11 +206,20 @@ it('passes the question, the talk and the finds to the model, and what it says t
   const { data } = await as('linxm').get(`/cozeAgents/messageList/${botId}/${conversationId}`)
   expect(JSON.parse(data.messageList).data).toHaveLength(4)
 
-  // Whoever leaves while the first answer is written finds the talk, with the question.
+  // Whoever leaves while the first answer is written finds the talk, with the question, and can stop it.
   const first = (await post({ content: '很长' })).body!.getReader()
   await first.read()
   const [{ conversationId: newest }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
   expect(newest).not.toBe(conversationId)
   const left = (await as('linxm').get(`/cozeAgents/messageList/${botId}/${newest}`)).data
-  expect(JSON.parse(left.messageList).data).toMatchObject([{ type: 'question', content: '很长' }])
+  const [running] = JSON.parse(left.messageList).data as AnswerEvent[]
+  expect(running).toMatchObject({ type: 'question', content: '很长' })
+  await as('linxm').post('/cozeAgents/cancel', { conversationId: newest, chatId: running.chat_id })
+  while (!(await first.read()).done);
+  const stopped = (await as('linxm').get(`/cozeAgents/messageList/${botId}/${newest}`)).data
+  expect(JSON.parse(stopped.messageList).data[0]).toMatchObject({ type: 'answer', content: '第一句。' })
+
+  const several = await Promise.all(Array.from({ length: 4 }, () => post({ content: '很长' })))
+  const types = several.map(({ headers }) => headers.get('Content-Type')).sort()
+  expect(types).toEqual(['application/json', ...Array(3).fill('text/event-stream')])
 })

@@ -14,6 +14,7 @@ import { Answers } from '../ai/stream'
 import { Summaries } from '../ai/summaries'
 import { summarize } from '../ai/summary'
 import { body, listQuery, ok, query } from '../answers'
+import type { KnownFind } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
 const text = z
@@ -81,26 +82,27 @@ export function routes(services: Services) {
       const user = c.get('user')
       const { botId, content, conversationId, fileUrl } = await body(c, question)
       const { instruction, sources } = helpers.get(botId, user)
+      answers.checkRoom(user.userId)
       const talkId = helpers.openTalk(conversationId, botId, user)
-      const file = /\/files\/([^/]+)/.exec(fileUrl ?? '')?.[1]
-      const attachment = file ? await readAttachment(file, fileName(fileUrl!), services) : undefined
-      const finds = await findsFor(content, user, sources, attachment)
-      const itemRetriever = finds.map(({ title, content }) => ({
-        document_name: title,
-        content: content.slice(0, 5000),
-      }))
-      const talk = helpers.remembered(talkId)
       const asked = { talkId, question: content, fileUrl }
+      let finds: KnownFind[] = []
+      async function* write(stopped: AbortSignal) {
+        const file = /\/files\/([^/]+)/.exec(fileUrl ?? '')?.[1]
+        const attachment = file ? await readAttachment(file, fileName(fileUrl!), services) : undefined
+        finds = await findsFor(content, user, sources, attachment)
+        const talk = helpers.remembered(talkId)
+        yield* answer({ text: content, attachment, talk, finds, instruction }, settings, stopped)
+      }
       return answers.stream(
         c,
         user.userId,
         { conversation_id: talkId },
-        stopped =>
-          helpers.answering(
-            asked,
-            answer({ text: content, attachment, talk, finds, instruction }, settings, stopped),
-          ),
+        (stopped, id) => helpers.answering(asked, id, write(stopped)),
         (text, id) => {
+          const itemRetriever = finds.map(({ title, content }) => ({
+            document_name: title,
+            content: content.slice(0, 5000),
+          }))
           helpers.keep({ ...asked, answer: text, finds: itemRetriever }, id, user)
           return [{ ...whole(text), itemRetriever }]
         },
@@ -114,7 +116,9 @@ export function routes(services: Services) {
       const user = c.get('user')
       const form = await body(c, summaryForm)
       const conversation = conversationOf(form)
-      const lines = await summaries.linesOf(conversation, periodOf(form, now()), user)
+      const lines = await answers.prepare(user.userId, () =>
+        summaries.linesOf(conversation, periodOf(form, now()), user),
+      )
       if (!lines.length) return c.json({ code: 505, msg: '没有可以总结的聊天记录' }, 505)
       return answers.stream(
         c,

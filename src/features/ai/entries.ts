@@ -14,7 +14,12 @@ export type Question = ReturnType<typeof FileDataObj>
 
 /** One shown message: the user's question, or an answer as markdown. */
 export type AiChatEntry =
-  | { self: true; content: Partial<Question> & { question: string } }
+  | {
+      self: true
+      content: Partial<Question> & { question: string }
+      /** Of its answer, by which that is stopped. */
+      chatId?: string
+    }
   | { self: false; content: string; itemRetriever?: RetrievedDocument[] }
 
 type AskedQuestion = (AiChatEntry & { self: true })['content']
@@ -35,14 +40,14 @@ export const isPicture = (type = '') => pictures.includes(type.toLowerCase())
 const lastPart = (address: string) => address.slice(address.lastIndexOf('/') + 1)
 
 /** A question that came with a file is kept as the list of both. */
-function questionOf({ content_type, content }: AnswerEvent): AiChatEntry {
-  if (content_type === 'text') return { self: true, content: { question: content } }
+function questionOf({ content_type, content }: AnswerEvent): AskedQuestion {
+  if (content_type === 'text') return { question: content }
   const parts = fileJson<{ text?: string; file_url?: string }[]>(content, 'parse') ?? []
   const question = parts.find(({ text }) => text)?.text ?? ''
   const url = parts.find(({ file_url }) => file_url)?.file_url
-  if (!url) return { self: true, content: { question } }
+  if (!url) return { question }
   const name = decoded(lastPart(url))
-  return { self: true, content: { question, url, name, type: name.slice(name.lastIndexOf('.') + 1) } }
+  return { question, url, name, type: name.slice(name.lastIndexOf('.') + 1) }
 }
 
 /** What was said before, the oldest first. Parts of one answer are put together. */
@@ -61,7 +66,7 @@ export function entriesOf(text: string | undefined): AiChatEntry[] {
     else joined.push(event)
   }
   return joined.flatMap((event): AiChatEntry[] => {
-    if (event.type === 'question') return [questionOf(event)]
+    if (event.type === 'question') return [{ self: true, content: questionOf(event), chatId: event.chat_id }]
     if (event.type !== 'answer' || event.content_type !== 'text') return []
     const { content, itemRetriever } = event
     return [{ self: false, content: content || '系统开了个小差，请您重新再问~', itemRetriever }]
