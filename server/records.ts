@@ -138,8 +138,10 @@ interface Kind {
 
 const opened = new WeakMap<Database.Database, Map<string, Kind>>()
 
-/** How many texts a search reads before waiting requests are answered: of 400 signs each that takes 7 ms. */
-const textsAtOnce = 500
+/** Signs that searches read of a record. */
+const longestText = 20_000
+/** Milliseconds that a search goes on before waiting requests are answered. */
+const turn = 5
 
 const quoted = (name: string) => `"${name}"`
 const keptColumns = { id: 'id', companyId: 'company', createId: 'owner', createdAt: 'created' }
@@ -248,7 +250,7 @@ export class Records<T extends object> {
     this.noteChange()
     if (this.texts) {
       // The database knows no small letters but the English ones.
-      const words = this.texts(this.get(id)!).join('\n').toLowerCase()
+      const words = this.texts(this.get(id)!).join('\n').slice(0, longestText).toLowerCase()
       this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
     }
     if (!this.people) return
@@ -387,15 +389,20 @@ export class Records<T extends object> {
     const { id, time, from, values } = this.query(filter)
     const count = words.map(() => '(instr(words, ?) > 0)').join(' + ') || '0'
     const found = new Map<string, { id: string; created: number; count: number }>()
-    for (let start = 0, total = this.count(filter); start < total; start += textsAtOnce) {
-      await breathe(5)
+    const total = this.count(filter)
+    for (let start = 0, size = 50; start < total;) {
+      await breathe(turn)
+      const begin = performance.now()
       const rows = this.all<{ id: string; created: number; count: number }>(
         `select texts.id, created, ${count} as count from
           (select ${id} as id, ${time[0]} as created ${from} limit ? offset ?) as part
           cross join ${this.textTable} as texts on texts.id = part.id where count > 0`,
-        ...[...words, ...values, textsAtOnce, start],
+        ...[...words, ...values, size, start],
       )
       for (const row of rows) found.set(row.id, row)
+      start += size
+      // As many as take one turn: some texts are a line, others a book.
+      size = Math.ceil(Math.min(2 * size, (size * turn) / (performance.now() - begin)))
     }
     const best = [...found.values()].sort(
       (one, other) => other.count - one.count || other.created - one.created,

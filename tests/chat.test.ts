@@ -85,7 +85,7 @@ it('keeps what was written when the app ends without a line, and sends each text
   // A search finds it too, although the app has ended before it knew that the message was sent.
   const codeOf = (userName: string) => app.services.people.called(userName).userCode
   const found = () => app.services.chat.history.search(codeOf('linxm'), ['第一条'], 10)
-  await expect.poll(() => found().map(({ sender }) => sender)).toContain(codeOf('wujj'))
+  await expect.poll(async () => (await found()).map(({ sender }) => sender)).toContain(codeOf('wujj'))
   await top(again).getByRole('button', { name: '发送', exact: true }).click()
   for (const phone of [lin, again]) await expect.poll(() => numbers(phone)).toBe('第一条第二条第三条第四条')
   expect(app.errors).toEqual([])

@@ -1,5 +1,6 @@
 import type { KeptMessage } from '../../src/api/records/chat'
 import { formatDate } from '../../src/app/dates'
+import { breathe } from '../../src/app/timing'
 import { mendElement } from '../../src/chat/client/damage'
 import { TYPES, type MessageElement } from '../../src/chat/client/types'
 import { recordedContent } from '../../src/chat/serverCopy'
@@ -70,21 +71,34 @@ export class History {
     return { list: rows.map(row => this.keptMessage(row)), total, isLastPage: pageNum * pageSize >= total }
   }
 
-  /** What was said in all the user's conversations, with most of the words first, then the newest. */
-  search(user: string, words: string[], count: number) {
-    return this.db.all<MessageRow & { conversation: string }>(
-      `select m.*, v.conversation, ${words.map(() => '(instr(e.words, ?) > 0)').join('+')} as found
-        from chat_view v
-        join chat_entry e on e.thread = v.thread and e.seq > v.from_seq
-        join chat_message m on m.thread = e.thread and m.seq = e.seq
-        where v.user = ? and v.member = 1 and found > 0 and ${notDeletedBy('v.user')}
-          and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
-        order by found desc, m.time desc limit ?`,
-      ...words,
+  /**
+   * What was said in all the user's conversations, with most of the words first, then the newest. It reads 5,000
+   * messages at a time, which takes 5 ms: other requests get their turn in between.
+   */
+  async search(user: string, words: string[], count: number) {
+    const views = this.db.all<{ thread: string; from_seq: number; last_seq: number }>(
+      `select v.thread, v.from_seq, t.last_seq from chat_view v join chat_thread t on t.id = v.thread
+        where v.user = ? and v.member = 1`,
       user,
-      TYPES.CUSTOM,
-      count,
     )
+    let best: (MessageRow & { found: number })[] = []
+    for (const { thread, from_seq, last_seq } of views)
+      for (let seq = from_seq; seq < last_seq; seq += 5000) {
+        await breathe(5)
+        const rows = this.db.all<MessageRow & { found: number }>(
+          `select m.*, ${words.map(() => '(instr(e.words, ?) > 0)').join('+')} as found
+            from chat_entry e join chat_message m on m.thread = e.thread and m.seq = e.seq
+            where e.thread = ? and e.seq > ? and e.seq <= ? and found > 0 and ${notDeletedBy('?')}
+              and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
+            order by found desc, m.time desc limit ?`,
+          ...[...words, thread, seq, seq + 5000, user, TYPES.CUSTOM, count],
+        )
+        if (!rows.length) continue
+        best = [...best, ...rows]
+          .sort((one, other) => other.found - one.found || other.time - one.time)
+          .slice(0, count)
+      }
+    return best
   }
 
   /**

@@ -39,8 +39,8 @@ export function routes({ chat, people, access, search }: Services) {
     read: (message, { userCode }) => !message.revoked && chat.threads.isVisible(userCode, message),
     change: ({ sender }, { userCode }) => sender === userCode,
   })
-  search.add('聊天', (words, { userCode }) =>
-    chat.history.search(userCode, words, 50).flatMap(message => {
+  search.add('聊天', async (words, { userCode }) =>
+    (await chat.history.search(userCode, words, 50)).flatMap(message => {
       const said = saidIn(message)
       if (!said) return []
       const { nick } = chat.profiles.of(message.sender)

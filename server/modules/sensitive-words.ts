@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { body, ok, Refused } from '../answers'
 import { Records } from '../records'
+import { textOfHtml } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
 const sampleWords = ['赌博', '诈骗', '色情', '毒品', '枪支']
@@ -20,7 +21,7 @@ export function routes(services: Services) {
   const words = wordsOf(services)
   return new Hono<CompanyEnv>().post('/sensitive/workds/check', async c => {
     const { checkText, checkType } = await body(c, form)
-    const plain = checkText.replaceAll(/<[^>]*>|\s/g, '')
+    const plain = textOfHtml(checkText).replaceAll(/\s/g, '')
     const found = words.list().filter(({ word }) => plain.includes(word))
     if (found.length) throw new Refused(`${checkType}含有敏感词：${found.map(({ word }) => word).join('、')}`)
     return ok(c)
