@@ -42,8 +42,8 @@ export function candidatesOf(tree: Organization, friends: readonly Friend[]): Ca
   ]
 }
 
-/** Tells whether a name, or what the user calls that person, contains the text as it was typed. */
+/** Tells whether one of someone's names, or what the user calls them, contains the text as it was typed. */
 export const isKnownAs =
   (text: string) =>
-  ({ name, remark }: Pick<Candidate, 'name' | 'remark'>) =>
-    name.includes(text) || !!remark?.includes(text)
+  ({ name, ownName, remark }: Pick<Candidate, 'name' | 'remark'> & { ownName?: string }) =>
+    [name, ownName, remark].some(known => known?.includes(text))
