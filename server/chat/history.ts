@@ -6,16 +6,15 @@ import { TYPES, type MessageElement } from '../../src/chat/client/types'
 import { recordedContent } from '../../src/chat/serverCopy'
 import type { ChatDatabase, MessageRow } from './database'
 import { keepEntry, kinds } from './entries'
+import { placeOf, type PageQuery } from '../records'
 import { notFound } from './refusals'
 import { groupThread, notDeletedBy, threadOf, type Threads } from './threads'
 
-export interface HistoryQuery {
+export interface HistoryQuery extends PageQuery {
   toAccount: string
   groupId: string
   msgBody: string
   msgType: number
-  pageNum: number
-  pageSize: number
 }
 
 /**
@@ -44,7 +43,8 @@ export class History {
   keepRow = (row: MessageRow) => keepEntry(this.db, row)
 
   /** The newest first. Without a `msgType` it is all of them. */
-  page(user: string, { toAccount, groupId, msgBody, msgType, pageNum, pageSize }: HistoryQuery) {
+  page(user: string, { toAccount, groupId, msgBody, msgType, ...query }: HistoryQuery) {
+    const { start, size } = placeOf(query)
     const thread = groupId ? groupThread(groupId) : threadOf(user, TYPES.C2C + toAccount)
     const view = this.threads.readableView(user, thread)
     const wanted = `from chat_entry m where m.thread = ? and m.seq > ? and (? = 0 or m.kind in (?, ?))
@@ -65,10 +65,10 @@ export class History {
         (select m.seq ${wanted} order by m.seq desc limit ? offset ?) order by seq desc`,
       thread,
       ...values,
-      pageSize,
-      (pageNum - 1) * pageSize,
+      size,
+      start,
     )
-    return { list: rows.map(row => this.keptMessage(row)), total, isLastPage: pageNum * pageSize >= total }
+    return { list: rows.map(row => this.keptMessage(row)), total, isLastPage: start + size >= total }
   }
 
   /**

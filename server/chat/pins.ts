@@ -1,6 +1,6 @@
 import type { TopMsgRecord } from '../../src/api/records/chat'
 import type { SessionUser } from '../../src/api/records/session'
-import { newId } from '../records'
+import { newId, placeOf, type PageQuery } from '../records'
 import type { ChatDatabase } from './database'
 import { notAllowed, notFound } from './refusals'
 import { groupThread, type Threads } from './threads'
@@ -57,15 +57,16 @@ export class Pins {
   }
 
   /** All pins of the group, the newest first. */
-  page({ userCode }: SessionUser, groupID: string, { pageNum, pageSize }: Record<string, number>) {
+  page({ userCode }: SessionUser, groupID: string, query: PageQuery) {
+    const { start, size } = placeOf(query)
     const thread = groupThread(groupID)
     const { total } = this.db.get<{ total: number }>(`select count(*) as total ${pins}`, userCode, thread)!
     const rows = this.db.all<PinRow>(
       `select ${columns} ${pins} order by p.time desc, p.id desc limit ? offset ?`,
       userCode,
       thread,
-      pageSize,
-      (pageNum - 1) * pageSize,
+      size,
+      start,
     )
     return { list: rows.map(row => this.pinOf(row)), total }
   }

@@ -2,7 +2,7 @@ import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { formatDate } from '../../src/app/dates'
-import { body, change, ok, query, readJson, Refused } from '../answers'
+import { body, change, listQuery, ok, query, readJson, Refused } from '../answers'
 import { saidIn } from '../chat/entries'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
@@ -20,12 +20,7 @@ const sentMessage = z.object({
   MsgSeq: z.number().optional(),
 })
 
-const page = z.object({
-  pageNum: z.coerce.number().int().min(1).catch(1),
-  pageSize: z.coerce.number().int().min(1).max(1000).catch(20),
-})
-
-const historyQuery = page.extend({
+const historyQuery = listQuery({
   toAccount: z.string().default(''),
   groupId: z.string().default(''),
   msgBody: z.string().default(''),

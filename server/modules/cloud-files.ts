@@ -8,6 +8,7 @@ import { driveOf, isFolder, pathOf, type StoredEntry } from '../cloud-files/driv
 import { filePage } from '../cloud-files/filePage'
 import { seedSharedFiles } from '../cloud-files/seed'
 import { Transfers } from '../cloud-files/transfers'
+import { filled, oneOf, storedPath } from '../fields'
 import { noteFiles } from '../filePlaces'
 import { plainPage } from '../plainPage'
 import { pageOf } from '../records'
@@ -15,8 +16,8 @@ import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 import { takesFile } from '../uploads'
 
-const name = z.string().trim().min(1).max(300)
-const listType = z.coerce.number().pipe(z.literal([1, 2, 3, 4]))
+const name = filled(300)
+const listType = oneOf(1, 2, 3, 4)
 /** Nothing at the top of an area: the app says so with 0 or an empty text. */
 const folder = z
   .union([z.string(), z.number()])
@@ -25,10 +26,7 @@ const folder = z
 const destination = z.object({
   listType: listType.default(1),
   parentPkid: folder,
-  cooperateType: z.coerce
-    .number()
-    .pipe(z.literal([1, 2]))
-    .catch(1),
+  cooperateType: oneOf(1, 2).catch(1),
   cooperateAuther: z
     .string()
     .nullish()
@@ -37,8 +35,7 @@ const destination = z.object({
 const storedFile = destination.extend({
   fileNickName: name.optional(),
   fileShowName: name,
-  /** Where an upload was stored: no address of another place. */
-  filePath: z.string().regex(/^\/?\w[\w%.-]*(\/\w[\w%.-]*)*$/),
+  filePath: storedPath,
   fileType: z.string().max(100),
   fileSize: z.coerce.number().default(0),
 })
@@ -52,7 +49,7 @@ const filesQuery = listQuery({
   auther: z.string().optional(),
 })
 const chat = z.object({
-  cooperateType: z.coerce.number().pipe(z.literal([1, 2])),
+  cooperateType: oneOf(1, 2),
   userCode: z.string().min(1),
 })
 

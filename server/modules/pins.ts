@@ -1,15 +1,11 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, change, ok, readJson } from '../answers'
+import { body, change, listQuery, ok, readJson } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 
 const pin = z.object({ imId: z.string(), content: z.string() })
 const pinnedMessage = z.object({ ID: z.string() })
-const page = z.object({
-  imId: z.string().default(''),
-  pageNum: z.coerce.number().int().min(1).catch(1),
-  pageSize: z.coerce.number().int().min(1).max(1000).catch(20),
-})
+const pinsQuery = listQuery({ imId: z.string().default('') })
 
 /** Messages that stand above a group's chat until each member has read them. */
 export const routes = ({ chat: { pins } }: Services) =>
@@ -25,8 +21,8 @@ export const routes = ({ chat: { pins } }: Services) =>
       return ok(c, pins.unread(c.get('user'), String(imId ?? '')))
     })
     .post('/im/topMsg/queryImTopMsgPage', async c => {
-      const { imId, ...asked } = await body(c, page)
-      return ok(c, pins.page(c.get('user'), imId, asked))
+      const { imId, ...page } = await body(c, pinsQuery)
+      return ok(c, pins.page(c.get('user'), imId, page))
     })
     .delete('/im/topMsg/:id', c => change(c, () => pins.remove(c.get('user'), c.req.param('id'))))
     .post('/imTopMsgRead/confirmReadTopMsg/:id', c =>

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { body, ok, Refused } from '../answers'
+import { storedPath } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 import { receiveFile, takesFile } from '../uploads'
 
@@ -27,7 +28,7 @@ async function wordsOf(path: string, { files, settings }: Pick<Services, 'files'
   throw new Refused('语音识别失败')
 }
 
-const voice = z.object({ fileUrl: z.string().regex(/\/files\/[0-9a-f]{32}\.\w+$/) })
+const voice = z.object({ fileUrl: storedPath })
 
 export const routes = (services: Services) =>
   new Hono<CompanyEnv>()

@@ -30,4 +30,4 @@ export const ossImgUrl = (path: string) => (/^(https?:|\/\/)/i.test(path) ? path
 
 /** The address of a stored file; complete addresses stay as they are. */
 export const urlIsUrlPrefix = (prefix: string, address: string) =>
-  address.includes(prefix) || /^(https?:\/\/|blob:|data:)/i.test(address) ? address : prefix + address
+  address.startsWith(prefix) || /^(https?:\/\/|blob:|data:)/i.test(address) ? address : prefix + address

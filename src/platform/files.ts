@@ -1,4 +1,5 @@
 import { isHarmless } from './isHarmless'
+import { openLink } from './links'
 import type { TransferOptions } from './phoneFiles'
 import { randomId } from './randomId'
 import { networkTimeout } from './settings'
@@ -148,8 +149,16 @@ function showFile(file: File) {
   setTimeout(() => URL.revokeObjectURL(address), 60_000)
 }
 
-/** In a browser: downloads an address under the given name. */
+/**
+ * In a browser: downloads an address of this page's server under the given name. Browsers would open one from
+ * elsewhere in place of the app.
+ */
 export function saveAs(address: string, name: string) {
+  const { protocol, origin, href } = new URL(address, location.href)
+  if (protocol !== 'data:' && origin !== location.origin) {
+    if (/^https?:$/.test(protocol)) void openLink(href)
+    return
+  }
   const link = document.createElement('a')
   link.href = address
   link.download = name

@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import type { SessionRecord } from '@/api/records/session'
+import { useRootStore } from '@/stores/root'
 import { cleanHtml, linkForeignMedia } from './cleanHtml'
 
 it.each([
@@ -79,4 +81,13 @@ it.each([
   expect(area.textContent).toBe(text)
   if (address) expect(area.querySelector('a')?.href).toBe(address)
   expect(area.querySelectorAll('img')).toHaveLength(text ? 0 : 1)
+})
+
+it('finds stored pictures, whatever the address of the server was for their writer', () => {
+  const root = useRootStore()
+  root.setBase({ ...root.base, urlPrefix: 'http://here' } as SessionRecord)
+  const picture = (host: string) => `<img src="${host}/files/b96568939d2131fabf1ebc8a2310313f_10x10.png">`
+  for (const host of ['http://10.0.0.7:5180', 'https://office.example', ''])
+    expect(cleanHtml(picture(host))).toBe(picture('http://here'))
+  expect(cleanHtml('<img src="https://elsewhere.example/a.png">')).toContain('elsewhere.example')
 })

@@ -1,4 +1,5 @@
 import DOMPurify from 'dompurify'
+import { fileAddress, isStoredFile } from '@/components/files/attachments'
 import { looksOfAttributes, shownAttributes, shownLooks, shownTags } from './shownFormats'
 import { webAddress } from './webAddress'
 
@@ -26,6 +27,11 @@ purify.addHook('afterSanitizeAttributes', node => {
     if (/^www\./i.test(address)) node.setAttribute('href', webAddress(address) ?? '')
     node.setAttribute('target', '_blank')
     node.setAttribute('rel', 'noopener noreferrer')
+  }
+  // Whoever wrote the text may reach the server under another address.
+  for (const name of ['src', 'poster']) {
+    const url = node.getAttribute(name)
+    if (url && isStoredFile(url)) node.setAttribute(name, fileAddress({ url }))
   }
   if (node.tagName === 'VIDEO' || node.tagName === 'AUDIO') node.setAttribute('controls', '')
 })

@@ -30,7 +30,8 @@ export function fileInfo({ type, pkid, url = '' }: Partial<AttachmentItem>) {
 export const sessionPrefix = () => useRootStore().base?.urlPrefix ?? ''
 
 /** What a phone puts before the path of a file of the server, which others may reach under another address. */
-const sendersPrefix = /^https?:\/\/[^/]+(?=\/files\/[\da-f]{32})/i
+const sendersPrefix = /^(https?:\/\/[^/]+)?(?=\/files\/[\da-f]{32})/i
+export const isStoredFile = (url: string) => sendersPrefix.test(url)
 
 /** The complete address of a stored file. */
 export const fileAddress = ({ url = '', defaultUrl }: Partial<AttachmentItem>, prefix = '') =>
