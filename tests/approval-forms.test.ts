@@ -87,6 +87,25 @@ it('asks for a leave by the shifts, and not twice for one day', async () => {
   expect(app.errors).toEqual([])
 })
 
+it('counts the hours of a night shift where they lie, and no more than there are', async () => {
+  const { page, field, pick, start } = await openForms('hejs')
+  const total = () => field('总时长').locator('input')
+  await start('事假申请')
+  await pick('开始时间', '2025-03-05 02:00')
+  await pick('结束时间', '2025-03-05 06:00')
+  await expect.poll(() => total().inputValue()).toBe('4')
+
+  await start('加班申请')
+  await pick('开始时间', '2025-03-05 04:00')
+  await pick('结束时间', '2025-03-05 08:00')
+  await expect.poll(() => total().inputValue()).toBe('2.0')
+  await total().fill('20')
+  await page().getByText('时长不能超过2小时').waitFor()
+  await pick('结束时间', '2025-03-06 08:00')
+  await expect.poll(() => page().locator('tbody tr').count()).toBe(2)
+  expect(app.errors).toEqual([])
+})
+
 it('starts rejected overtime again from the notice', async () => {
   const head = await app.phoneOf('linxm')
   const { phone, page, field, pick, start, submit } = await openForms('chenyn')

@@ -47,7 +47,6 @@ export function remindersOf(day: PersonalAttendanceRecordVo): Reminder[] {
 const patience = 5 * minute
 const entry = 'attendance-reminder'
 const personal = 'attendance-reminder-of-person'
-const afterOvertime = 'attendance-reminder-after-overtime'
 
 /** Tells people of their clocks, and of those they forget. */
 export class Reminders {
@@ -56,13 +55,7 @@ export class Reminders {
     private readonly attendance: Attendance,
   ) {
     services.agenda.on(entry, (shiftId, at) => this.run(shiftId as ShiftId, at))
-    const remind = (subject: string, at: number) => {
-      const [userId, date, index, shiftId] = subject.split(' ')
-      const isOnShift = !shiftId || this.attendance.planOf(userId).shiftId === shiftId
-      if (isOnShift && services.now() - at < patience) this.remind(userId, date, Number(index))
-    }
-    services.agenda.on(personal, remind)
-    services.agenda.on(afterOvertime, remind)
+    services.agenda.on(personal, (subject, at) => services.now() - at < patience && this.remind(subject))
     for (const shiftId of Object.keys(shifts)) this.schedule(shiftId as ShiftId, services.now())
   }
 
@@ -91,13 +84,15 @@ export class Reminders {
   }
 
   /** On work days, and not for what lies in a leave. Whoever goes on with overtime hears of it after that. */
-  private remind(userId: string, date: string, index: number) {
+  private remind(subject: string) {
+    const [userId, date, index, shiftId] = subject.split(' ')
+    if (this.attendance.planOf(userId).shiftId !== shiftId) return
     const now = this.services.now()
     const day = this.attendance.day(userId, date)
     const { isHire, isAbsence } = clockInItemTransform(day, now)
     if (day.shiftType !== 1 || !isHire) return
-    const { at, kind, point } = remindersOf(day)[index]
-    if (at > now) return this.services.agenda.set(afterOvertime, `${userId} ${date} ${index}`, at)
+    const { at, kind, point } = remindersOf(day)[Number(index)]
+    if (at > now) return this.services.agenda.set(personal, subject, at)
     if (!point) return isAbsence ? this.tell(userId, 'absent', date) : undefined
     if (point.clock || point.leave) return
     const { checkinType, time: attendanceTime } = point

@@ -143,6 +143,40 @@ it('shows each day of a month, and counts what the days show', async () => {
   })
 })
 
+it('keeps a night shift open for the overtime after it, and reminds of its end later', async () => {
+  const { user, services, set } = await openAt('2025-03-04T21:50')
+  const he = user('hejs')
+  await he.clock('2025-03-04', 1)
+  const overtime: ApprovalSample = {
+    from: 'hejs',
+    template: '加班申请',
+    title: '交接',
+    ago: 0,
+    span: [1, '06:00', 1, '11:00'],
+    reason: '同事生病',
+  }
+  addSamples(services, services.people.called('hejs').companyId, [overtime])
+  for (const [time, told] of [
+    ['2025-03-05T06:00:05', []],
+    ['2025-03-05T06:30:05', []],
+    ['2025-03-05T11:00:05', [[7, 2]]],
+    [
+      '2025-03-05T11:30:05',
+      [
+        [7, 2],
+        [4, 2],
+      ],
+    ],
+  ] as const) {
+    set(time)
+    await services.agenda.settle()
+    expect(he.reminders()).toEqual(told)
+  }
+  set('2025-03-05T14:59')
+  expect(await he.clock('2025-03-04', 2)).toMatchObject({ code: 1000 })
+  expect((await he.log('2025-03-04'))!.checkinRecordDetailsVos).toMatchObject([{}, { checkinStatus: 1 }])
+})
+
 it('reminds people of their clocks while they lack one', async () => {
   const { user, services, set } = await openAt('2025-03-05T08:00')
   const [chen, lin, zhao] = ['chenyn', 'linxm', 'zhaozx'].map(user)
