@@ -21,6 +21,8 @@ export function conditionsOn(column: string, wanted: unknown): Sql[] {
   if (wanted === null) return [[`${column} is null`]]
   // What was never said is not so.
   if (wanted === false) return [[`${column} is not 1`]]
+  // For one value the database can keep to the order of an index.
+  if (Array.isArray(wanted) && wanted.length === 1) return conditionsOn(column, wanted[0])
   if (Array.isArray(wanted))
     return [[`${column} in (select value from json_each(?))`, JSON.stringify(wanted.map(plain))]]
   if (typeof wanted !== 'object') return [[`${column} = ?`, plain(wanted)]]

@@ -41,7 +41,10 @@ export interface Involvement {
 export interface Listing<T> {
   /** What lists filter and sort by. */
   fields?: Field<T>[]
-  /** What lists are sorted by that share the value of a field: `[['createId', { isTop: 'desc' }]]`. */
+  /**
+   * By what lists are sorted that share the value of a field: `[['createId', { isTop: 'desc' }]]`. What one owner or
+   * company has comes in the order of time by itself; for other fields `{}` asks for that.
+   */
   orders?: [Field<Stored<T>>, Order<T>][]
   /** Who has what to do with a record. It is asked whenever the record is saved. */
   people?: (record: Stored<T>) => Involvement[]
@@ -422,15 +425,21 @@ export class Records<T extends object> {
 
     const involved = [people].flat()
     // What someone is to records in one role is kept in the order of time: a page of it needs no look at the rest.
-    const leader = involved.find(({ person, role = '' }) =>
-      [person, role].every(each => !Array.isArray(each)),
-    )
+    const leader =
+      involved.find(({ person, role }) => ![person, role].some(Array.isArray)) ??
+      involved.find(({ person }) => !Array.isArray(person))
     const id = leader ? 'lead.record' : 'list.id'
     // To count what someone has to do, the table of people is enough.
     const isOfPeople = leader && !hasFields && !conditions.length
     if (leader) {
       if (!isOfPeople) conditions.push(['lead.record = list.id'])
-      conditions.push(...this.involvement(leader, 'lead.'))
+      const isInSeveral = Array.isArray(leader.role)
+      conditions.push(...this.involvement(isInSeveral ? { person: leader.person } : leader, 'lead.'))
+      if (isInSeveral) {
+        const [sql, ...values] = all(this.involvement(leader))
+        const isSame = 'created = lead.created and record = lead.record'
+        conditions.push([`exists (select 1 from involved_people where ${isSame} and ${sql})`, ...values])
+      }
     }
     for (const other of involved.filter(each => each !== leader)) {
       const [sql, ...values] = all(this.involvement(other))

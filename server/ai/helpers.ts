@@ -57,8 +57,14 @@ export class Helpers {
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'access'>) {
     const { db, access } = services
     this.helpers = new Records<Helper>(db, 'ai-helper', { fields: ['typeId', 'botName'] })
-    this.talks = new Records<Talk>(db, 'ai-talk', { fields: ['botId', 'talkedAt'] })
-    this.exchanges = new Records<Exchange>(db, 'ai-exchange', { fields: ['talkId'] })
+    this.talks = new Records<Talk>(db, 'ai-talk', {
+      fields: ['botId', 'talkedAt'],
+      orders: [['createId', { talkedAt: 'desc' }]],
+    })
+    this.exchanges = new Records<Exchange>(db, 'ai-exchange', {
+      fields: ['talkId'],
+      orders: [['talkId', {}]],
+    })
     access.add('ai-helper', {
       find: id => this.helpers.get(id),
       read: ({ companyId }, user) => companyId === user.companyId,

@@ -83,7 +83,11 @@ export class Drive {
   constructor(private readonly services: Services) {
     this.entries = new Records<Entry>(services.db, 'cloud-file', {
       fields: ['place', 'sort', 'fileShowName', 'fileType', 'filePath', 'deletedAt'],
-      orders: [['place', { sort: 'asc' }]],
+      orders: [
+        ['place', { sort: 'asc' }],
+        ['place', { deletedAt: 'desc' }],
+        ['createId', { sort: 'asc' }],
+      ],
       texts: ({ fileShowName, sort, mark }) => (sort && !mark ? [fileShowName] : []),
     })
     services.agenda.on('drive bin', id => {
@@ -260,10 +264,10 @@ export class Drive {
 
   /** What was deleted in the areas that the user may change. */
   binned(page: PageQuery, user: SessionUser) {
-    return this.entries.page(page, {
-      where: { place: this.ownTops(user).map(bin) },
-      order: { deletedAt: 'desc' },
-    })
+    const bins = { where: { place: this.ownTops(user).map(bin) } }
+    // Most chats have none, and what lies in a single bin comes in its order.
+    const place = [...this.entries.countBy('place', bins).keys()]
+    return this.entries.page(page, { where: { place }, order: { deletedAt: 'desc' } })
   }
 
   private topFor = (listType: CloudListType, user: SessionUser) =>

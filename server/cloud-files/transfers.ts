@@ -15,7 +15,10 @@ export class Transfers {
   private readonly transfers
 
   constructor(private readonly services: Services) {
-    this.transfers = new Records<Transfer>(services.db, 'cloud-transfer', { fields: ['status'] })
+    this.transfers = new Records<Transfer>(services.db, 'cloud-transfer', {
+      fields: ['status'],
+      orders: [['createId', { status: 'asc' }]],
+    })
     // They broke off when the server ended.
     for (const { id } of this.transfers.list({ where: { status: 1 } })) this.transfers.remove(id)
   }

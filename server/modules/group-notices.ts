@@ -13,7 +13,10 @@ const noticesQuery = listQuery({ groupId: z.string() })
 
 /** What the owner of a group has announced to its members. The group shows the newest one. */
 export function routes({ db, chat }: Services) {
-  const notices = new Records<Notice>(db, 'group-notice', { fields: ['groupId'] })
+  const notices = new Records<Notice>(db, 'group-notice', {
+    fields: ['groupId'],
+    orders: [['groupId', {}]],
+  })
 
   return new Hono<CompanyEnv>()
     .get('/im/notice/list', c => {

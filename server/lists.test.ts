@@ -1,0 +1,46 @@
+import { expect, it, vi } from 'vitest'
+import { Records } from './records'
+import { openCompany } from './testing'
+
+type Query = (sql: string, ...values: unknown[]) => unknown[]
+
+it('finds the pages of all lists by an index: of 20,000 records they take no longer than of 200', async () => {
+  const queries = vi.spyOn(Records.prototype as unknown as { all: Query }, 'all')
+  const { as, company, services } = await openCompany()
+  const { token, get, post } = as('linxm')
+
+  const [group] = services.chat.groups.list(services.people.called('linxm').userCode)
+  const file = { fileShowName: 'a.txt', fileType: 'txt', filePath: `files/${'a'.repeat(32)}.txt` }
+  await post(`/system/list/recover/${(await post('/system/list/addFile', file)).data.pkid}`)
+  const [{ botId }] = (await get('/cozeAgents/myBotsList')).data
+  const question = { method: 'POST', headers: { Authorization: token } }
+  const body = JSON.stringify({ botId, content: '预算' })
+  await (await company.request('/api/cozeAgents/chat', { ...question, body })).text()
+
+  // Whatever a new domain calls a list is among them.
+  const lists = company.routes.filter(({ path }) => /^\/api\/[^:*]*(list|page|my|search)[^:*]*$/i.test(path))
+  for (const { method, path } of lists) {
+    if (method === 'GET') await get(path.slice('/api'.length))
+    if (method === 'POST') await post(path.slice('/api'.length))
+  }
+  for (const path of [
+    '/system/list/list?listType=1',
+    '/system/list/list?status=0',
+    '/oss/transfer/list?transferType=1',
+    `/im/notice/list?groupId=${group.groupID}`,
+    ...[1, 2, 3, 4].map(operation => `/workflow/v1/list?operation=${operation}`),
+    ...[1, 2, 3, 4, 5].map(showType => `/workOrder/queryWorkOrderDetailList?showType=${showType}`),
+  ])
+    expect(await get(path)).toMatchObject({ code: expect.toBeOneOf([1000, 200]) })
+
+  // What is read as a whole, or looked for as the one, may be sorted.
+  const pages = queries.mock.calls.filter(
+    ([sql, ...values]) => sql.endsWith('limit ? offset ?') && Number(values.at(-2)) > 1,
+  )
+  expect(new Set(pages.map(([sql]) => sql)).size).toBeGreaterThan(10)
+  const slow = pages.flatMap(([sql, ...values]) => {
+    const steps = services.db.prepare(`explain query plan ${sql}`).all(values) as { detail: string }[]
+    return steps.some(({ detail }) => /TEMP B-TREE|SCAN (list|lead)/.test(detail)) ? sql : []
+  })
+  expect([...new Set(slow)]).toEqual([])
+})
