@@ -1,6 +1,9 @@
 import type { PageRecord } from '@/app/pageTable'
 
-const window = { navigationBarBackgroundColor: 'var(--primary)', navigationBarTextStyle: 'white' } as const
+const window = {
+  navigationBarBackgroundColor: 'var(--primary-strong)',
+  navigationBarTextStyle: 'white',
+} as const
 
 export const pages: PageRecord[] = [
   { path: '/common_packages/empty/empty', title: '', window, component: () => import('./EmptyPage.vue') },

@@ -3,7 +3,7 @@ import type { PageRecord } from '@/app/pageTable'
 export const pages: PageRecord[] = [
   {
     path: '/common_packages/htmlView/htmlView',
-    window: { navigationBarBackgroundColor: 'var(--primary)', navigationBarTextStyle: 'white' },
+    window: { navigationBarBackgroundColor: 'var(--primary-strong)', navigationBarTextStyle: 'white' },
     component: () => import('./WebViewPage.vue'),
     // The privacy policy is read before signing in.
     signedOut: true,

@@ -1,0 +1,58 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import type { AxeResults } from 'axe-core'
+import { afterAll, expect, it } from 'vitest'
+import { pages } from '@/app/pageTable'
+import '@/pages'
+import { startApp } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+/** What stands on the page and can't be read or has no name: its colours or the rule, and an example. */
+const findProblems = async () => {
+  const { axe } = window as unknown as {
+    axe: { run: (area: object, options: object) => Promise<AxeResults> }
+  }
+  // White in drawings and on large buttons is large enough for a lesser contrast.
+  const large = '.letters, .van-button:not(.van-button--small, .van-button--plain)'
+  const { violations } = await axe.run(
+    { exclude: ['.van-toast'] },
+    {
+      runOnly: [
+        'color-contrast',
+        'button-name',
+        'nested-interactive',
+        'aria-toggle-field-name',
+        'aria-dialog-name',
+      ],
+    },
+  )
+  return violations.flatMap(({ id, nodes }) =>
+    nodes.flatMap(({ any: [check], target, html }) => {
+      const { fgColor, bgColor, contrastRatio } = (check?.data ?? {}) as Record<string, string | number>
+      const element = document.querySelector(String(target[0]))
+      if (element?.closest(large) && Number(contrastRatio) >= 3) return []
+      return `${contrastRatio ? `${fgColor} on ${bgColor}: ${contrastRatio}` : id} ${html.slice(0, 160)}`
+    }),
+  )
+}
+
+it('shows on every page what everybody can read, and names what can be tapped', async () => {
+  const paths = [...pages.keys()].filter(path => path !== '/dev/components')
+  const problems = new Map<string, string>()
+  async function look() {
+    const phone = await app.phoneOf('linxm')
+    for (let path = paths.shift(); path; path = paths.shift()) {
+      await phone.goto(new URL(path, phone.url()).href)
+      await phone.locator('section.page').last().waitFor()
+      await phone.waitForLoadState('networkidle')
+      await phone.evaluate(axe)
+      for (const problem of await phone.evaluate(findProblems)) problems.set(problem, path)
+    }
+  }
+  await Promise.all([look(), look(), look(), look()])
+  expect([...problems].map(([problem, path]) => `${path}: ${problem}`)).toEqual([])
+})
