@@ -32,6 +32,15 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       await page().getByRole('button', { name: '取消' }).click()
       await page().getByRole('button', { name: '重新生成' }).waitFor()
       expect(await lastAnswer().innerText()).toContain('还有很多要说')
+
+      // One that goes on after a reload can be stopped too.
+      await ask('再详细一些')
+      await lastAnswer().getByText('还有很多要说').nth(3).waitFor()
+      await lin.reload()
+      await page().getByText('再详细一些').waitFor()
+      await page().getByRole('button', { name: '取消' }).click()
+      await page().getByRole('button', { name: '取消' }).waitFor({ state: 'hidden' })
+      expect(await lastAnswer().innerText()).toContain('还有很多要说')
     }
 
     // With a document
