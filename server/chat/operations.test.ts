@@ -79,6 +79,20 @@ it('lets a group be changed by those who may', () => {
         ])
 })
 
+it('says who has recalled a message, for two days: one more than phones offer it', () => {
+  let now = Date.now()
+  services = openServices({ memory: true, now: () => now })
+  operations = operationsOf(services.chat)
+  createGroup()
+  const [first, second] = [send('chenyn', groupID), send('chenyn', groupID)]
+  now += 47 * 3600_000
+  expect(ask('linxm', 'recall', { ID: first.ID }).message).toMatchObject({ recalledBy: code('linxm') })
+  now += 2 * 3600_000
+  expect(() => ask('chenyn', 'recall', { ID: second.ID })).toThrow('超过24小时的消息无法撤回')
+  // Its answer was lost.
+  expect(ask('linxm', 'recall', { ID: first.ID }).message.isRevoked).toBe(true)
+})
+
 it('gives a removed member nothing more, and a new one what is said from then on', () => {
   createGroup()
   const before = send('linxm', groupID)

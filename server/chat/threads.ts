@@ -1,4 +1,5 @@
 import type { WireConversation, WireMessage } from '../../src/chat/client/protocol'
+import { recallRight } from '../../src/chat/client/recall'
 import {
   TYPES,
   type ConversationType,
@@ -25,6 +26,8 @@ export type Draft = MessageElement & {
 }
 
 const pageSize = 50
+/** Seconds: a recall may have waited for a line. */
+const recallGrace = 86_400
 /** Phones are told of so many messages that were read at once. Older ones say so when a page loads them. */
 export const readReports = 300
 
@@ -162,13 +165,20 @@ export class Threads {
 
   // ---- Changing what was sent
 
+  /** They take away what else came of a message, together with it. */
+  readonly onRecall = new Set<(message: MessageRow) => void>()
+
   recall(user: string, ID: string) {
     const row = this.visibleMessage(user, ID)
-    const group = this.group(row.thread)
-    if (row.sender !== user && group?.owner !== user) throw notAllowed('只能撤回自己的消息')
+    const { sender: from, time } = row
+    const ownerID = this.group(row.thread)?.owner
+    const right = recallRight({ from, time }, { user, ownerID, now: this.now(), grace: recallGrace })
+    if (right === 'stranger') throw notAllowed('只能撤回自己的消息')
+    if (right === 'late' && !row.revoked) throw notAllowed('超过24小时的消息无法撤回')
     if (!row.revoked)
       this.db.atomic(() => {
-        this.change(row, { revoked: 1 })
+        const recalledBy = from === user ? undefined : user
+        this.change(row, { revoked: 1, extra: JSON.stringify({ ...JSON.parse(row.extra), recalledBy }) })
         this.db.run(
           `update chat_view set unread = max(unread - 1, 0)
             where thread = ? and member = 1 and user <> ? and read_seq < ? and unread > 0 and remind <> 'block'`,
@@ -177,6 +187,7 @@ export class Threads {
           row.seq,
         )
         this.db.remove('chat_mention', { thread: row.thread, seq: row.seq })
+        for (const follow of this.onRecall) follow(row)
       })
     return this.announceChange(ID, user)
   }
@@ -210,7 +221,7 @@ export class Threads {
     return row
   }
 
-  private change(row: MessageRow, fields: { revoked: 1 } | { payload: string }) {
+  private change(row: MessageRow, fields: { revoked: 1; extra: string } | { payload: string }) {
     const { thread, seq, id } = row
     const changed = this.db.step()
     if ('payload' in fields) this.noteFiles(id, fields.payload)

@@ -6,6 +6,7 @@ import { TYPES } from '../../src/chat/client/types'
 import type { CloudListType } from '../../src/api/records/cloud'
 import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../answers'
+import type { MessageRow } from '../chat/database'
 import { reachable } from '../chat/sending'
 import { groupThread, threadOf } from '../chat/threads'
 import { atomic } from '../database'
@@ -29,6 +30,8 @@ export interface Entry {
    * with it wherever the folder goes.
    */
   place: string
+  /** The message of a chat for which it was listed. */
+  message?: string
   /** The place from which it came into the bin, and when. */
   deletedFrom?: string
   deletedAt?: number
@@ -82,7 +85,7 @@ export class Drive {
 
   constructor(private readonly services: Services) {
     this.entries = new Records<Entry>(services.db, 'cloud-file', {
-      fields: ['place', 'sort', 'fileShowName', 'fileType', 'filePath', 'deletedAt'],
+      fields: ['place', 'sort', 'fileShowName', 'fileType', 'filePath', 'deletedAt', 'message'],
       orders: [
         ['place', { sort: 'asc' }],
         ['place', { deletedAt: 'desc' }],
@@ -94,6 +97,7 @@ export class Drive {
       if (this.entries.get(id)?.place.startsWith('bin ')) this.removeForGood(id)
     })
     services.agenda.on('drive removal', id => this.removeForGood(id))
+    services.chat.threads.onRecall.add(message => this.follow(message))
   }
 
   // ---- Who may do what
@@ -179,6 +183,25 @@ export class Drive {
     if (cooperateType === 2) chat.threads.memberView(user.userCode, thread)
     else reachable(chat, user.userCode, target)
     return this.findChatFolder(user, cooperateType, target) ?? this.addFolder('', top(4, thread), user)
+  }
+
+  /** Refuses what belongs to a message that was recalled meanwhile. */
+  checkMessage(ID?: string) {
+    if (ID && this.services.chat.threads.byId(ID)?.revoked) throw new Refused('消息已撤回')
+  }
+
+  /** With a recalled message goes what was listed for it, also from the bin, unless a later one there shows it. */
+  private follow({ id, thread, seq }: MessageRow) {
+    for (const entry of this.entries.list({ where: { message: id } })) {
+      const later = this.services.chat.db.get<{ id: string }>(
+        'select id from chat_message where thread = ? and seq > ? and revoked = 0 and instr(payload, ?) limit 1',
+        thread,
+        seq,
+        storedName(pathOf(entry)) || pathOf(entry),
+      )
+      if (later) this.entries.change(entry.id, { message: later.id })
+      else this.removeForGood(entry.id)
+    }
   }
 
   /** A chat's folder is called after the group, or for each of two people after the other. */
@@ -313,9 +336,9 @@ export class Drive {
   }
 
   /** Lists a folder, known by its path, a second time with all it holds. */
-  addFolderAgain(path: string, place: string, user: SessionUser) {
+  addFolderAgain(path: string, place: string, user: SessionUser, message?: string) {
     const folder = this.readable(folderPath.exec(path)?.[1] ?? '', user)
-    return this.addAll(this.treeOf(folder), place, user)
+    return this.addAll(this.treeOf(folder), place, user, message)
   }
 
   /** A file or a folder with all it holds, each with a content of its own, for `addAll`. */
@@ -342,16 +365,16 @@ export class Drive {
     return [entry, ...below.flatMap(each => this.treeOf(each))]
   }
 
-  addAll([first, ...below]: StoredEntry[], place: string, user: SessionUser) {
+  addAll([first, ...below]: StoredEntry[], place: string, user: SessionUser, message?: string) {
     return atomic(this.services.db, () => {
       const places = new Map<string, string>()
-      const addTo = (entry: StoredEntry, to: string, fileShowName = entry.fileShowName) => {
-        const { fileType, filePath, fileSize, mark } = entry
-        const added = this.add({ fileShowName, fileType, filePath, fileSize, mark, place: to }, user)
+      const addTo = (entry: StoredEntry, to: string, own: Partial<Entry> = {}) => {
+        const { fileShowName, fileType, filePath, fileSize, mark } = entry
+        const added = this.add({ fileShowName, fileType, filePath, fileSize, mark, place: to, ...own }, user)
         places.set(entry.id, added.id)
         return added
       }
-      const copy = addTo(first, place, this.nameFor(first, user))
+      const copy = addTo(first, place, { fileShowName: this.nameFor(first, user), message })
       for (const entry of below) addTo(entry, places.get(entry.place)!)
       return copy
     })
@@ -437,7 +460,7 @@ export class Drive {
           `select 1 from file_places p join records r on r.id = p.place
               where p.file = ?1 and r.kind not like 'cloud-%' and instr(r.data, ?1)
             union all select 1 from file_places p join chat_message m on m.id = p.place
-              where p.file = ?1 and instr(m.payload, ?1)
+              where p.file = ?1 and m.revoked = 0 and instr(m.payload, ?1)
             union all select 1 from chat_group where instr(avatar, ?1) limit 1`,
         )
         .get(file)

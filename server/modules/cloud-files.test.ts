@@ -277,3 +277,40 @@ it('tells how far an upload is until it has come or broken off', async () => {
   expect(await running()).toEqual([])
   expect(await ended()).toHaveLength(1)
 })
+
+it('takes a document from the folder of a chat, and from its bin, when its message is recalled', async () => {
+  const { as, services } = await openCompany()
+  const { chat, people } = services
+  const [from, to] = ['chenyn', 'linxm'].map(name => people.called(name).userCode)
+  const [chen, lin] = ['chenyn', 'linxm'].map(as)
+  const place = { listType: 4, cooperateType: 1, cooperateAuther: to, parentPkid: '' }
+  const { data: filePath } = await chen.upload('/storage/v1/uploadAvatar', new File(['内容'], '方案.txt'))
+  const send = (ID: string) =>
+    chat.threads.append({
+      ID,
+      from,
+      to,
+      conversationType: 'C2C',
+      type: 'TIMCustomElem',
+      payload: { description: 'yunPan', extension: '', data: JSON.stringify({ filePath }) },
+    })
+  const register = (message: string) =>
+    chen.post('/system/list/addFile', { ...file, ...place, filePath, message })
+  const names = async () => {
+    const { data: folder } = await lin.get(`/system/list/queryCooperateList?cooperateType=1&userCode=${from}`)
+    return (await lin.get(`/system/list/list?listType=4&parentPkid=${folder}`)).rows.length
+  }
+
+  send('message-1')
+  const { data: listed } = await register('message-1')
+  send('message-2')
+  chat.threads.recall(from, 'message-1')
+  expect(await names()).toBe(1)
+  await lin.post(`/system/list/recover/${listed.pkid}`)
+  chat.threads.recall(from, 'message-2')
+  expect((await lin.get('/system/list/list?status=0')).rows).toEqual([])
+  expect(existsSync(join(services.files, basename(filePath)))).toBe(false)
+  // The phone lists it only now.
+  expect((await register('message-2')).msg).toBe('消息已撤回')
+  expect(await names()).toBe(0)
+})

@@ -32,12 +32,15 @@ const destination = z.object({
     .nullish()
     .transform(whom => whom || undefined),
 })
+/** The `ID` of the chat's message that the file is for. */
+const ofMessage = z.string().max(128).optional()
 const storedFile = destination.extend({
   fileNickName: name.optional(),
   fileShowName: name,
   filePath: storedPath,
   fileType: z.string().max(100),
   fileSize: z.coerce.number().default(0),
+  message: ofMessage,
 })
 const filesQuery = listQuery({
   listType: listType.optional(),
@@ -52,6 +55,7 @@ const chat = z.object({
   cooperateType: oneOf(1, 2),
   userCode: z.string().min(1),
 })
+const copying = chat.extend({ pkid: z.string(), message: ofMessage })
 
 export const steps = {
   /** Records and messages of earlier versions. */
@@ -188,21 +192,26 @@ export function routes(services: Services) {
     .post('/system/list/addFile', async c => {
       const file = await body(c, storedFile)
       const user = c.get('user')
-      const { fileNickName, fileShowName, filePath, fileType, fileSize } = file
+      const { fileNickName, fileShowName, filePath, fileType, fileSize, message } = file
       return change(c, () => {
+        drive.checkMessage(message)
         const place = drive.placeFor(file, user)
         const entry = isFolder(file)
-          ? drive.addFolderAgain(filePath, place, user)
-          : drive.addStored({ fileNickName, fileShowName, filePath, fileType, fileSize }, place, user)
+          ? drive.addFolderAgain(filePath, place, user, message)
+          : drive.addStored(
+              { fileNickName, fileShowName, filePath, fileType, fileSize, message },
+              place,
+              user,
+            )
         return show(c, entry)
       })
     })
     .get('/system/list/copyFile', async c => {
-      const { pkid, cooperateType, userCode } = query(c, chat.extend({ pkid: z.string() }))
+      const { pkid, cooperateType, userCode, message } = query(c, copying)
       const user = c.get('user')
       const folder = drive.chatFolder(user, cooperateType, userCode)
       const copies = await drive.copiesOf(pkid, user)
-      return change(c, () => show(c, drive.addAll(copies, folder.id, user)))
+      return change(c, () => show(c, drive.addAll(copies, folder.id, user, message)))
     })
     .get('/oss/auth/getAuth', c => ok(c, drive.rightOn(c.req.query('pkid') ?? '', c.get('user'))))
     .get('/system/list/editFile', c => {

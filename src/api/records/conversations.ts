@@ -166,6 +166,8 @@ export interface MessageFields {
   priority: string
   status: 'sending' | 'success' | 'fail'
   isRevoked: boolean
+  /** The group's owner who has taken it back; nothing when it was the sender. */
+  recalledBy?: string
   /** One to one: the other side has read it. */
   isPeerRead: boolean
   needReadReceipt: boolean
@@ -259,6 +261,7 @@ export interface LastMessage {
   /** The client's own preview text. */
   messageForShow: string
   isRevoked: boolean
+  recalledBy?: string
   /** Seconds since the epoch. */
   lastTime: number
   lastSequence: number

@@ -160,6 +160,7 @@ export function lastMessageOf(wire: WireMessage): LastMessage {
     payload,
     messageForShow: message.isRevoked ? '撤回了一条消息' : previewOf(message),
     isRevoked: message.isRevoked,
+    recalledBy: message.recalledBy,
     lastTime: message.time,
     lastSequence: message.sequence,
     nick: message.nick,

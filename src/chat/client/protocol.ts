@@ -20,6 +20,7 @@ export type WireMessage = Pick<
   | 'random'
   | 'priority'
   | 'isRevoked'
+  | 'recalledBy'
   | 'isPeerRead'
   | 'needReadReceipt'
   | 'cloudCustomData'

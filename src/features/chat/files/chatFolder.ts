@@ -42,6 +42,7 @@ async function register(message: ChatMessage) {
       fileType,
       fileSize,
       sort: 1,
+      message: ID,
     }
     const answer = await untilAnswered(() => uploadFileCloud(listing, { quiet: true }))
     if (!answer) return

@@ -1,3 +1,4 @@
+import { sessionRecord } from '@/api/currentSession'
 import { getDataZ, getTime, isBeforeDay, isToday } from '@/app/dates'
 import { imgConf } from '@/app/pictures'
 import { TYPES, type Conversation, type CustomMessagePayload } from '@/chat/client/types'
@@ -28,6 +29,8 @@ export function timeLabel(seconds: number | undefined, now: Date) {
 
 function recallText(conversation: Conversation) {
   const { type, userProfile, lastMessage } = conversation
+  const by = lastMessage?.recalledBy
+  if (by) return `${by === sessionRecord.value?.user.userCode ? '你' : '群主'}撤回了一条消息`
   if (type === TYPES.GROUP) return `${lastMessage?.nick}撤回了一条消息`
   const isPeer = userProfile?.userID === lastMessage?.fromAccount
   return `${isPeer ? nameOf(conversation) : '你'}撤回了一条消息`
