@@ -45,15 +45,15 @@ it('sends nine photos, of which one is refused, a long video over a slow line, a
   const photo = (number: number) => ({ name: `${number}.png`, mimeType: 'image/png', buffer })
   let uploads = 0
   await lin.route('**/storage/v1/uploadAvatar', route =>
-    ++uploads === 3 ? route.fulfill({ json: { code: 1001, msg: '图片无法识别' } }) : route.continue(),
+    ++uploads === 8 ? route.fulfill({ json: { code: 1001, msg: '图片无法识别' } }) : route.continue(),
   )
   await choose(lin, '发送图片', [1, 2, 3, 4, 5, 6, 7, 8, 9].map(photo))
   await lin.getByText('图片无法识别').waitFor()
   const names = () => sent('chenyn', 'linxm').map(({ fileName }) => fileName)
-  const eight = [1, 2, 4, 5, 6, 7, 8, 9].map(number => `${number}.png`)
+  const eight = [1, 2, 3, 4, 5, 6, 7, 9].map(number => `${number}.png`)
   await expect.poll(names).toEqual(eight)
   await top(lin).getByText('发送失败，点击重发').click()
-  await expect.poll(names).toEqual([...eight, '3.png'])
+  await expect.poll(names).toEqual([...eight, '8.png'])
   await lin.unroute('**/storage/v1/uploadAvatar')
 
   const video = join(folder, '巡检.mp4')

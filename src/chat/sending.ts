@@ -1,5 +1,7 @@
+import { watch } from 'vue'
 import { toAddFriend } from '@/api/people'
-import { sysToast } from '@/app/notices'
+import { $t, sysToast } from '@/app/notices'
+import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import {
   CODE,
@@ -48,6 +50,17 @@ export async function onceConnected<Result>(send: () => Promise<Result>): Promis
       if (useRootStore().user?.userCode !== user) return new Promise(() => {})
       if ((failure as ChatFailure).code !== CODE.NO_LINE) throw failure
     }
+}
+
+/** Says so as soon as something waits for a line, until the function that it gives is called. */
+export function tellOffline(text: string) {
+  const { token } = useRootStore()
+  return watch(
+    // With the session ends what waits.
+    () => useRootStore().token === token && useChatStore().isOffline,
+    isOffline => isOffline && $t(text),
+    { immediate: true },
+  )
 }
 
 export function tellRefusal(failure: unknown) {

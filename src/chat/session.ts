@@ -4,11 +4,12 @@ import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { chatService } from './client'
 import { CODE, EVENT, type ChatFailure } from './client/types'
-import { dropFiles } from './client/unsentFiles'
+import { leaveFiles } from './client/unsentFiles'
 import { onRouter, updateConversationList, updateFriendApplication } from './conversations'
 import { sendWaitingCopies } from './copies'
 import { announceUser, currentClient, replaceClient } from './current'
 import { sendWaitingNotices } from './notices'
+import { sendWaitingWithdrawals } from './withdrawals'
 
 /** Begins the chat of a session record. */
 export async function createTim(account: ImConfig, userCode = useRootStore().user?.userCode ?? '') {
@@ -41,6 +42,7 @@ function followLine(isConnected: boolean) {
   useChatStore().setOffline(false)
   void sendWaitingCopies()
   void sendWaitingNotices()
+  sendWaitingWithdrawals()
 }
 
 /** Whose conversations the store holds. */
@@ -96,7 +98,7 @@ export const logoutIMChat = async () =>
 
 export function destroyChat() {
   replaceClient()
-  dropFiles()
+  leaveFiles()
   clearTimeout(toldLater)
   toldLater = undefined
 }

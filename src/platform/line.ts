@@ -1,4 +1,4 @@
-import { isForeground, onForeground, onOffline, onOnline } from './network'
+import { hasNetwork, isForeground, onForeground, onOffline, onOnline } from './network'
 
 export interface LineRequest {
   id: number
@@ -33,6 +33,8 @@ export const standardTiming = {
   longestRetry: 3000,
   /** While the app is in the background. */
   longestRest: 15_000,
+  /** While the phone itself reports no network. */
+  withoutNetwork: 6000,
 }
 
 export type Timing = typeof standardTiming
@@ -185,8 +187,9 @@ export class Line<Event extends { event: string }> {
 
   retryLater() {
     const longest = isForeground() ? this.timing.longestRetry : this.timing.longestRest
-    const wait = Math.min(this.timing.firstRetry * 2 ** this.failures++, longest)
-    this.timers.retry = setTimeout(() => this.open(), wait * (0.5 + Math.random() / 2))
+    const wait = Math.min(this.timing.firstRetry * 2 ** this.failures++, longest) * (0.5 + Math.random() / 2)
+    const shortest = hasNetwork() ? 0 : this.timing.withoutNetwork
+    this.timers.retry = setTimeout(() => this.open(), Math.max(wait, shortest))
   }
 
   /** The next line takes over the tries. */

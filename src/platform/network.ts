@@ -9,6 +9,9 @@ export const onOnline = onWindow('online')
 /** The phone has lost its last network. */
 export const onOffline = onWindow('offline')
 
+/** A browser that says yes may still have no way to the server. */
+export const hasNetwork = () => globalThis.navigator?.onLine !== false
+
 export const isForeground = () => document.visibilityState === 'visible'
 
 /** Calls back when the app comes to the front (true) or leaves it (false). */

@@ -24,10 +24,21 @@ export const localRemove = (key: string) => localStorage.removeItem(key)
 export const onStorageChange = (handler: (key: string | null) => void) =>
   window.addEventListener('storage', ({ key }) => handler(key))
 
-/** Empties the storage, but for the answers given to permission questions. */
+/** What belongs to one user has a key that begins with this and the user's code. */
+export const ownPrefix = 'own '
+
+/** Empties the storage, but for the answers given to permission questions and what belongs to single users. */
 export function localClear() {
   const permission = localGet('permission') ?? {}
+  const own = Object.entries(localStorage).filter(([key]) => key.startsWith(ownPrefix))
   localStorage.clear()
   forgetAll()
   localSave('permission', permission)
+  for (const [key, text] of own) localStorage.setItem(key, text)
+}
+
+/** Removes what belongs to a user. */
+export function clearOwn(userCode: string) {
+  for (const key of Object.keys(localStorage))
+    if (key.startsWith(`${ownPrefix}${userCode} `)) localStorage.removeItem(key)
 }

@@ -1,4 +1,4 @@
-import { clear, createStore, del, get, set, type UseStore } from 'idb-keyval'
+import { createStore, del, entries, get, set, type UseStore } from 'idb-keyval'
 import type { ChatMessage, LocalFile } from './types'
 import { uploads } from './uploads'
 
@@ -18,9 +18,11 @@ async function onPhone<Result>(use: (store: UseStore) => Promise<Result>) {
   }
 }
 
-export function keepFile(ID: string, { file, url, after }: LocalFile) {
+type KeptFile = LocalFile & { from?: string }
+
+export function keepFile({ ID, from }: Pick<ChatMessage, 'ID' | 'from'>, { file, url, after }: LocalFile) {
   held.set(ID, { file, url, after })
-  if (file.size <= largestKept) void onPhone(store => set(ID, { file, url }, store))
+  if (file.size <= largestKept) void onPhone(store => set(ID, { file, url, from }, store))
 }
 
 export const unsentFile = (ID: string) => held.get(ID)
@@ -33,11 +35,18 @@ export function dropFile(ID: string) {
   void onPhone(store => del(ID, store))
 }
 
-export function dropFiles() {
+/** The session ends. What the phone has kept waits for its user. */
+export function leaveFiles() {
   held.clear()
   for (const { stop } of uploads.values()) stop()
-  void onPhone(store => clear(store))
 }
+
+/** A user leaves the phone. */
+export const dropFilesOf = (userCode: string) =>
+  onPhone(async store => {
+    for (const [ID, { from = userCode }] of await entries<string, KeptFile>(store))
+      if (from === userCode) await del(ID, store)
+  })
 
 /** The message with another address in place of the one that shows the file on this phone. */
 export const withAddress = <Message extends ChatMessage>(message: Message, url: string, address: string) =>

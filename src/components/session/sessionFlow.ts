@@ -5,7 +5,7 @@ import { entryPage, relaunch, replacePage, topPage } from '@/app/pageStack'
 import { pages } from '@/app/pageTable'
 import { wait } from '@/app/timing'
 import { onOnline } from '@/platform/network'
-import { localGet, localRemove, localSave } from '@/platform/storage'
+import { clearOwn, localGet, localRemove, localSave } from '@/platform/storage'
 import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 
@@ -85,18 +85,32 @@ export async function switchCompany(companyId: string) {
 
 /** Where the id of a session waits that was left, until the server knows. */
 const leftSession = 'leftSession'
+const firstPause = 2000
+const longestPause = 60_000
+let nextTry: ReturnType<typeof setTimeout> | undefined
 
-async function tellLeftSession() {
+/** The server may be away while the phone has a line: then nothing says when it is back. */
+async function tellLeftSession(pause = firstPause) {
+  clearTimeout(nextTry)
   const id = localGet<string>(leftSession)
+  if (!id) return
+  if (!(await endSession(id))) {
+    clearTimeout(nextTry)
+    nextTry = setTimeout(() => void tellLeftSession(Math.min(2 * pause, longestPause)), pause)
+  }
   // Another one may have been left meanwhile.
-  if (id && (await endSession(id)) && localGet(leftSession) === id) localRemove(leftSession)
+  else if (localGet(leftSession) === id) localRemove(leftSession)
 }
 
 /** Ends the session. The app then leaves chat and push, and opens the sign-in page. */
 export function signOut() {
   const store = useRootStore()
-  const id = store.base?.sessionId
+  const { sessionId: id, user } = store.base ?? {}
   store.clearBase()
+  if (user) {
+    clearOwn(user.userCode)
+    void import('@/chat/client/unsentFiles').then(files => files.dropFilesOf(user.userCode))
+  }
   // Kept before it is told: the line may come back before the request has failed.
   if (id) localSave(leftSession, id)
   void tellLeftSession()

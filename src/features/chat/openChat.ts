@@ -38,8 +38,8 @@ export interface NewWork {
   outsider?: string
   /** The principals can't be changed. */
   fixed?: boolean
-  /** What else happens once it is saved. A reload in between forgets it. */
-  saved?: () => unknown
+  /** The text of the input that it was made of. That leaves the input once the work is saved. */
+  written?: string
 }
 
 /** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
@@ -50,8 +50,8 @@ export interface Messages {
   isReduceMsg: boolean
   /** Those of the held that stand in the list. */
   readonly shown: HeldMessage[]
-  /** The user's own that are on their way or were refused. */
-  readonly outgoing: ChatMessage[]
+  /** What the list shows: also the user's own that are on their way or were refused. */
+  readonly rows: HeldMessage[]
   /** Rises with each message that the user sends. */
   readonly sent: number
   readonly state: 'loading' | 'ready' | 'failed'

@@ -41,7 +41,7 @@ export function createInput(chat: OpenChat) {
     const user = useRootStore().user?.userCode
     try {
       const message = make(await chatClient(), receiver)
-      if (takeBack) returning.add(message.ID)
+      if (takeBack) returning.set(message.ID, 'input')
       return (await imSendMessage(message)).data.message
     } catch (failure) {
       if (useRootStore().user?.userCode !== user) return

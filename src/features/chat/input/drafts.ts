@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
-import { toRaw } from 'vue'
+import { effectScope, toRaw, watch } from 'vue'
 import type { ChatMessage, MessageElement } from '@/chat/client/types'
-import { localGet, localSave } from '@/platform/storage'
+import { ownGet, ownSave } from '@/stores/ownStorage'
+import { useRootStore } from '@/stores/root'
 import { pinia } from '@/stores/session'
 
 /** A message that is answered, and who wrote it. */
@@ -80,7 +81,7 @@ interface Drafts {
 
 /** What the phone has kept. Texts that were on their way when the app ended stand in the input again. */
 function readDrafts(): Drafts {
-  const { drafts = {}, sending = {} } = localGet<Partial<Drafts>>(key) ?? {}
+  const { drafts = {}, sending = {} } = ownGet<Partial<Drafts>>(key) ?? {}
   for (const [id, entries] of Object.entries(sending))
     drafts[id] = entries.reduce(withRefused, drafts[id] ?? nothing())
   return { drafts, sending: {} }
@@ -113,7 +114,7 @@ const draftStore = defineStore('drafts', {
       this.save()
     },
     save() {
-      localSave(key, { drafts: this.drafts, sending: this.sending })
+      ownSave(key, { drafts: this.drafts, sending: this.sending })
     },
     /** All that stands in the input becomes the answer. */
     setQuote(conversationID: string, quote?: Quote) {
@@ -122,5 +123,15 @@ const draftStore = defineStore('drafts', {
   },
 })
 
+let followed = false
+
 /** What is being written in each conversation. It outlives the chat's page and the app, until the user signs out. */
-export const useDrafts = () => draftStore(pinia)
+export function useDrafts() {
+  const store = draftStore(pinia)
+  if (!followed) {
+    followed = true
+    const userCode = () => useRootStore().user?.userCode
+    effectScope(true).run(() => watch(userCode, () => Object.assign(store, readDrafts()), { flush: 'sync' }))
+  }
+  return store
+}

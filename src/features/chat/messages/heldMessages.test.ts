@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage } from '@/chat/client/types'
-import { withChanges, withMarks, withMessages, type HeldMessage } from './heldMessages'
+import { withChanges, withMarks, withMessages, withUnsent, type HeldMessage } from './heldMessages'
 
 const start = 1_700_000_000
 /** A group's message so many seconds after the first, named by them: "20b" is by b. */
@@ -51,4 +51,17 @@ it('gives the time and the face of a message that has gone to the next one', () 
   const held = withMessages([], all('0a 10a 20a'))
   expect(shown(withMarks(held, { isDeleted: true }, ({ ID }) => ID === '0a'))).toBe('|10a* 20a')
   expect(shown(withChanges(held, [said('10a', { isRevoked: true })]))).toBe('|0a* 10a 20a*')
+})
+
+it.each([
+  ['refused where it was written, sent below', '7a', '12a', true, '|0b* 5b 7a* 10b* 15b 12a*'],
+  ['refused before the first message, with its page', '-5a', '', false, '|0b* 5b 10b 15b'],
+  ['refused before the very first message', '-5a', '', true, '|-5a* |0b* 5b 10b 15b'],
+])('shows unsent messages: %s', (_, refused, sending, reachesStart, expected) => {
+  const unsent = [
+    ...all(refused, { status: 'fail' }),
+    ...(sending ? all(sending, { status: 'sending' }) : []),
+  ]
+  const held = withMessages([], all('0b 5b 10b 15b'))
+  expect(shown(withUnsent(held, unsent, reachesStart))).toBe(expected)
 })

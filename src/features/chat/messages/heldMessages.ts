@@ -61,9 +61,18 @@ export function withMessages(held: HeldMessage[], added: ChatMessage[]) {
   return mark([...held, ...news].sort(inOrder))
 }
 
-/** Own messages on their way stand below all others, and already look as they will once they are accepted. */
-export const withOutgoing = (held: HeldMessage[], outgoing: ChatMessage[]) =>
-  mark([...held, ...outgoing]).slice(held.length)
+/**
+ * Takes in the user's own unsent messages: below all others what is on its way, and what was refused where it was
+ * written. Unless the list reaches back to the start, those from before its first message come with that place.
+ */
+export function withUnsent(held: HeldMessage[], unsent: ChatMessage[], reachesStart: boolean) {
+  const list = [...held]
+  for (const message of unsent.filter(({ status }) => status === 'fail')) {
+    const place = list.findLastIndex(({ time }) => time <= message.time) + 1
+    if (place || reachesStart) list.splice(place, 0, message)
+  }
+  return mark([...list, ...unsent.filter(({ status }) => status !== 'fail')])
+}
 
 /** Puts newer states of held messages in their place: read, recalled, changed. The list's own marks stay. */
 export function withChanges(held: HeldMessage[], changed: ChatMessage[]) {

@@ -2,11 +2,14 @@ import { effectScope, shallowRef, watch, type ShallowRef } from 'vue'
 import { EVENT, type ChatMessage } from '@/chat/client/types'
 import { withKeptFile } from '@/chat/client/unsentFiles'
 import { onChat } from '@/chat/current'
-import { localGet, localSave } from '@/platform/storage'
+import { ownGet, ownSave } from '@/stores/ownStorage'
 import { useRootStore } from '@/stores/root'
 
-/** The `ID` of each message that goes back to where it was written when it is refused. */
-export const returning = new Set<string>()
+/**
+ * Where each message goes back to, by its `ID`, when it is refused: a text into the input, which keeps it, too; a
+ * forwarded one to the ticks of the chat that it comes from, as long as that stands.
+ */
+export const returning = new Map<string, 'input' | 'ticked'>()
 
 let shared: ShallowRef<ChatMessage[]> | undefined
 
@@ -14,25 +17,25 @@ let shared: ShallowRef<ChatMessage[]> | undefined
 export const useOutgoing = () => (shared ??= effectScope(true).run(follow)!)
 
 const key = 'outgoing'
+const asFailed = (message: ChatMessage): ChatMessage => ({ ...message, status: 'fail' })
 
 function follow() {
-  /** What had not arrived when the app ended waits for another try. */
-  const outgoing = shallowRef(
-    (localGet<ChatMessage[]>(key) ?? []).map(
-      message => ({ ...message, status: 'fail' as const }) as ChatMessage,
-    ),
-  )
-  for (const message of outgoing.value)
-    void withKeptFile(message).then(
-      renewed => (outgoing.value = outgoing.value.map(held => (held === message ? renewed : held))),
-    )
-  // Texts are kept with the input.
+  const outgoing = shallowRef<ChatMessage[]>([])
+  /** What had not arrived when the app or the session ended waits for another try. */
+  function takeKept() {
+    outgoing.value = (ownGet<ChatMessage[]>(key) ?? []).map(asFailed)
+    for (const message of outgoing.value)
+      void withKeptFile(message).then(
+        renewed => (outgoing.value = outgoing.value.map(held => (held === message ? renewed : held))),
+      )
+  }
+  takeKept()
   watch(
     outgoing,
     list =>
-      localSave(
+      ownSave(
         key,
-        list.filter(({ ID }) => !returning.has(ID)),
+        list.filter(({ ID }) => returning.get(ID) !== 'input'),
       ),
     { flush: 'sync' },
   )
@@ -41,7 +44,7 @@ function follow() {
 
   /** Whatever can't go back into the input waits for another try, where it stands. */
   function refused(list: ChatMessage[]) {
-    const failed = new Map(list.map(message => [message.ID, { ...message, status: 'fail' as const }]))
+    const failed = new Map(list.map(message => [message.ID, asFailed(message)]))
     const news = list.filter(({ ID }) => !outgoing.value.some(held => held.ID === ID))
     outgoing.value = [...outgoing.value, ...news]
       .filter(({ ID }) => !failed.has(ID) || !returning.has(ID))
@@ -54,14 +57,14 @@ function follow() {
   // A new session brings a new client, which says itself what it sends on.
   watch(
     () => useRootStore().isTimLogin,
-    isLogin => isLogin || refused(outgoing.value.filter(({ status }) => status === 'sending')),
+    isLogin => {
+      if (isLogin) return
+      for (const [ID, place] of returning) if (place === 'ticked') returning.delete(ID)
+      refused(outgoing.value.filter(({ status }) => status === 'sending'))
+    },
     { flush: 'sync' },
   )
   // The next user of the phone has sent none of them.
-  watch(
-    () => useRootStore().user?.userCode,
-    () => (outgoing.value = []),
-    { flush: 'sync' },
-  )
+  watch(() => useRootStore().user?.userCode, takeKept, { flush: 'sync' })
   return outgoing
 }

@@ -10,7 +10,7 @@ import {
   withChanges,
   withMarks,
   withMessages,
-  withOutgoing,
+  withUnsent,
   type HeldMessage,
   type ListMarks,
 } from './heldMessages'
@@ -27,12 +27,12 @@ export function useMessages(conversationID: string): Messages {
       message => !message.isDeleted && !(isReduceMsg.value && noticeKind(message)?.isReduced),
     ),
   )
-  const outgoing = computed(() => {
+  const rows = computed(() => {
     const { userCode, nickName = '', avatar = '' } = useRootStore().user ?? {}
     const mine = here(allOutgoing.value)
       .filter(({ from }) => from === userCode)
       .map(message => ({ ...message, nick: nickName, avatar }))
-    return mine.length ? withOutgoing(held.value, mine) : mine
+    return mine.length ? withUnsent(shown.value, mine, older.value === 'none') : shown.value
   })
   const sent = ref(0)
   const state = ref<'loading' | 'ready' | 'failed'>('loading')
@@ -166,7 +166,7 @@ export function useMessages(conversationID: string): Messages {
     held,
     isReduceMsg,
     shown,
-    outgoing,
+    rows,
     sent,
     state,
     older,
@@ -183,4 +183,7 @@ export function useMessages(conversationID: string): Messages {
 
 /** Can be ticked while several messages are chosen. */
 export const isSelectable = (message: ChatMessage) =>
-  !message.isRevoked && message.type !== TYPES.GROUP_TIP && !noticeKind(message)?.isFixed
+  message.status === 'success' &&
+  !message.isRevoked &&
+  message.type !== TYPES.GROUP_TIP &&
+  !noticeKind(message)?.isFixed

@@ -1,0 +1,19 @@
+import { sessionRecord } from '@/api/currentSession'
+import { localGet, localRemove, localSave, ownPrefix } from '@/platform/storage'
+
+const keyOf = (key: string) => `${ownPrefix}${sessionRecord.value?.user.userCode} ${key}`
+
+/**
+ * What the phone keeps for the signed-in user alone. It outlives a session that has run out and the change of the
+ * company, until that user signs out.
+ */
+export function ownSave(key: string, value?: object) {
+  if (!sessionRecord.value) return
+  // A list without entries leaves no trace of its user.
+  if (value && Object.values(value).some(part => Object.keys(part).length)) localSave(keyOf(key), value)
+  else localRemove(keyOf(key))
+}
+
+/** Earlier versions kept it under the bare key. */
+export const ownGet = <T>(key: string) =>
+  sessionRecord.value ? (localGet<T>(keyOf(key)) ?? localGet<T>(key)) : null
