@@ -7,7 +7,7 @@ export type AppEvents = {
   refreshWeiXinList: void
   refreshTopMsg: void
   /** The text of a recalled message goes back into the input. */
-  reEdit: string
+  reEdit: { text: string; atUserList?: string[] }
   /** A message is being answered: the input awaits the text. */
   replyDom: void
   /** Mentions someone in the message being written. */

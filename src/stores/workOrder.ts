@@ -10,20 +10,21 @@ const workOrderStore = defineStore('workOrder', {
   state: () => ({
     /** The to-do on its way from the list to its page. */
     workOrderDetails: {} as object,
-    /** What the cards in chats tell of, by `workOrderDetailId`; `null` for one that is gone. */
+    /** What the cards in chats tell of, by `workOrderDetailId`; `null` for one that can't be read. */
     cardOrders: {} as Record<string, WorkOrderDetail | null>,
   }),
   actions: {
     SET_WORKORDERDETAILS(record: object) {
       this.workOrderDetails = record
     },
-    /** Asks once from each chat page, until the server has answered. */
+    /** Asks once from each chat page. What is known stays until the answer is there. */
     async loadCardOrder(id: string, page: object = {}) {
-      if (id in this.cardOrders || askedFrom.get(id) === page) return
+      if (askedFrom.get(id) === page) return
       askedFrom.set(id, page)
       const { getWorkOrderInfo } = await import('@/api/workOrder')
       const { answer, refused } = await withRefusal(() => getWorkOrderInfo(id, true))
       if (answer || refused) this.cardOrders[id] = answer?.data ?? null
+      else this.cardOrders[id] ??= null
     },
   },
 })

@@ -20,6 +20,8 @@ export interface GroupNotice {
 
 /** What a kept message says. Only its first element is sent on when it is forwarded. */
 export interface KeptRecord {
+  /** Of the message. */
+  id?: string
   /** `Data` is the record of a notice, `Desc` its kind. */
   msgBody: { MsgType: string; MsgContent: { Text?: string; Data?: unknown; Desc?: string } }[]
 }

@@ -12,13 +12,18 @@ async function sourceOf(sources: MediaSource[]) {
   return choice && (choice === '拍摄' ? 'camera' : 'album')
 }
 
+/** The first ones of what was chosen. The user is told how many others there were. */
+export function firstOf(files: File[], count: number, name = '个文件') {
+  const surplus = files.length - count
+  if (surplus > 0) $t(`最多添加${count}${name}，后面的${surplus}${name[0]}未添加`)
+  return files.slice(0, count)
+}
+
 /** Pictures from album or camera; none when the user cancels. Of more than `count` the first ones count. */
 export async function choosePictures({ sources = anySource, count = Infinity } = {}) {
   const source = await sourceOf(sources)
   const pictures = source ? await chooseImages({ source, count: count === 1 ? 1 : Infinity }) : []
-  const surplus = pictures.length - count
-  if (surplus > 0) $t(`最多添加${count}张图片，后面的${surplus}张未添加`)
-  return pictures.slice(0, count)
+  return firstOf(pictures, count, '张图片')
 }
 
 export async function chooseFilm() {

@@ -21,7 +21,7 @@ const ofText = (name: string, from: number, type: WorkType): TextAction => ({
   from,
   run(input) {
     if (!input.text.trim()) return $t('输入框内容为空')
-    startWork(input.chat, { type, title: input.text, saved: () => (input.text = '') })
+    startWork(input.chat, { type, title: input.text, written: input.text })
   },
 })
 

@@ -9,7 +9,7 @@ import WeChatIcon from '~icons/tabler/brand-wechat'
 import { cacheId } from '@/api/service'
 import { clearPermissionStorageKey, type PermissionKey } from '@/components/dialogs/permissions'
 import { whenAllowed } from '@/components/dialogs/whenAllowed'
-import { choosePictures } from '@/components/files/choosePictures'
+import { choosePictures, firstOf } from '@/components/files/choosePictures'
 import { chooseFiles } from '@/platform/files'
 import { chooseVideo, type MediaSource } from '@/platform/media'
 import { hasMiniProgram, hasWeChat, openMiniProgram } from '@/platform/wechat'
@@ -55,7 +55,11 @@ const tools: Omit<InputTool, 'order'>[] = [
   { name: '拍摄视频', icon: VideoIcon, run: sendVideoMessage('camera') },
   { name: '发送视频', icon: FilmIcon, run: sendVideoMessage('album') },
   { name: '云盘', icon: CloudIcon, run: handelCloud },
-  { name: '文件', icon: FileIcon, run: sending('album', () => chooseFiles({ count: 9 })) },
+  {
+    name: '文件',
+    icon: FileIcon,
+    run: sending('album', async () => firstOf(await chooseFiles({ count: Infinity }), 9)),
+  },
 ]
 
 /** What people send beside texts. The orders leave room for what others add between. */

@@ -1,14 +1,19 @@
-import { watch } from 'vue'
 import { copyFile } from '@/api/cloud'
 import { $t, hideLoading, showLoading } from '@/app/notices'
 import { imgConf } from '@/app/pictures'
 import { checkConversation, type ConversationTarget } from '@/chat/checkConversation'
-import { TYPES, type ChatClient, type ChatMessage } from '@/chat/client/types'
+import {
+  CODE,
+  TYPES,
+  type ChatFailure,
+  type ChatMessage,
+  type MergedMessage,
+  type MessageElement,
+} from '@/chat/client/types'
 import { askClient, chatClient } from '@/chat/current'
-import { onceConnected } from '@/chat/sending'
+import { onceConnected, tellOffline } from '@/chat/sending'
 import { weChatPages } from '@/components/files/weChatPages'
 import { shareToWeChat } from '@/platform/wechat'
-import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { closeCheckMore } from '../actions/selection'
 import { keepAsOwn } from '../actions/weChat'
@@ -17,37 +22,41 @@ import type { OpenChat } from '../openChat'
 import { yunPanFile } from '../yunPan'
 
 /**
- * Gives the chat that a file goes to a copy of its own. Yields the message with that copy; the message that
- * is forwarded keeps its file. Nothing when the file can't be copied.
+ * Gives the chat that a file goes to a copy of its own, which goes with the message `ID` when that is recalled.
+ * Yields the content with that copy; the message that is forwarded keeps its file. Nothing when the file can't be
+ * copied.
  */
-async function copyYunPanFile(message: ChatMessage, { to, conversationType, GroupName }: ConversationTarget) {
-  const file = yunPanFile(message)
-  if (!file?.fileId || message.type !== TYPES.CUSTOM) return message
+async function copyYunPanFile<Element extends MessageElement>(
+  element: Element,
+  { to, conversationType, GroupName }: ConversationTarget,
+  ID: string,
+): Promise<Element | undefined> {
+  const file = yunPanFile(element)
+  if (!file?.fileId || element.type !== TYPES.CUSTOM) return element
   const answer = await copyFile({
     pkid: file.fileId,
     cooperateType: conversationType === TYPES.C2C ? 1 : 2,
     userCode: to,
     groupName: GroupName,
+    message: ID,
   })
   if (!answer) return
   const data = JSON.stringify({ ...file, fileId: answer.data.pkid })
-  return { ...message, payload: { ...message.payload, data } }
+  return { ...element, payload: { ...element.payload, data } }
 }
 
-/** The company server keeps no copy of what is forwarded, and sends no push notice. */
-async function arrives(make: (client: ChatClient) => ChatMessage) {
-  let message: ChatMessage | undefined
+/**
+ * Sends it, and yields what has refused it. The company server keeps no copy of what is forwarded, and sends no push
+ * notice.
+ */
+async function refusalOf(message: ChatMessage) {
+  // It stays ticked here, so the other chat needs no button to try again. Only the end of the app leaves it there.
+  returning.set(message.ID, 'ticked')
   try {
-    await onceConnected(async () => {
-      const made = (message ??= make(await chatClient()))
-      // It stays ticked here, so the other chat needs no button to try again.
-      returning.add(made.ID)
-      await askClient(client => client.sendMessage(made))
-    })
-    return true
+    await onceConnected(() => askClient(client => client.sendMessage(message)))
   } catch (error) {
     console.error('forward', error)
-    return false
+    return error as ChatFailure
   }
 }
 
@@ -55,47 +64,51 @@ async function arrives(make: (client: ChatClient) => ChatMessage) {
  * Lets the user pick a chat, and has the messages sent there. `send` yields those that did not arrive: only they
  * stay ticked for another try.
  */
-async function forward(chat: OpenChat, send: (target: ConversationTarget) => Promise<ChatMessage[]>) {
+async function forward(
+  chosen: ChatMessage[],
+  chat: OpenChat,
+  send: (
+    messages: ChatMessage[],
+    target: ConversationTarget,
+  ) => Promise<{ missed: ChatMessage[]; why?: string }>,
+) {
   const target = await checkConversation()
   if (!target) return
+  // Somebody may have taken them back while the user was choosing.
+  const recalled = new Set(chat.messages.held.filter(({ isRevoked }) => isRevoked).map(({ ID }) => ID))
+  const messages = chosen.filter(({ ID }) => !recalled.has(ID))
+  if (!messages.length) return $t('消息已撤回')
   void showLoading('正在转发')
-  const { token } = useRootStore()
   // The notice takes the place of the loading indicator: the user goes on meanwhile.
-  const end = watch(
-    // With the session the forwarding ends too.
-    () => useRootStore().token === token && useChatStore().isOffline,
-    isOffline => isOffline && $t('网络未连接，恢复后自动发送'),
-    { immediate: true },
-  )
-  const failed = new Set((await send(target)).map(({ ID }) => ID))
+  const end = tellOffline('网络未连接，恢复后自动发送')
+  const { missed, why = '消息转发失败' } = await send(messages, target)
+  const failed = new Set(missed.map(({ ID }) => ID))
   end()
   await hideLoading()
   if (failed.size) chat.messages.setMarks({ check: false }, ({ ID }) => !failed.has(ID))
   else closeCheckMore(chat)
-  $t(failed.size ? '消息转发失败' : '消息转发成功')
+  $t(failed.size ? why : '消息转发成功')
 }
 
 /** So many messages are on their way at once. */
 const atOnce = 50
 
 async function sendSome(messages: ChatMessage[], target: ConversationTarget) {
-  const copies = await Promise.all(messages.map(message => copyYunPanFile(message, target)))
   const { to, conversationType } = target
-  const arrived = await Promise.all(
-    copies.map(
-      payload => payload && arrives(client => client.createForwardMessage({ to, conversationType, payload })),
-    ),
-  )
-  return messages.filter((_, index) => !arrived[index])
+  const client = await onceConnected(chatClient)
+  const made = messages.map(payload => client.createForwardMessage({ to, conversationType, payload }))
+  const copies = await Promise.all(made.map(message => copyYunPanFile(message, target, message.ID)))
+  const refusals = await Promise.all(copies.map(message => !message || refusalOf(message)))
+  return messages.filter((_, index) => refusals[index])
 }
 
 /** One message after the other, in their order. */
-export const sendSingle = (messages: ChatMessage[], chat: OpenChat) =>
-  forward(chat, async target => {
-    const failed: ChatMessage[] = []
+export const sendSingle = (chosen: ChatMessage[], chat: OpenChat) =>
+  forward(chosen, chat, async (messages, target) => {
+    const missed: ChatMessage[] = []
     for (let sent = 0; sent < messages.length; sent += atOnce)
-      failed.push(...(await sendSome(messages.slice(sent, sent + atOnce), target)))
-    return failed
+      missed.push(...(await sendSome(messages.slice(sent, sent + atOnce), target)))
+    return { missed }
   })
 
 export const sendSingItem = (message: ChatMessage, chat: OpenChat) => sendSingle([message], chat)
@@ -106,20 +119,28 @@ function titleOf({ isGroup, conversation }: OpenChat) {
 }
 
 /** All of them as one history. */
-export const sendAll = (messages: ChatMessage[], chat: OpenChat) =>
-  forward(chat, async target => {
-    const copies = await Promise.all(
-      messages.map(async message => (await copyYunPanFile(message, target)) ?? message),
-    )
+export const sendAll = (chosen: ChatMessage[], chat: OpenChat) =>
+  forward(chosen, chat, async (messages, target) => {
     const { to, conversationType } = target
-    const payload = {
-      messageList: copies,
-      title: titleOf(chat),
-      abstractList: [],
-      compatibleText: '需要处理兼容信息',
+    const client = await onceConnected(chatClient)
+    const history = client.createMergedMessage({
+      to,
+      conversationType,
+      payload: {
+        messageList: messages,
+        title: titleOf(chat),
+        abstractList: [],
+        compatibleText: '需要处理兼容信息',
+      },
+    })
+    const copyAll = async ({ messageBody }: MergedMessage) => {
+      const copies = messageBody.map(async each => (await copyYunPanFile(each, target, history.ID)) ?? each)
+      messageBody.splice(0, Infinity, ...(await Promise.all(copies)))
     }
-    const arrived = await arrives(client => client.createMergedMessage({ to, conversationType, payload }))
-    return arrived ? [] : messages
+    await Promise.all(history.payload.messageList.map(copyAll))
+    const refusal = await refusalOf(history)
+    const isTooLong = refusal?.code === CODE.WRONG_REQUEST
+    return { missed: refusal ? messages : [], why: isTooLong ? refusal.message : undefined }
   })
 
 /** Sends the files among them into a chat of WeChat, as one card. */

@@ -4,7 +4,7 @@ import { TYPES, type MessageElement } from '@/chat/client/types'
 
 /** A message of the history, to show and to pass on. */
 export interface HistoryRecord
-  extends KeptRecord, Pick<KeptMessage, 'id' | 'nickName' | 'avatar' | 'createTime'> {
+  extends Pick<KeptRecord, 'msgBody'>, Pick<KeptMessage, 'id' | 'nickName' | 'avatar' | 'createTime'> {
   elements: MessageElement[]
 }
 

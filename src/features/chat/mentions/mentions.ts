@@ -1,3 +1,5 @@
+import { TYPES, type GroupMember } from '@/chat/client/types'
+import { nameInGroup } from '@/chat/names'
 import type { Mention } from '../input/drafts'
 
 /**
@@ -31,3 +33,13 @@ export function standingMentions(text: string, mentions: Mention[]) {
   }
   return mentions.filter(mention => standing.has(mention))
 }
+
+/** Whom a text has called, by the names that stand in it. */
+export const mentionsOf = (text: string, atUserList: string[], members: readonly GroupMember[]) =>
+  standingMentions(
+    text,
+    atUserList.map(id => {
+      const member = members.find(({ userID }) => userID === id)
+      return { text: id === TYPES.EVERYONE ? '所有人' : member ? nameInGroup(member) : id, ids: [id] }
+    }),
+  )

@@ -3,11 +3,11 @@ import { usePage } from '@/app/pageStack'
 import { useWorkOrderStore } from '@/stores/workOrder'
 
 /**
- * The work order that a card in a chat tells of, as it is now. It is loaded once, however often the card is
- * drawn; after a failure the next chat that opens asks again.
+ * The work order that a card in a chat tells of: `null` when it can't be read. Each chat that opens asks for it once,
+ * however often the card is drawn.
  */
 export function useCardOrder(id: string) {
   const store = useWorkOrderStore()
   void store.loadCardOrder(id, usePage())
-  return computed(() => store.cardOrders[id] ?? undefined)
+  return computed(() => store.cardOrders[id])
 }
