@@ -41,7 +41,16 @@ const findProblems = async () => {
 }
 
 it('shows on every page what everybody can read, and names what can be tapped', async () => {
-  const paths = [...pages.keys()].filter(path => path !== '/dev/components')
+  const { people, db } = app.services
+  const idOf = (kind: string) =>
+    (db.prepare('select id from records where kind = ? order by created desc').get(kind) as { id: string }).id
+  const paths = [
+    `/subPackages/TUI-Chat/chat?conversationID=C2C${people.called('chenyn').userCode}`,
+    `/examine_packages/examine/details?id=${idOf('approval')}`,
+    `/work_order_packages/info/index?id=${idOf('work-order-occurrence')}`,
+    `/subPackages/report/details?id=${idOf('report')}`,
+    ...pages.keys(),
+  ].filter(path => path !== '/dev/components')
   const problems = new Map<string, string>()
   async function look() {
     const phone = await app.phoneOf('linxm')
