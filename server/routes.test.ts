@@ -1,6 +1,77 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import type { z } from 'zod'
 import { dictionaries } from './dictionaries/entries'
 import { openCompany } from './testing'
+
+/**
+ * What requests ask about now: `fill` makes each route's body and query of its schema, with this id in every place
+ * that takes one. With `whole` it fills in also what may be left out.
+ */
+const asked = vi.hoisted(() => ({ id: '', caller: '', whole: false }))
+
+vi.mock(import('./answers'), async original => {
+  const answers = await original()
+  const filled: typeof answers.query = (_, schema) => answers.checked(fill(schema), schema)
+  return {
+    ...answers,
+    body: async (c, schema) => (asked.id ? filled(c, schema) : answers.body(c, schema)),
+    query: (c, schema) => (asked.id ? filled(c, schema) : answers.query(c, schema)),
+  }
+})
+
+/** Fields for people: with anybody else in them, a form may be refused before its record is looked at. */
+const forPeople = /principal|carbon|recipient|reciever|sender|approver|people|user/i
+
+/** What fields take, the most telling first. A form that none of them fits gets its line here. */
+const values = (name: string) => [
+  ...(forPeople.test(name) ? [asked.caller, [asked.caller]] : [asked.id, [asked.id]]),
+  1,
+  ...(/^(start|stime)/i.test(name) ? ['2099-03-05', '2099-03-05 08:00'] : ['2099-03-06', '2099-03-06 08:00']),
+  '2025-03',
+  '08:00',
+  '2099-03-05_1_1',
+  dictionaries.get('work_type')![0].dictCode,
+  '[]',
+  `/files/${'0'.repeat(32)}.pdf`,
+  true,
+]
+
+function fill(schema: z.core.$ZodType, name = ''): unknown {
+  const { def } = (schema as z.core.$ZodTypes)._zod
+  const fits = (value: unknown) => (schema as z.ZodType).safeParse(value).success
+  const parts = (): unknown => {
+    switch (def.type) {
+      case 'object':
+        return Object.fromEntries(
+          Object.entries(def.shape)
+            .filter(([, field]) => asked.whole || field._zod.optin !== 'optional')
+            .map(([key, field]) => [key, fill(field, key)]),
+        )
+      case 'array': {
+        const entry = fill(def.element, name)
+        return [1, 2, 3].map(length => Array<unknown>(length).fill(entry)).find(fits)
+      }
+      case 'literal':
+        return def.values[0]
+      case 'enum':
+        return Object.values(def.entries)[0]
+      case 'optional':
+      case 'nullable':
+      case 'default':
+      case 'catch':
+        return fill(def.innerType, name)
+      case 'pipe':
+        return [def.in, def.out]
+          .filter(end => (end as z.core.$ZodTypes)._zod.def.type !== 'transform')
+          .flatMap(end => [fill(end, name), JSON.stringify(fill(end, name))])
+          .find(fits)
+      case 'union':
+        return def.options.map(option => fill(option, name)).find(fits)
+    }
+  }
+  const whole = parts()
+  return whole !== undefined && fits(whole) ? whole : (values(name).find(fits) ?? whole)
+}
 
 /** What can be used without a session. Whoever adds a route here has thought about what it gives away. */
 const openRoutes = [
@@ -51,7 +122,7 @@ const routes = [...new Set(company.routes.map(({ method, path }) => `${method} $
 
 async function call(route: string, token: string, id = '1', data: object = {}) {
   const [method, path] = route.split(' ')
-  const url = path.replace(/:\w+(\{[^}]*\})?\??|\*/g, id)
+  const url = path.replace(':date', '2025-03-05').replace(/:\w+(\{[^}]*\})?\??|\*/g, id)
   const isGet = method === 'GET'
   const query = new URLSearchParams(Object.entries(data).map(([name, value]) => [name, String(value)]))
   const response = await company.request(isGet ? `${url}?${query}` : url, {
@@ -99,17 +170,10 @@ const written = () => (db.prepare('select total_changes() as count').get() as { 
 
 const rows = () => db.prepare('select * from records order by id').all() as Row[]
 
+/** What a company shows its visitors too. */
+const visitorsShare = ['company', 'text-template', 'approval-template', 'question-form', 'clock-in-place']
 /** What everyone in a company may see of each other. */
-const colleaguesShare = [
-  'company',
-  'department',
-  'account',
-  'person',
-  'text-template',
-  'approval-template',
-  'question-form',
-  'clock-in-place',
-]
+const colleaguesShare = [...visitorsShare, 'department', 'account', 'person']
 
 /** Something of each kind that the sample companies have none of, by someone who keeps it to themselves. */
 async function fillGaps() {
@@ -124,14 +188,17 @@ async function fillGaps() {
 it.each([
   ['another company', 'songjn'],
   ['the same company', 'hejs'],
+  ['the visitors', 'lusq'],
 ])('shows someone of %s nothing that is not theirs, also by its id', async (_, userName) => {
   await fillGaps()
   const caller = people.accounts.find({ where: { userName } })!
   const user = people.user(caller.id)!
   const isColleague = (row: Row) => row.company === caller.companyId || !row.company
+  const shared = caller.visitor ? visitorsShare : colleaguesShare
   const isOpen = (row: Row) =>
-    row.owner === caller.id ||
-    (isColleague(row) && colleaguesShare.includes(row.kind)) ||
+    [row.owner, row.id].includes(caller.id) ||
+    row.id === caller.sharedBy ||
+    (isColleague(row) && shared.includes(row.kind)) ||
     access.canRead(row.id, user)
   const closed = () => rows().filter(row => row.company === visited && !isOpen(row))
 
@@ -147,19 +214,28 @@ it.each([
   const faults: string[] = []
   let before = closedNow()
   for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route)))
-    for (const { id, kind, data } of samples.values()) {
+    for (const [{ id, kind, data }, whole] of [...samples.values()].flatMap(
+      row =>
+        [
+          [row, true],
+          [row, false],
+        ] as const,
+    )) {
       // Some routes end the session or the account.
       people.accounts.change(caller.id, { gone: undefined })
       // What the caller writes must not look like what was found.
       const form = JSON.parse(data.replace(/\p{Script=Han}/gu, '某'))
       const token = sessions.start(caller.id)
       const start = written()
+      Object.assign(asked, { id, whole, caller: caller.id })
       const answer = await call(route, token, id, { ...idsAs(id), ...form })
+      asked.id = ''
       const secret = secrets.find(text => answer.includes(text))
       if (secret) faults.push(`${route} shows a ${kind}: ${secret}`)
       const after = written() === start ? before : closedNow()
       if (after !== before) faults.push(`${route} changes a ${kind}`)
       before = after
+      if (whole && answer.includes('"field":')) faults.push(`${route} gets no valid form: ${answer}`)
       if (answer.includes('服务器异常')) faults.push(`${route} breaks on a ${kind}`)
     }
   expect(faults).toEqual([])
