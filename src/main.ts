@@ -1,10 +1,18 @@
 import { createApp } from 'vue'
+import { sessionToken } from './api/currentSession'
 import App from './App.vue'
-import { router } from './app/pageStack'
+import { entryPage, router } from './app/pageStack'
+import { addPages, listPagesBy } from './app/pageTable'
+import { pages } from './features/sign-in/pages'
 import { pinia } from './stores/session'
-import './pages'
 import './theme.css'
 // The first screen of a new phone comes with the app: no second load before it shows.
 import './features/sign-in/SignInPage.vue'
+
+addPages(pages)
+listPagesBy(() => import('./pages'))
+// Beside the lists, not after them.
+if (sessionToken.value && ['/', entryPage].includes(location.pathname))
+  import('./features/home/TabPage.vue').catch(() => {})
 
 createApp(App).use(pinia).use(router).mount('#app')

@@ -17,7 +17,7 @@ import { sessionRecord, sessionToken } from '@/api/currentSession'
 import { forget, recall, remember } from '@/platform/pageMemory'
 import { leaveApp } from '@/platform/system'
 import { $t, hideLoading, showLoading } from './notices'
-import { pages, type PageRecord } from './pageTable'
+import { findPage, pages, type PageRecord } from './pageTable'
 import { wait } from './timing'
 
 export const entryPage = '/pages/tabbar/tabbar'
@@ -179,23 +179,23 @@ async function load({ component }: PageRecord) {
 
 router.beforeEach(async to => {
   if (passing) return true
-  if (to.path === '/') return { path: entryPage, replace: true }
+  if (to.path === '/') return { path: hasSession() ? entryPage : signInPage, replace: true }
   const top = topPage()
   const goesBack = top && position() < top.position
   if (goesBack && !asked && top.takesBack()) return false
-  const page = pages.get(to.path)
-  if (!page) {
-    $t('该功能暂未开放')
-    return top ? false : { path: entryPage, replace: true }
-  }
   // While a session stands, the address of the sign-in page leads to the tabs.
   if (to.path === signInPage && hasSession()) return { path: entryPage, replace: true }
-  if (!page.signedOut && !hasSession()) {
-    // After a sign-out the browser's forward button still knows the way.
-    if (stack.some(({ record }) => record.path === signInPage)) return false
-    return { path: signInPage, replace: true }
-  }
   try {
+    const page = await findPage(to.path)
+    if (!page) {
+      $t('该功能暂未开放')
+      return top ? false : { path: entryPage, replace: true }
+    }
+    if (!page.signedOut && !hasSession()) {
+      // After a sign-out the browser's forward button still knows the way.
+      if (stack.some(({ record }) => record.path === signInPage)) return false
+      return { path: signInPage, replace: true }
+    }
     to.meta.component = await load(page)
   } catch (error) {
     console.error(to.path, error)
@@ -223,7 +223,9 @@ router.afterEach((to, _from, failure) => {
     if (kept.at(-1)?.position === here) kept.pop()
     former?.hide()
     const component = to.meta.component as Component
-    const page = new OpenPage(pages.get(to.path)!, component, propsFor(component, to.query), here)
+    // Without the lists of pages only the failure shows.
+    const record = pages.get(to.path) ?? { path: to.path, component: async () => ({ default: component }) }
+    const page = new OpenPage(record, component, propsFor(component, to.query), here)
     page.settle = asked?.settle
     kept.push(page)
   }

@@ -23,5 +23,19 @@ export interface PageRecord {
   signedOut?: boolean
 }
 
-/** The pages of the app by their path. They are listed when it starts. */
+/** The pages of the app by their path. Only those of the sign-in stand here from the start: see `findPage`. */
 export const pages = new Map<string, PageRecord>()
+
+export function addPages(list: PageRecord[]) {
+  for (const page of list) pages.set(page.path, page)
+}
+
+let fetchLists: () => Promise<unknown> = async () => {}
+/** Says how the lists of all domains are fetched, which then add their pages. */
+export const listPagesBy = (fetch: typeof fetchLists) => (fetchLists = fetch)
+
+/** The first screen doesn't wait for the lists, all other pages do. */
+export async function findPage(path: string) {
+  if (!pages.has(path)) await fetchLists()
+  return pages.get(path)
+}

@@ -1,7 +1,9 @@
-import { Capacitor } from '@capacitor/core'
-
-/** "ios", "android" or "web". */
-export const platform = Capacitor.getPlatform()
+/** By what the phones' shells put into their web views. Capacitor looks at the same, but takes 15 KB to ask. */
+const { androidBridge, webkit } = globalThis as {
+  androidBridge?: unknown
+  webkit?: { messageHandlers?: { bridge?: unknown } }
+}
+export const platform = androidBridge ? 'android' : webkit?.messageHandlers?.bridge ? 'ios' : 'web'
 export const isIOS = platform === 'ios'
 export const isAndroid = platform === 'android'
 /**

@@ -4,14 +4,14 @@ import { sessionRecord, sessionToken } from '@/api/currentSession'
 import type { ImConfig, SessionRecord } from '@/api/records/session'
 import type { Candidate } from '@/app/candidates'
 import { serverConfig } from '@/platform/settings'
-import { removeFiles } from '@/platform/files'
 import { localClear, localSave } from '@/platform/storage'
-import { useChatStore } from './chat'
 import { pinia, resetStores } from './session'
-import { useWorkOrderStore } from './workOrder'
 
 /** Someone found by a search or picked for a task; the pages that share the list say which fields they use. */
 export type PickedUser = Record<string, unknown>
+
+/** Fetched once a session begins: a sign-out without a line finds it there. */
+export const loadFiles = () => import('@/platform/files')
 
 const noAccount: ImConfig = { sdkAppid: '', userSig: '' }
 
@@ -45,8 +45,6 @@ const rootStore = defineStore('root', {
       state.isTimLogin && state.isTimSDKReady && !!state.token && !!state.base?.imConfig?.sdkAppid,
     ipConf: () => ({ apiBaseUrl: serverConfig.apiBaseUrl, webViewUrl: serverConfig.webViewUrl }),
     backUrl: () => ({ apiBackUrl: serverConfig.apiBackUrl }),
-    workOrderDetails: () => useWorkOrderStore().workOrderDetails,
-    topMsgList: () => useChatStore().topMsgList,
   },
   actions: {
     setToken(token: string) {
@@ -60,7 +58,7 @@ const rootStore = defineStore('root', {
     /** Signs out: nothing of the session is left on the phone or in the app. */
     clearBase() {
       localClear()
-      void removeFiles()
+      void loadFiles().then(({ removeFiles }) => removeFiles(), console.error)
       resetStores()
       this.token = ''
       this.base = null

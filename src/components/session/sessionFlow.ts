@@ -2,7 +2,7 @@ import { requestEvents } from '@/api/request'
 import { changeSwitchCompany, endSession, getInfo } from '@/api/session'
 import { $t, hideLoading, showInTurn, showLoading, sysToast } from '@/app/notices'
 import { entryPage, relaunch, replacePage, topPage } from '@/app/pageStack'
-import { pages } from '@/app/pageTable'
+import { findPage } from '@/app/pageTable'
 import { wait } from '@/app/timing'
 import { onOnline } from '@/platform/network'
 import { clearOwn, localGet, localRemove, localSave } from '@/platform/storage'
@@ -15,7 +15,7 @@ const chatHeadStart = 1500
 /** Fetches the tab page's code before it is wanted: on a slow line the sign-in would wait for it. */
 export async function loadTabPage() {
   try {
-    await pages.get(entryPage)?.component()
+    await (await findPage(entryPage))?.component()
   } catch {
     // It is fetched again when the page opens.
   }

@@ -1,0 +1,26 @@
+import { readFileSync } from 'node:fs'
+import { gzipSync } from 'node:zlib'
+import { expect, it } from 'vitest'
+import type { PageRecord } from '@/app/pageTable'
+
+const built = (path: string) => readFileSync(new URL(`../dist${path}`, import.meta.url), 'utf8')
+const lists = import.meta.glob<PageRecord[]>('../src/{features,components}/*/pages.ts', {
+  eager: true,
+  import: 'pages',
+})
+
+it('opens the sign-in page with 76 KB, however many pages there are', () => {
+  const files = [...built('/index.html').matchAll(/"(\/assets\/[^"]+\.(?:js|css))"/g)].map(([, path]) =>
+    built(path),
+  )
+  expect(files.length).toBeGreaterThan(1)
+  const size = files.reduce((sum, file) => sum + gzipSync(file).length, 0)
+  expect(size / 1024).toBeLessThan(76)
+
+  // The lists of the others would grow with every page.
+  const pages = Object.values(lists).flatMap(pages => pages.map(({ component }) => String(component)))
+  const names = pages.flatMap(page => /(\w+Page)\.vue/.exec(page)?.[1] ?? [])
+  expect(names.length).toBeGreaterThan(50)
+  const listed = names.filter(name => files.some(file => file.includes(`/${name}-`)))
+  expect(new Set(listed)).toEqual(new Set(['RegisterPage', 'CompanyRequestPage', 'ServerPage', 'TabPage']))
+})
