@@ -173,6 +173,7 @@ export class Attendance {
     const clocks = this.clocksIn(userId, period)
     const { shiftId, hireDate } = this.planOf(userId)
     return datesOf(period).map(date => {
+      const next = dayAfter(date, 1)
       /** The approvals' spans on this day. */
       const spans = (spansOf: (approval: Approval) => { stime: string; etime: string }[] | undefined) =>
         approvals.flatMap(approval =>
@@ -202,7 +203,11 @@ export class Attendance {
               exchangeMethod: overtime!.exchangeMethod,
             })),
         ),
-        overtimeEnd: overtimeEnd(shifts[shiftId], date, overtime),
+        overtimeEnd: overtimeEnd(
+          shifts[shiftId],
+          date,
+          overtime.filter(({ overtimeDate }) => overtimeDate === date || overtimeDate === next),
+        ),
         makeupCards: asked.flatMap(({ id: workflowId, AdMakeupCardRecord: card }) =>
           card?.attendanceDate === date ? { ...card, workflowId } : [],
         ),

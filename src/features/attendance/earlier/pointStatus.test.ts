@@ -9,6 +9,7 @@ it.each([
   [begin, 50, '09:05', 2],
   [begin, 0, '10:00', 2],
   [begin, 0, '10:01', 3],
+  [{ ...begin, leaveType: 5 }, 0, '09:55', 1],
   [end, 0, '18:00', 4],
   [end, 50, '18:01', 1],
 ] as const)('judges %o with %d m at %s', (point, mLen, time, status) => {

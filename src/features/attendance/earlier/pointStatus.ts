@@ -8,10 +8,11 @@ export const typeOf = ({ type, attendanceType }: ShiftPoint) => type ?? attendan
 
 /** How a clock would stand now; `mLen` are the metres by which the phone is too far away. */
 export function pointStatus(
-  { type, workDateAll, late = 0, upMiss = 0, early = 0 }: ShiftPoint,
+  { type, workDateAll, late = 0, upMiss = 0, early = 0, leaveType }: ShiftPoint,
   mLen: number,
   now: number,
 ) {
+  if (leaveType) return mLen > 0 ? 5 : 1
   const due = momentOf(workDateAll)
   if (type === 1 && now >= due + late * minute) return now > due + upMiss * minute ? 3 : 2
   if (type === 2) return now <= due - early * minute ? 4 : 1
