@@ -37,6 +37,10 @@ export function localClear() {
   for (const [key, text] of own) localStorage.setItem(key, text)
 }
 
+/** Whether anything that belongs to a user mentions this. */
+export const isOwned = (text: string) =>
+  Object.entries(localStorage).some(([key, value]) => key.startsWith(ownPrefix) && value.includes(text))
+
 /** Removes what belongs to a user. */
 export function clearOwn(userCode: string) {
   for (const key of Object.keys(localStorage))

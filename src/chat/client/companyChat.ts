@@ -436,7 +436,7 @@ export class CompanyChat implements ChatClient {
 
   createCustomMessage: ChatClient['createCustomMessage'] = ({ file, ...message }) => {
     const sender = this.sender()
-    if (file) keepFile(sender, file)
+    if (file) keepFile(sender.ID, file)
     return newMessage(sender, message, { type: TYPES.CUSTOM, payload: { ...message.payload } })
   }
 
@@ -445,7 +445,7 @@ export class CompanyChat implements ChatClient {
     const sender = this.sender()
     // Can be heard before it is sent.
     const url = URL.createObjectURL(recording.file)
-    keepFile(sender, { file: recording.file, url })
+    keepFile(sender.ID, { file: recording.file, url })
     return newMessage(sender, message, {
       type: TYPES.SOUND,
       payload: {

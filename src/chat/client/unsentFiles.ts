@@ -1,4 +1,5 @@
-import { createStore, del, entries, get, set, type UseStore } from 'idb-keyval'
+import { createStore, del, get, keys, set, type UseStore } from 'idb-keyval'
+import { isOwned } from '@/platform/storage'
 import type { ChatMessage, LocalFile } from './types'
 import { uploads } from './uploads'
 
@@ -18,11 +19,9 @@ async function onPhone<Result>(use: (store: UseStore) => Promise<Result>) {
   }
 }
 
-type KeptFile = LocalFile & { from?: string }
-
-export function keepFile({ ID, from }: Pick<ChatMessage, 'ID' | 'from'>, { file, url, after }: LocalFile) {
+export function keepFile(ID: string, { file, url, after }: LocalFile) {
   held.set(ID, { file, url, after })
-  if (file.size <= largestKept) void onPhone(store => set(ID, { file, url, from }, store))
+  if (file.size <= largestKept) void onPhone(store => set(ID, { file, url }, store))
 }
 
 export const unsentFile = (ID: string) => held.get(ID)
@@ -35,18 +34,14 @@ export function dropFile(ID: string) {
   void onPhone(store => del(ID, store))
 }
 
-/** The session ends. What the phone has kept waits for its user. */
+/** The session ends. The phone keeps the files of messages that still wait there for their user. */
 export function leaveFiles() {
   held.clear()
   for (const { stop } of uploads.values()) stop()
-}
-
-/** A user leaves the phone. */
-export const dropFilesOf = (userCode: string) =>
-  onPhone(async store => {
-    for (const [ID, { from = userCode }] of await entries<string, KeptFile>(store))
-      if (from === userCode) await del(ID, store)
+  void onPhone(async store => {
+    for (const ID of await keys<string>(store)) if (!isOwned(ID)) await del(ID, store)
   })
+}
 
 /** The message with another address in place of the one that shows the file on this phone. */
 export const withAddress = <Message extends ChatMessage>(message: Message, url: string, address: string) =>

@@ -107,10 +107,7 @@ export function signOut() {
   const store = useRootStore()
   const { sessionId: id, user } = store.base ?? {}
   store.clearBase()
-  if (user) {
-    clearOwn(user.userCode)
-    void import('@/chat/client/unsentFiles').then(files => files.dropFilesOf(user.userCode))
-  }
+  if (user) clearOwn(user.userCode)
   // Kept before it is told: the line may come back before the request has failed.
   if (id) localSave(leftSession, id)
   void tellLeftSession()

@@ -65,3 +65,10 @@ it.each([
   const held = withMessages([], all('0b 5b 10b 15b'))
   expect(shown(withUnsent(held, unsent, reachesStart))).toBe(expected)
 })
+
+it('keeps a refused photo between those that were chosen with it, however late they arrive', () => {
+  const photo = (number: number, time: number) => said('0a', { ID: `phone-${number}`, time: start + time })
+  const held = withMessages([], [photo(9, 8), photo(11, 12)])
+  const list = withUnsent(held, [{ ...photo(10, 0), status: 'fail' }], true)
+  expect(list.map(({ ID }) => ID)).toEqual(['phone-9', 'phone-10', 'phone-11'])
+})

@@ -61,6 +61,12 @@ export function withMessages(held: HeldMessage[], added: ChatMessage[]) {
   return mark([...held, ...news].sort(inOrder))
 }
 
+/** Each client numbers the messages that it makes. */
+function isMadeBefore(one: ChatMessage, other: ChatMessage) {
+  const [[origin, number], [otherOrigin, otherNumber]] = [one, other].map(({ ID }) => ID.split(/-(?=\d+$)/))
+  return origin === otherOrigin && Number(number) < Number(otherNumber)
+}
+
 /**
  * Takes in the user's own unsent messages: below all others what is on its way, and what was refused where it was
  * written. Unless the list reaches back to the start, those from before its first message come with that place.
@@ -68,7 +74,7 @@ export function withMessages(held: HeldMessage[], added: ChatMessage[]) {
 export function withUnsent(held: HeldMessage[], unsent: ChatMessage[], reachesStart: boolean) {
   const list = [...held]
   for (const message of unsent.filter(({ status }) => status === 'fail')) {
-    const place = list.findLastIndex(({ time }) => time <= message.time) + 1
+    const place = list.findLastIndex(each => each.time <= message.time || isMadeBefore(each, message)) + 1
     if (place || reachesStart) list.splice(place, 0, message)
   }
   return mark([...list, ...unsent.filter(({ status }) => status !== 'fail')])
