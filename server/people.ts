@@ -127,6 +127,9 @@ export class People {
     return account && this.usersOf([account])[0]
   }
 
+  /** Thousands of them are read together. */
+  users = (userIds: string[]) => this.usersOf(this.accounts.list({ where: { id: userIds } }))
+
   /** The user with this account name; there must be one. */
   called(userName: string) {
     const account = this.accounts.find({ where: { userName } })

@@ -257,16 +257,35 @@ export class Records<T extends object> {
       this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
     }
     if (!this.people) return
-    this.run('delete from involved_people where record = ?', id)
     const record = this.get(id)!
     const people = this.people(record)
     // An entry without a role lists the record once for each person, however many roles they have in it.
     const concerned = people.map(({ person }) => ({ person, role: '', state: '' }))
-    for (const { person, role, state = '' } of [...people, ...concerned])
-      this.run(
-        'insert or replace into involved_people (person, kind, role, created, record, state) values (?, ?, ?, ?, ?, ?)',
-        ...[person, this.kind, role, record.createdAt, id, state],
-      )
+    const wanted = new Map(
+      [...people, ...concerned].map(({ person, role, state = '' }) => [
+        `${role} ${person}`,
+        [person, role, state],
+      ]),
+    )
+    // There can be thousands: only what differs is written.
+    const known = this.all<Required<Involvement>>(
+      'select person, role, state from involved_people where record = ?',
+      id,
+    )
+    for (const { person, role, state } of known) {
+      const key = `${role} ${person}`
+      if (!wanted.has(key))
+        this.run(
+          'delete from involved_people where kind = ? and person = ? and role = ? and created = ? and record = ?',
+          ...[this.kind, person, role, record.createdAt, id],
+        )
+      else if (wanted.get(key)![2] === state) wanted.delete(key)
+    }
+    this.run(
+      `insert or replace into involved_people (person, kind, role, created, record, state)
+        select value ->> 0, ?, value ->> 1, ?, ?, value ->> 2 from json_each(?)`,
+      ...[this.kind, record.createdAt, id, JSON.stringify([...wanted.values()])],
+    )
   }
 
   insert(

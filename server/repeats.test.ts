@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { markHeader } from './repeats'
 import { openCompany } from './testing'
 
@@ -27,6 +27,20 @@ it('does a repeated request once, and answers it as the first time', async () =>
 
   expect((await add('c', lin, { ...item, content: ' ' })).code).toBe(1001)
   expect((await add('c')).code).toBe(1000)
+})
+
+it('stores a change together with its answer, or neither', async () => {
+  const { as, company, services } = await openCompany()
+  const lin = as('linxm')
+  services.db.exec(`create trigger full before insert on answers begin select raise(abort, 'full'); end`)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const response = await company.request('/api/marked/key/v1/add', {
+    method: 'POST',
+    headers: { Authorization: lin.token, [markHeader]: 'a' },
+    body: JSON.stringify({ content: '签合同', source: 4 }),
+  })
+  expect(await response.json()).toMatchObject({ code: 500 })
+  expect((await lin.get('/marked/key/v1/list')).data.total).toBe(0)
 })
 
 it('reads anew for a repeated question', async () => {

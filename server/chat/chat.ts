@@ -76,10 +76,12 @@ export class Chat {
     this.signals = new Signals(this.phones, now)
     this.signatures = new Signatures(secret)
     this.sessions = sessions
-    agenda.on('notice', text => {
-      const { id, ...notice } = JSON.parse(text) as Notice & { id: string }
-      this.notify(notice, id)
+    agenda.on('notice', subject => {
+      const [id, to] = subject.split(' ')
+      const { notice } = this.db.get<{ notice: string }>('select notice from chat_notice where id = ?', id)!
+      this.notify({ ...(JSON.parse(notice) as Notice), to })
     })
+    agenda.on('notice told', id => this.db.remove('chat_notice', { id }))
   }
 
   /** The chat account that a session record carries. */
@@ -95,15 +97,26 @@ export class Chat {
   }
 
   /** Puts a business notice into a conversation. */
-  notify(notice: Notice, ID = newId()) {
-    const { to, conversationType = TYPES.C2C, from = administrator, text } = notice
+  notify({ to, ...notice }: Notice) {
+    const {
+      conversationType = TYPES.C2C,
+      from = administrator,
+      description,
+      data,
+      extension = '',
+      text,
+    } = notice
     if (typeof to !== 'string') {
-      const each = [...new Set(to)].map(one => JSON.stringify({ id: newId(), ...notice, to: one }))
-      return this.agenda.forEach('notice', each)
+      const id = newId()
+      this.db.insert('chat_notice', { id, notice: JSON.stringify(notice) })
+      this.agenda.forEach(
+        'notice',
+        to.map(one => `${id} ${one}`),
+      )
+      return this.agenda.set('notice told', id, this.now() + 1)
     }
-    const { description, data, extension = '' } = notice
     const payload = { data, description, extension }
-    const message = { ID, type: TYPES.CUSTOM, conversationType, from, to, payload }
+    const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload }
     this.threads.append(message)
     if (text) this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
   }

@@ -87,6 +87,8 @@ create table if not exists chat_application (
 create index if not exists chat_application_to on chat_application (receiver);
 
 create table if not exists chat_call (id text primary key, data text not null) without rowid;
+
+create table if not exists chat_notice (id text primary key, notice text not null) without rowid;
 `
 
 export interface GroupRow {

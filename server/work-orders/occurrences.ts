@@ -304,9 +304,7 @@ export class Occurrences {
     const text = `${news}：${title}`
     const detailVo = { title, description, startTime, endTime }
     const data = JSON.stringify({ workOrderDetailId: id, detailVo, reminderType })
-    const to = distinct(userIds).flatMap(userId =>
-      userId === doer ? [] : (people.user(userId)?.userCode ?? []),
-    )
-    chat.notify({ to, description: 'workOrder_remind', data, text })
+    const told = people.users(userIds.filter(userId => userId !== doer))
+    chat.notify({ to: told.map(({ userCode }) => userCode), description: 'workOrder_remind', data, text })
   }
 }
