@@ -1,5 +1,5 @@
 import { openLink } from './links'
-import { isAndroid, onPhone } from './system'
+import { onPhone } from './system'
 
 /** The app's and the mini program's ids at WeChat, settings of the build. */
 const {
@@ -23,9 +23,6 @@ export interface WeChatCard {
   path: string
   webPage: string
 }
-
-/** Android phones offer it. A browser does while a test identity is set. */
-export const offersWeChatSignIn = isAndroid || (!onPhone && !!testIdentity)
 
 /** Whether the app can hand something to WeChat. A browser acts as if it could while a test identity is set. */
 export const hasWeChat = onPhone ? !!appId : !!testIdentity
