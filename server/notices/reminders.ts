@@ -20,15 +20,6 @@ export const notices: SampleNotices = ({ receiver, sender }) => {
       { ...mine, adReminderType: 7, checkinType: 2 },
     ],
     scheduleReminder: [{ sectionName: '客户端组', reminderScheduleMonth: 4 }, {}],
-    meeting_remind: [
-      {
-        meetingId: 'missing',
-        meetingName: '2.2 版本排期',
-        createBy: sender.nickName,
-        stime: '2025-03-07 09:05:00',
-      },
-      { meetingId: 'missing', meetingName: '快速会议', createBy: sender.nickName },
-    ],
     periodic_task_reminded: [
       { content: '<p>更新<b>演示环境</b>的数据</p>', linkUrl: '/work_order_packages/list/index' },
       { content: '核对考勤', linkUrl: 'https://example.com/attendance' },

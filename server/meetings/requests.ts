@@ -1,0 +1,42 @@
+import { z } from 'zod'
+import { listQuery } from '../answers'
+import { id, idOrNone, momentOrNone, oneOf } from '../fields'
+
+/** What requests about meetings have to look like. */
+
+const longText = z.string().max(1_000_000).nullish()
+const texts = z.object({ remark: longText, attachmentText: longText, aiAttachmentText: longText })
+const minutes = z.coerce.number().int().min(5).max(120).multipleOf(5)
+
+/** Part of a meeting: what is left out stays as it is. */
+export const meetingForm = texts.extend({
+  meetingId: idOrNone,
+  meetingName: z.string().trim().max(200).nullish(),
+  meetingType: oneOf(1, 2).default(1),
+  stime: momentOrNone,
+  reminderStartTime: z.union([z.literal(''), minutes]).nullish(),
+  joinPersonList: z.array(z.object({ id })).max(5000).nullish(),
+  status: z.coerce.number().optional(),
+  /** The texts that the writer began with. */
+  before: texts.default({}),
+})
+export type MeetingForm = z.output<typeof meetingForm>
+
+/** 1 nobody records, 3 this phone does. */
+export const statusForm = z.object({ meetingId: id, status: oneOf(1, 3) })
+
+export const meetingsQuery = listQuery({
+  status: z
+    .string()
+    .transform(codes => codes.split(',').map(Number))
+    .optional(),
+  meetingType: z.coerce.number().optional(),
+  meetingName: z.string().optional(),
+})
+export type MeetingsQuery = z.output<typeof meetingsQuery>
+
+export const uploadForm = z.object({ meetingId: id })
+
+export const minutesForm = z.object({
+  contentText: z.string().trim().min(1, '录音还没有转成文字，暂时无法整理').max(1_000_000),
+})

@@ -1,0 +1,72 @@
+import { rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { Hono } from 'hono'
+import { Answers } from '../ai/stream'
+import { minutesOf } from '../ai/summary'
+import { body, change, checked, ok, query } from '../answers'
+import { meetingsOf } from '../meetings/meetings'
+import { meetingForm, meetingsQuery, minutesForm, statusForm, uploadForm } from '../meetings/requests'
+import { seedMeetings } from '../meetings/seed'
+import { Transcripts } from '../meetings/transcripts'
+import type { CompanyEnv, Services } from '../services'
+import { serverAddress } from '../settings'
+import { receiveFile, takesFile } from '../uploads'
+
+/** Meetings and memos, with their recordings, transcripts and minutes. */
+export function routes(services: Services) {
+  const { settings, sessions, search, now } = services
+  const meetings = meetingsOf(services)
+  new Transcripts(services, meetings)
+  const answers = new Answers()
+  search.add('会议', {
+    records: meetings.records,
+    readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
+  })
+
+  return new Hono<CompanyEnv>()
+    .get('/office/meeting/list', c => ok(c, meetings.list(c.get('user'), query(c, meetingsQuery))))
+    .get('/office/meeting/detail/:id', c =>
+      ok(c, meetings.open(c.get('user'), c.req.param('id'), serverAddress(settings, c.req))),
+    )
+    .post('/office/meeting/addOrUpd', async c => {
+      const form = await body(c, meetingForm)
+      return change(c, () => meetings.save(c.get('user'), form))
+    })
+    .delete('/office/meeting/delete/:id', c =>
+      change(c, () => meetings.remove(c.get('user'), c.req.param('id'))),
+    )
+    .post('/office/meeting/changeStatus', async c => {
+      const { meetingId, status } = await body(c, statusForm)
+      return change(c, () =>
+        meetings.setStatus(c.get('user'), sessions.idOf(c.get('token')), meetingId, status),
+      )
+    })
+    .post('/office/meeting/uploadMeetingFile', takesFile, async c => {
+      const { path, name, fields } = await receiveFile(c, services)
+      let isNew = false
+      try {
+        return change(c, () => {
+          const { meetingId } = checked(fields, uploadForm)
+          const session = sessions.idOf(c.get('token'))
+          isNew = meetings.addRecording(c.get('user'), session, meetingId, name, path)
+        })
+      } finally {
+        if (!isNew) await rm(join(services.files, basename(path)), { force: true })
+      }
+    })
+    .post('/office/meeting/meetingRecordParse/:id', c =>
+      change(c, () => meetings.writeDown(c.get('user'), c.req.param('id'))),
+    )
+    .post('/office/meeting/buildMeetingResult', async c => {
+      const { contentText } = await body(c, minutesForm)
+      return answers.stream(
+        c,
+        c.get('user').userId,
+        { conversation_id: '' },
+        stopped => minutesOf(contentText, settings, stopped),
+        content => [{ content, created_at: Math.floor(now() / 1000) }],
+      )
+    })
+}
+
+export const companySteps = { 'meeting samples': seedMeetings }
