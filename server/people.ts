@@ -68,7 +68,7 @@ export function remembering<Value>(read: (key: string) => Value) {
   }
 }
 
-function grouped<Item, Key>(items: Item[], keyOf: (item: Item) => Key) {
+export function grouped<Item, Key>(items: Item[], keyOf: (item: Item) => Key) {
   const groups = new Map<Key, Item[]>()
   for (const item of items) {
     const group = groups.get(keyOf(item))

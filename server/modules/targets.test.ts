@@ -1,0 +1,214 @@
+import { expect, it } from 'vitest'
+import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/targets'
+import { noticesTo, openCompany } from '../testing'
+
+let clock = new Date('2025-03-05T10:00').getTime()
+const { as, services } = await openCompany({ now: () => clock })
+const [zhou, lin, chen, zhao, huang, visitor] = [
+  'zhoumy',
+  'linxm',
+  'chenyn',
+  'zhaozx',
+  'huangyt',
+  'lusq',
+].map(as)
+const idOf = (userName: string) => services.people.called(userName).userId
+
+const [rmb, percent, pieces] = [1, 5, 6]
+const future = { startTime: '2025-03-10 00:00:00', endTime: '2025-03-12 23:59:59' }
+const form = (title: string, head: string, fields = {}) => ({
+  title,
+  headUserId: idOf(head),
+  targetAmount: '100',
+  sprintAmount: '120',
+  dareAmount: '150',
+  amountUnit: rmb,
+  amountProportion: 50,
+  startTime: '2025-03-01 00:00:00',
+  endTime: '2025-03-31 23:59:59',
+  content: '<p>三月</p>',
+  createSubtarget: 1,
+  isNeedCheck: 2,
+  ...fields,
+})
+
+type Asker = typeof lin
+const open = async (asker: Asker, id: string) =>
+  (await asker.get(`/targetplanv2/targetplan/${id}`)).data as TargetPlanV2 & {
+    subTargetPlans: TargetPlanV2[]
+  }
+const list = async (asker: Asker, query = '') =>
+  (await asker.get(`/targetplanv2/targetplan/list?pageSize=100&${query}`)).data.list as TargetPlanV2[]
+const add = async (asker: Asker, target: object) =>
+  (await asker.post('/targetplanv2/targetplan', target)).data as string
+/** Saves what a form makes of the target that it has loaded. */
+const save = (asker: Asker, loaded: TargetPlanV2, changes: object) =>
+  asker.put('/targetplanv2/targetplan', { ...loaded, ...changes, loaded })
+
+async function report(asker: Asker, targetPlanId: string, amount: number, ratio: number | '' = '') {
+  const progress = { targetPlanId, doneTargetAmout: String(amount), doneRatioTargetAmount: ratio }
+  return asker.post('/targetplanv2/executeRecord', progress)
+}
+const progressOf = async (asker: Asker, id: string) =>
+  (await asker.get(`/targetplanv2/executeRecord/list?targetPlanId=${id}`)).data.list as TargetExecuteRecord[]
+const check = (asker: Asker, { targetPlanExecuteRecordId }: TargetExecuteRecord, status: number) =>
+  asker.put('/targetplanv2/executeRecord/check', { targetPlanExecuteRecordId, status })
+const told = (userName: string, title: string) =>
+  noticesTo(services, userName)
+    .filter(notice => notice.description === 'newTargetPlan' && notice.title === title)
+    .map(({ type }) => type)
+
+it('breaks a target down over several levels and units, and adds up what was checked', async () => {
+  const root = await add(zhou, {
+    ...form('产品上线', 'linxm', { amountUnit: percent, targetAmount: 90, sprintAmount: 100 }),
+    subTargetPlans: [
+      form('客户端', 'chenyn', { amountUnit: pieces, amountProportion: 60 }),
+      form('文档', 'zhaozx', { amountUnit: percent, amountProportion: 40 }),
+    ],
+  })
+  const [client, docs] = (await open(lin, root)).subTargetPlans
+  expect([client.nodeType, client.ratioTargetAmount, docs.nodeType]).toEqual([2, 60, 1])
+
+  // The head of a part breaks it down further, and is not told of it.
+  await save(chen, await open(chen, client.targetPlanId), {
+    subTargetPlans: [form('列表页', 'huangyt', { amountUnit: pieces })],
+  })
+  const [pages] = (await open(chen, client.targetPlanId)).subTargetPlans
+  expect(pages).toMatchObject({
+    rootId: root,
+    parentIdPath: `${root},${client.targetPlanId}`,
+    countPath: client.targetPlanId,
+    createBy: '陈一诺',
+  })
+  expect([told('huangyt', '列表页'), told('chenyn', '列表页')]).toEqual([[1], []])
+
+  await report(huang, pages.targetPlanId, 30)
+  expect(told('chenyn', '列表页')).toEqual([2])
+  const waiting = (await list(chen)).find(({ title }) => title === '列表页')
+  expect(waiting).toMatchObject({ checkNum: 1, totalFinishAmount: 0 })
+  expect((await list(lin)).find(({ title }) => title === '列表页')?.checkNum).toBe(0)
+
+  const [record] = await progressOf(lin, pages.targetPlanId)
+  expect(record).toMatchObject({ doneAmountProportion: 30, headUserName: '黄雅婷', checkUserName: '陈一诺' })
+  expect((await check(lin, record, 2)).code).toBe(1001)
+  expect((await check(chen, record, 2)).code).toBe(1000)
+  expect((await check(chen, record, 2)).msg).toBe('该进度已审核')
+  await report(huang, pages.targetPlanId, 5)
+  await check(chen, (await progressOf(chen, pages.targetPlanId))[0], 3)
+  expect(told('huangyt', '列表页')).toEqual([3, 1])
+
+  expect((await report(chen, client.targetPlanId, 70)).msg).toBe('请输入比例目标')
+  await report(chen, client.targetPlanId, 70, 55)
+  await check(lin, (await progressOf(lin, client.targetPlanId))[0], 2)
+  await report(zhao, docs.targetPlanId, 35)
+  await check(lin, (await progressOf(lin, docs.targetPlanId))[0], 2)
+  const sums = ({ totalFinishAmount, totalFinishRatioAmount, status }: TargetPlanV2) => [
+    totalFinishAmount,
+    totalFinishRatioAmount,
+    status,
+  ]
+  const target = await open(zhou, root)
+  expect([target, ...target.subTargetPlans].map(sums)).toEqual([
+    [35, 55, 3],
+    [100, 55, 3],
+    [35, 0, 2],
+  ])
+})
+
+it('lets two people edit one target at once', async () => {
+  const parts = ['甲', '乙', '丙'].map(title => form(title, 'chenyn', future))
+  const root = await add(zhou, { ...form('共同编辑', 'linxm'), subTargetPlans: parts })
+  const [first, second] = [await open(zhou, root), await open(lin, root)]
+  const [one, two, three] = first.subTargetPlans
+  await save(zhou, first, {
+    title: '改名',
+    subTargetPlans: [{ ...one, title: '甲二' }, three, form('丁', 'zhaozx')],
+  })
+  const answer = await save(lin, second, {
+    content: '<p>新的说明</p>',
+    subTargetPlans: [one, two, { ...three, targetAmount: 10 }],
+  })
+  expect(answer.code).toBe(1000)
+  const now = await open(lin, root)
+  expect([now.title, now.content]).toEqual(['改名', '<p>新的说明</p>'])
+  expect(now.subTargetPlans.map(({ title, targetAmount }) => [title, targetAmount])).toEqual([
+    ['甲二', 100],
+    ['丙', 10],
+    ['丁', 100],
+  ])
+  const lost = await save(lin, second, { subTargetPlans: [one, { ...two, title: '乙二' }, three] })
+  expect(lost.msg).toBe('“乙二”已被删除，请移除后重试')
+})
+
+it('keeps what forms lock, and takes along what was broken down no longer', async () => {
+  const root = await add(zhou, {
+    ...form('下周', 'linxm', future),
+    subTargetPlans: [form('未开始', 'chenyn', future), form('已开始', 'zhaozx')],
+  })
+  const loaded = await open(zhou, root)
+  const [, begun] = loaded.subTargetPlans
+  await save(zhou, loaded, {
+    subTargetPlans: [loaded.subTargetPlans[0], { ...begun, targetAmount: 1, title: '早已开始' }],
+  })
+  expect((await open(zhou, root)).subTargetPlans[1]).toMatchObject({ title: '早已开始', targetAmount: 100 })
+
+  const own = await open(zhao, begun.targetPlanId)
+  await save(zhao, own, { title: '别的', targetAmount: 80, subTargetPlans: [] })
+  expect(await open(zhao, begun.targetPlanId)).toMatchObject({ title: '早已开始', targetAmount: 80 })
+
+  await save(zhou, await open(zhou, root), { createSubtarget: 0, subTargetPlans: [] })
+  expect((await open(zhou, root)).subTargetPlans.map(({ title }) => title)).toEqual(['早已开始'])
+})
+
+it('follows the dates, also in the filter, and cancels with all below that has not begun', async () => {
+  const root = await add(chen, {
+    ...form('到期', 'zhaozx', future),
+    subTargetPlans: [form('下级', 'huangyt', future)],
+  })
+  const found = async (status: number) =>
+    (await list(chen, `status=${status}`)).filter(({ rootId }) => rootId === root).length
+  const states = () => Promise.all([1, 2, 3, 4, 5, 6].map(found))
+  expect(await states()).toEqual([2, 0, 0, 0, 0, 0])
+  const before = clock
+  clock = new Date('2025-03-10T00:00').getTime()
+  expect(await states()).toEqual([0, 2, 0, 0, 0, 0])
+  expect((await chen.put('/targetplanv2/targetplan/cancel', { targetPlanId: root })).code).toBe(1001)
+  clock = new Date('2025-03-13T00:00').getTime()
+  expect(await states()).toEqual([0, 0, 0, 0, 2, 0])
+  clock = before
+  expect((await huang.put('/targetplanv2/targetplan/cancel', { targetPlanId: root })).code).toBe(1000)
+  expect(await states()).toEqual([0, 0, 0, 0, 0, 2])
+  expect((await report(zhao, root, 1)).code).toBe(1001)
+
+  const inPeriod = async (query: string) =>
+    (await list(chen, query)).filter(({ rootId }) => rootId === root).length
+  expect(
+    await Promise.all(['endTime=2025-03-10', 'endTime=2025-03-09', 'startTime=2025-03-13'].map(inPeriod)),
+  ).toEqual([2, 0, 0])
+})
+
+it('shows a tree to its people and to administrators only', async () => {
+  const root = await add(zhou, { ...form('保密', 'zhoumy'), subTargetPlans: [form('一部分', 'chenyn')] })
+  expect(await open(chen, root)).toMatchObject({ title: '保密' })
+  for (const other of [zhao, visitor, as('songjn')]) {
+    expect((await other.get(`/targetplanv2/targetplan/detail/${root}`)).code).toBe(1001)
+    expect((await other.get(`/targetplanv2/executeRecord/list?targetPlanId=${root}`)).code).toBe(1001)
+    expect((await list(other)).some(({ rootId }) => rootId === root)).toBe(false)
+  }
+  services.people.accounts.change(idOf('hejs'), { isAdmin: true })
+  expect((await list(as('hejs'))).filter(({ rootId }) => rootId === root)).toHaveLength(2)
+  expect((await visitor.post('/targetplanv2/targetplan', form('访客', 'chenyn'))).code).toBe(1001)
+  expect((await zhou.post('/targetplanv2/targetplan', form('外人', 'songjn'))).code).toBe(1001)
+})
+
+it('has progress checked by the superior of whoever has left', async () => {
+  const root = await add(chen, { ...form('交接', 'huangyt'), subTargetPlans: [form('子项', 'liusy')] })
+  const [part] = (await open(chen, root)).subTargetPlans
+  await report(as('liusy'), part.targetPlanId, 20)
+  services.people.leave(idOf('huangyt'))
+  await services.agenda.settle()
+  expect(told('zhoumy', '子项')).toEqual([2])
+  const [record] = await progressOf(chen, part.targetPlanId)
+  expect(record.checkUserName).toBe('周明远')
+  expect((await check(zhou, record, 2)).code).toBe(1000)
+})

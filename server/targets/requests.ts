@@ -1,0 +1,69 @@
+import { z } from 'zod'
+import { listQuery } from '../answers'
+import { day, files, filled, id, idOrNone, moment, oneOf, orAll, text } from '../fields'
+
+/** Phones send what was typed. */
+const number = z
+  .union([z.number(), z.string().trim().min(1).transform(Number)])
+  .pipe(z.number().min(-1e15).max(1e15))
+const amount = number.pipe(z.number().min(0))
+const note = text(2000)
+
+const fields = z.object({
+  title: filled(200),
+  targetAmount: amount,
+  targetAmountNote: note,
+  sprintAmount: amount,
+  sprintAmountNote: note,
+  dareAmount: amount,
+  dareAmountNote: note,
+  amountUnit: oneOf(1, 2, 3, 4, 5, 6),
+  amountProportion: amount,
+  headUserId: id,
+  startTime: moment,
+  endTime: moment,
+  content: filled(100_000),
+  annex: files,
+  createSubtarget: oneOf(0, 1),
+  isNeedCheck: oneOf(1, 2),
+})
+export type TargetFields = z.output<typeof fields>
+
+const part = fields.extend({ targetPlanId: idOrNone })
+export type TargetPart = z.output<typeof part>
+
+/** What the form held when it was opened. Of someone who has left it has no head. */
+const loadedPart = part.extend({ headUserId: idOrNone })
+
+export const newTarget = fields.extend({ subTargetPlans: z.array(part).max(500).default([]) })
+export type NewTarget = z.output<typeof newTarget>
+
+export const changedTarget = newTarget.extend({
+  targetPlanId: id,
+  loaded: loadedPart.extend({ subTargetPlans: z.array(loadedPart).max(500).default([]) }),
+})
+export type ChangedTarget = z.output<typeof changedTarget>
+
+export const targetsQuery = listQuery({
+  title: z.string().optional(),
+  headUserId: id.optional(),
+  createUserId: id.optional(),
+  startTime: z.union([day, moment]).optional(),
+  endTime: z.union([day, moment]).optional(),
+  status: orAll,
+})
+export type TargetsQuery = z.output<typeof targetsQuery>
+
+export const progress = z.object({
+  targetPlanId: id,
+  doneTargetAmout: number,
+  /** Only of targets that count above as a percentage. */
+  doneRatioTargetAmount: z.union([z.literal(''), number]).default(''),
+  remark: note,
+  voucher: files,
+})
+export type ProgressForm = z.output<typeof progress>
+
+export const progressQuery = listQuery({ targetPlanId: id, status: orAll })
+
+export const check = z.object({ targetPlanExecuteRecordId: id, status: oneOf(2, 3) })

@@ -1,0 +1,435 @@
+import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/targets'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import { isAdministrator } from '../../src/app/organization'
+import {
+  amountKinds,
+  amountProblem,
+  deriveSubTargetTreeFields,
+  isBelow,
+  lockedFields,
+  lockedSubFields,
+  proportionOf,
+  reachedStatus,
+  rootFields,
+  statusByTime,
+  sumOf,
+  targetActions,
+  targetSteps,
+  totalsOf,
+  type TargetAction,
+  type TargetField,
+} from '../../src/features/targets/rules'
+import { Refused } from '../answers'
+import type { Chat } from '../chat/chat'
+import { grouped, remembering } from '../people'
+import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
+import { textOfHtml } from '../search'
+import { domain, type Services } from '../services'
+import type { ChangedTarget, NewTarget, ProgressForm, TargetFields, TargetsQuery } from './requests'
+
+export interface Target extends TargetFields, ReturnType<typeof rootFields> {
+  /** What was passed on the target itself, without those below. */
+  done: number
+  doneRatio: number
+  totalFinishAmount: number
+  totalFinishRatioAmount: number
+  /** 3 reached, 4 exceeded, 6 cancelled; 0 while the time tells how it stands. */
+  outcome: number
+}
+
+/** What the one who reported it has done since the last time. */
+interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
+  doneRatioTargetAmount: number | ''
+  doneAmountProportion: number | ''
+  doneRatioTargetAmountProportion: number | ''
+  /** Of the target, as they were then. */
+  title: string
+  targetAmount: number
+  amountProportion: number
+  checkUserId: string
+  status: 1 | 2 | 3
+}
+
+const cancelled = 6
+const nothingDone = { done: 0, doneRatio: 0, totalFinishAmount: 0, totalFinishRatioAmount: 0, outcome: 0 }
+
+const handOver = 'target progress of leaver'
+
+/** The fields that a form has changed and may change. */
+const changesOf = (form: TargetFields, loaded: object, locked: ReadonlySet<TargetField>) =>
+  Object.fromEntries(
+    Object.entries(form).filter(
+      ([name, value]) =>
+        !locked.has(name as TargetField) && value !== (loaded as Record<string, unknown>)[name],
+    ),
+  ) as Partial<TargetFields>
+
+function checkAmounts(target: TargetFields) {
+  for (const { key } of amountKinds) {
+    const problem = amountProblem(target, key)
+    if (problem) throw new Refused(problem)
+  }
+}
+
+interface Needs extends Pick<Services, 'db' | 'now' | 'people' | 'access' | 'agenda' | 'search'> {
+  chat: Pick<Chat, 'notify'>
+}
+
+/** Numbers to reach, broken down over people, and the progress that they report. */
+export class Targets {
+  readonly records
+  private readonly progress
+
+  constructor(private readonly services: Needs) {
+    const { db, access, agenda, search } = services
+    this.records = new Records<Target>(db, 'target', {
+      fields: ['title', 'rootId', 'parentId', 'headUserId', 'startTime', 'endTime', 'outcome'],
+      texts: ({ title, content, targetAmountNote, sprintAmountNote, dareAmountNote }) => [
+        title,
+        textOfHtml(content),
+        ...[targetAmountNote, sprintAmountNote, dareAmountNote].filter(Boolean),
+      ],
+    })
+    this.progress = new Records<Progress>(db, 'target-progress', {
+      fields: ['targetPlanId', 'status'],
+      orders: [['targetPlanId', {}]],
+      people: ({ checkUserId, status }) => [{ person: checkUserId, role: 'checker', state: status }],
+    })
+    access.add('target', {
+      find: id => this.records.get(id),
+      read: (target, user) => this.isSeenBy(target, user),
+      change: (target, user) => this.actions(target, user).includes('编辑'),
+    })
+    access.add('target progress', {
+      find: id => this.records.get(this.progress.get(id)?.targetPlanId ?? ''),
+      read: (target, user) => this.isSeenBy(target, user),
+      change: () => false,
+    })
+    search.add('目标', { records: this.records, readable: user => this.seenBy(user) })
+    agenda.on(handOver, id => this.findChecker(this.progress.get(id)))
+  }
+
+  /** What waits for someone who has left is checked by whoever would be asked now. */
+  handOver(leaver: string) {
+    const waiting = this.progress.ids({ people: { person: leaver, role: 'checker', state: 1 } })
+    this.services.agenda.forEach(handOver, waiting)
+  }
+
+  private get now() {
+    return formatDate(this.services.now())
+  }
+
+  /** The trees in which someone heads or has made a target: they see all of these. */
+  private treesOf({ userId, companyId }: SessionUser) {
+    const trees = (filter: Filter<Target>) => [...this.records.countBy('rootId', filter).keys()]
+    return [
+      ...new Set([
+        ...trees({ company: companyId, where: { headUserId: userId } }),
+        ...trees({ company: companyId, owner: userId }),
+      ]),
+    ]
+  }
+
+  private seenBy = (user: SessionUser): Filter<Target> => ({
+    company: user.companyId,
+    where: isAdministrator(user) ? {} : { rootId: this.treesOf(user) },
+  })
+
+  private isSeenBy = (target: Stored<Target>, user: SessionUser) =>
+    target.companyId === user.companyId &&
+    (isAdministrator(user) || this.treesOf(user).includes(target.rootId))
+
+  private statusOf = (target: Target) => target.outcome || statusByTime(target, this.now)
+
+  private actions = (target: Stored<Target>, { userId }: SessionUser) =>
+    targetActions(
+      { headUserId: target.headUserId, createUserId: target.createId, status: this.statusOf(target) },
+      userId,
+    )
+
+  private seen(user: SessionUser, id: string) {
+    const target = this.records.get(id)
+    if (!target || !this.isSeenBy(target, user)) throw new Refused('该目标不存在或您无权查看')
+    return target
+  }
+
+  private allowed(user: SessionUser, id: string, action: TargetAction) {
+    const target = this.seen(user, id)
+    if (!this.actions(target, user).includes(action)) throw new Refused(`该目标现在不能${action}`)
+    return target
+  }
+
+  private partsOf = (id: string) => this.records.list({ where: { parentId: id }, oldestFirst: true })
+
+  /** Describes targets to someone. */
+  private show(targets: Stored<Target>[], { userId }: SessionUser): TargetPlanV2[] {
+    const userOf = remembering(id => this.services.people.user(id))
+    const checks = this.progress.countBy('targetPlanId', {
+      people: { person: userId, role: 'checker', state: 1 },
+      where: { targetPlanId: targets.map(({ id }) => id) },
+    })
+    return targets.map(target => {
+      const { id, companyId, createId, createdAt, done, doneRatio, outcome, ...fields } = target
+      const head = userOf(target.headUserId)
+      return {
+        ...fields,
+        targetPlanId: id,
+        status: this.statusOf(target),
+        headUserName: head?.nickName ?? '',
+        headUserCode: head?.userCode ?? '',
+        createUserId: createId,
+        createBy: userOf(createId)?.nickName ?? '',
+        checkNum: checks.get(id) ?? 0,
+      }
+    })
+  }
+
+  /** All levels, the newest first. A period finds what overlaps it. */
+  list(
+    user: SessionUser,
+    { title, headUserId, createUserId, startTime, endTime, status, ...page }: TargetsQuery,
+  ) {
+    const { where, ...seen } = this.seenBy(user)
+    const found = this.records.page(page, {
+      ...seen,
+      owner: createUserId,
+      where: {
+        ...where,
+        title: { contains: title },
+        headUserId,
+        startTime: { to: endTime && `${endTime.slice(0, 10)} 23:59:59` },
+        endTime: { from: startTime },
+      },
+      any: status ? [this.withStatus(status)] : undefined,
+    })
+    return { ...found, list: this.show(found.list, user) }
+  }
+
+  /** The same as `statusOf`, for a list. */
+  private withStatus(status: number): NonNullable<Filter<Target>['where']> {
+    const { now } = this
+    if (status === 1) return { outcome: 0, startTime: { from: now, not: now } }
+    if (status === 5) return { outcome: 0, startTime: { to: now }, endTime: { before: now } }
+    if (status === 2) return { outcome: 0, startTime: { to: now }, endTime: { from: now } }
+    return { outcome: status }
+  }
+
+  /** A target with the next level. */
+  get(user: SessionUser, id: string): TargetPlanV2 {
+    const [target, ...subTargetPlans] = this.show([this.seen(user, id), ...this.partsOf(id)], user)
+    return { ...target, subTargetPlans }
+  }
+
+  private insert(user: SessionUser, form: TargetFields, above?: Pick<Stored<Target>, 'id' | 'rootId'>) {
+    this.checkForm(user, form, form)
+    const id = newId()
+    const place = { ...rootFields(above?.rootId ?? id), parentId: above?.id ?? '' }
+    const origin = { company: user.companyId, owner: user.userId, at: this.services.now() }
+    return this.records.insert({ ...form, ...place, ...nothingDone }, origin, id)
+  }
+
+  private checkForm({ companyId }: SessionUser, target: TargetFields, changes: Partial<TargetFields>) {
+    checkAmounts(target)
+    if (changes.headUserId && !this.services.people.isColleague(changes.headUserId, companyId))
+      throw new Refused(`“${target.title}”的负责人已离职，请重新选择`)
+  }
+
+  add(user: SessionUser, { subTargetPlans, ...form }: NewTarget) {
+    if (!this.services.people.isColleague(user.userId, user.companyId)) throw new Refused('访客不能新增目标')
+    const target = this.insert(user, form)
+    if (form.createSubtarget)
+      for (const { targetPlanId, ...part } of subTargetPlans) this.insert(user, part, target)
+    this.renew(target.id)
+    return target.id
+  }
+
+  /**
+   * Two people may have the same tree open: only what a form has changed is changed, and only what was removed there
+   * goes.
+   */
+  change(user: SessionUser, { targetPlanId: id, loaded, subTargetPlans, ...form }: ChangedTarget) {
+    const target = this.allowed(user, id, '编辑')
+    const parts = this.partsOf(id)
+    const state = (each: Stored<Target>) => ({ targetPlanId: each.id, status: this.statusOf(each) })
+    const locked = lockedFields({ ...target, ...state(target) }, parts.map(state))
+    const changes = this.changeFields(user, target, changesOf(form, loaded, locked))
+
+    const kept = form.createSubtarget ? subTargetPlans : []
+    for (const part of kept) {
+      const { targetPlanId, ...fields } = part
+      const before = loaded.subTargetPlans.find(each => each.targetPlanId === targetPlanId)
+      if (!targetPlanId || !before) {
+        part.targetPlanId = this.insert(user, fields, target).id
+        continue
+      }
+      const stored = parts.find(each => each.id === targetPlanId)
+      const own = changesOf(fields, before, stored ? lockedSubFields(state(stored)) : new Set())
+      if (stored) this.changeFields(user, stored, own)
+      else if (Object.keys(own).length) throw new Refused(`“${part.title}”已被删除，请移除后重试`)
+    }
+    const isRemoved = (part: Stored<Target>) =>
+      form.createSubtarget
+        ? loaded.subTargetPlans.some(({ targetPlanId }) => targetPlanId === part.id) &&
+          !kept.some(({ targetPlanId }) => targetPlanId === part.id)
+        : changes.createSubtarget === 0 && this.statusOf(part) === 1
+    this.remove(target.rootId, parts.filter(isRemoved))
+    this.renew(target.rootId)
+
+    for (const { targetPlanId } of kept) {
+      const part = this.records.get(targetPlanId)
+      if (part && part.headUserId !== user.userId) this.tell(part.headUserId, part, 1, user)
+    }
+  }
+
+  private changeFields(user: SessionUser, target: Stored<Target>, changes: Partial<TargetFields>) {
+    if (!Object.keys(changes).length) return changes
+    this.checkForm(user, { ...target, ...changes }, changes)
+    this.records.change(target.id, changes)
+    // What is reported below waits for the new head.
+    if (changes.headUserId)
+      for (const { id } of this.partsOf(target.id))
+        for (const record of this.progress.list({ where: { targetPlanId: id, status: 1 } }))
+          this.findChecker(record)
+    return changes
+  }
+
+  private remove(rootId: string, targets: Stored<Target>[]) {
+    if (!targets.length) return
+    const gone = this.records
+      .list({ where: { rootId } })
+      .filter(each => targets.some(({ id }) => id === each.id || isBelow(each, id)))
+      .map(({ id }) => id)
+    for (const id of this.progress.ids({ where: { targetPlanId: gone } })) this.progress.remove(id)
+    for (const id of gone) this.records.remove(id)
+  }
+
+  /** Brings the places, sums and states of a tree up to date, from the root down. */
+  private renew(rootId: string) {
+    const stored = this.records.list({ where: { rootId }, oldestFirst: true })
+    const partsOf = grouped(stored, ({ parentId }) => parentId)
+    const tree = partsOf.get('')!.map(root => ({ ...root, ...rootFields(rootId), targetPlanId: rootId }))
+    // What it finds below a target, the walk comes to later.
+    for (const above of tree)
+      for (const part of partsOf.get(above.id) ?? [])
+        tree.push({ ...part, ...deriveSubTargetTreeFields(above, part), targetPlanId: part.id })
+
+    const totals = totalsOf(tree)
+    const before = new Map(stored.map(target => [target.id, JSON.stringify(target)]))
+    for (const { targetPlanId, ...target } of tree) {
+      const counted = { ...target, ...totals.get(target.id)! }
+      const outcome = target.outcome === cancelled ? cancelled : reachedStatus(counted)
+      const { id, companyId, createId, createdAt, ...fields } = { ...counted, outcome }
+      if (JSON.stringify({ ...fields, id, companyId, createId, createdAt }) !== before.get(id))
+        this.records.change(id, fields)
+    }
+  }
+
+  /** What has not begun below goes along. */
+  cancel(user: SessionUser, id: string) {
+    const { rootId } = this.allowed(user, id, '取消')
+    for (const target of this.records.list({ where: { rootId } }))
+      if ((target.id === id || isBelow(target, id)) && this.statusOf(target) === 1)
+        this.records.change(target.id, { outcome: cancelled })
+  }
+
+  /** Who checks what is reported on a target: the head of the one above, for a root its creator. */
+  private checkerOf({ parentId, createId, companyId }: Stored<Target>) {
+    const { people } = this.services
+    const checker = this.records.get(parentId)?.headUserId ?? createId
+    const standIns = [checker, people.accounts.get(checker)?.superiorId, createId]
+    return (
+      standIns.find(person => person && people.isColleague(person, companyId)) ??
+      people.accounts.find({ company: companyId, where: { isSysAdmin: true, gone: false } })!.id
+    )
+  }
+
+  /** Has waiting progress checked by whoever does that now. */
+  private findChecker(record: Stored<Progress> | undefined) {
+    const target = record?.status === 1 && this.records.get(record.targetPlanId)
+    if (!target) return
+    const checkUserId = this.checkerOf(target)
+    if (checkUserId === record.checkUserId) return
+    this.progress.change(record.id, { checkUserId })
+    this.tell(checkUserId, target, 2)
+  }
+
+  report(user: SessionUser, { doneRatioTargetAmount, ...form }: ProgressForm) {
+    const target = this.allowed(user, form.targetPlanId, '进度更新')
+    const isRatio = target.nodeType === 2
+    if (isRatio && doneRatioTargetAmount === '') throw new Refused('请输入比例目标')
+    const { title, targetAmount, amountProportion, ratioTargetAmount } = target
+    const checkUserId = this.checkerOf(target)
+    const isPassed = target.isNeedCheck === 1 || checkUserId === user.userId
+    const record = this.progress.insert(
+      {
+        ...form,
+        doneRatioTargetAmount: isRatio ? doneRatioTargetAmount : '',
+        doneAmountProportion: proportionOf(form.doneTargetAmout, targetAmount),
+        doneRatioTargetAmountProportion: isRatio
+          ? proportionOf(Number(doneRatioTargetAmount), Number(ratioTargetAmount))
+          : '',
+        title,
+        targetAmount,
+        amountProportion,
+        checkUserId,
+        status: isPassed ? 2 : 1,
+      },
+      { company: target.companyId, owner: user.userId, at: this.services.now() },
+    )
+    if (isPassed) this.count(record)
+    else this.tell(checkUserId, target, 2)
+    return record.id
+  }
+
+  private count({ targetPlanId, doneTargetAmout, doneRatioTargetAmount }: Progress) {
+    const { rootId, done, doneRatio } = this.records.get(targetPlanId)!
+    this.records.change(targetPlanId, {
+      done: sumOf([done, doneTargetAmout]),
+      doneRatio: sumOf([doneRatio, Number(doneRatioTargetAmount)]),
+    })
+    this.renew(rootId)
+  }
+
+  check({ userId }: SessionUser, id: string, status: 2 | 3) {
+    const record = this.progress.get(id)
+    if (record?.checkUserId !== userId) throw new Refused('该进度不存在或不由您审核')
+    if (record.status !== 1) throw new Refused('该进度已审核')
+    this.progress.change(id, { status })
+    if (status === 2) this.count(record)
+    else this.tell(record.createId, this.records.get(record.targetPlanId)!, 3)
+  }
+
+  progressOf(
+    user: SessionUser,
+    { targetPlanId, status, ...page }: PageQuery & { targetPlanId: string; status?: number },
+  ) {
+    this.seen(user, targetPlanId)
+    const nameOf = remembering(id => this.services.people.accounts.get(id)?.nickName ?? '')
+    const found = this.progress.page(page, { where: { targetPlanId, status } })
+    const list = found.list.map(({ id, companyId, createId, createdAt, ...record }): TargetExecuteRecord => ({
+      ...record,
+      targetPlanExecuteRecordId: id,
+      headUserName: nameOf(createId),
+      checkUserName: nameOf(record.checkUserId),
+      createTime: formatDate(createdAt),
+    }))
+    return { ...found, list }
+  }
+
+  /** By `type` of the notice: 1 to the head, 2 to the checker, 3 to the head whose progress was rejected. */
+  private tell(userId: string, { id, title }: Stored<Target>, type: 1 | 2 | 3, from?: SessionUser) {
+    const { people, chat } = this.services
+    const to = people.user(userId)?.userCode
+    if (!to || !people.isHere(to)) return
+    chat.notify({
+      to,
+      from: from?.userCode,
+      description: 'newTargetPlan',
+      data: JSON.stringify({ title, targetPlanId: id, type }),
+      text: `目标计划【${title}】${targetSteps[type]!.text}`,
+    })
+  }
+}
+
+export const targetsOf = domain(services => new Targets(services))

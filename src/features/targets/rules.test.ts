@@ -1,0 +1,182 @@
+import { expect, it } from 'vitest'
+import {
+  amountProblem,
+  amountsByOne,
+  amountsOfShare,
+  deriveSubTargetTreeFields,
+  lockedFields,
+  lockedSubFields,
+  numberCalculate,
+  numberToLocaleString,
+  parentIdPathLevel,
+  reachedStatus,
+  rootFields,
+  statusByTime,
+  targetActions,
+  targetProgressValue,
+  totalsOf,
+} from './rules'
+
+it.each([
+  [100, 45.5, '45.50%', '-54.5'],
+  [200, 250, '125.00%', '50'],
+  [100, 100, '100.00%', '0'],
+  [0, 5, '0%', '5'],
+  [100, 0, '0%', '-100'],
+  [0.3, 0.1 + 0.2, '100.00%', '0'],
+])('of %d, %d is %s and differs by %s', (amount, done, proportion, spread) => {
+  expect(numberCalculate(amount, done)).toEqual({ proportion, spread })
+})
+
+it('writes numbers and levels', () => {
+  expect([1234.5, '1234.5', 0, undefined].map(value => numberToLocaleString(value))).toEqual([
+    '1,234.5',
+    '1234.5',
+    '0',
+    '',
+  ])
+  expect([5000, undefined].map(value => numberToLocaleString(value, true))).toEqual(['0.50万', ''])
+  expect(['', '7', '7,9,12'].map(parentIdPathLevel)).toEqual(['1级', '2级', '4级'])
+})
+
+const [rmb, usd, percent, pieces] = [1, 2, 5, 6]
+const node = (targetPlanId: string, amountUnit: number, fields = {}) => ({
+  ...rootFields(targetPlanId),
+  targetPlanId,
+  amountUnit,
+  ...fields,
+})
+
+it.each([
+  [
+    'of the same unit counts there and above',
+    node('40', rmb, { countPath: '1,7', parentIdPath: '1,7', rootId: '1' }),
+    rmb,
+    { nodeType: 1, countPath: '1,7,40', parentIdPath: '1,7,40', rootId: '1' },
+  ],
+  [
+    'of another unit counts as a percentage',
+    node('40', percent, { countPath: '1', parentIdPath: '1', rootId: '1' }),
+    pieces,
+    { nodeType: 2, ratioCountPath: '1,40', ratioTargetAmount: 30, parentIdPath: '1,40', rootId: '1' },
+  ],
+  [
+    'of another money counts nowhere',
+    node('40', rmb),
+    usd,
+    { nodeType: 3, parentIdPath: '40', rootId: '40' },
+  ],
+])('a part %s', (_, above, amountUnit, place) => {
+  expect(deriveSubTargetTreeFields(above, { amountUnit, amountProportion: 30 })).toEqual({
+    ...rootFields(''),
+    parentId: '40',
+    ...place,
+  })
+})
+
+it('adds up what is done below, amounts and percentages apart', () => {
+  const part = (targetPlanId: string, done: number, doneRatio = 0, countPath = '', ratioCountPath = '') => ({
+    targetPlanId,
+    done,
+    doneRatio,
+    countPath,
+    ratioCountPath,
+  })
+  const totals = totalsOf([
+    part('1', 0.1),
+    part('2', 0.2, 0, '1'),
+    part('3', 5, 0, '1,2'),
+    part('4', 12, 20, '', '1'),
+    part('5', -2, 0, '4'),
+  ])
+  expect([...totals.values()].map(total => Object.values(total))).toEqual([
+    [5.3, 20],
+    [5.2, 0],
+    [5, 0],
+    [10, 20],
+    [-2, 0],
+  ])
+})
+
+it.each([
+  [rmb, 30, 12, 30, 0],
+  [percent, 30, 12, 42, 0],
+  [percent, 90, 10, 100, 3],
+  [rmb, 120, 0, 120, 4],
+])('in unit %d, %d and %d %% make %d, status %d', (amountUnit, amount, ratio, value, status) => {
+  const target = { amountUnit, totalFinishAmount: amount, totalFinishRatioAmount: ratio }
+  expect(targetProgressValue(target)).toBe(value)
+  expect(reachedStatus({ ...target, targetAmount: 100, sprintAmount: 120 })).toBe(status)
+})
+
+it('has not reached a target of 0 with nothing', () => {
+  const target = { amountUnit: rmb, totalFinishAmount: 0, totalFinishRatioAmount: 0 }
+  expect(reachedStatus({ ...target, targetAmount: 0, sprintAmount: 1 })).toBe(0)
+})
+
+it.each([
+  ['2025-03-02 23:59:59', 1],
+  ['2025-03-03 00:00:00', 2],
+  ['2025-03-05 23:59:59', 2],
+  ['2025-03-06 00:00:00', 5],
+])('at %s the status is %d', (now, status) => {
+  expect(statusByTime({ startTime: '2025-03-03 00:00:00', endTime: '2025-03-05 23:59:59' }, now)).toBe(status)
+})
+
+it.each([
+  ['head', 2, '编辑 进度更新'],
+  ['creator', 2, '编辑'],
+  ['other', 1, '取消'],
+  ['head', 1, '编辑 进度更新 取消'],
+  ['head', 6, ''],
+])('the %s of a target with status %d may: %s', (userId, status, actions) => {
+  expect(targetActions({ status, headUserId: 'head', createUserId: 'creator' }, userId).join(' ')).toBe(
+    actions,
+  )
+})
+
+it.each([
+  ['a root to come', { parentId: '', status: 1 }, [2], []],
+  ['a root underway over parts to come', { parentId: '', status: 2 }, [1, 6], ['isNeedCheck']],
+  ['a root underway', { parentId: '', status: 2 }, [1, 2], ['isNeedCheck', 'targetAmount']],
+  ['a part', { parentId: '1', status: 1 }, [], ['isNeedCheck', 'title', 'headUserId']],
+] as const)('locks fields of %s', (_, target, parts, locked) => {
+  const fields = lockedFields(
+    target,
+    parts.map(status => ({ status })),
+  )
+  const asked = ['isNeedCheck', 'targetAmount', 'title', 'headUserId'] as const
+  expect(asked.filter(field => fields.has(field))).toEqual(locked)
+})
+
+it('locks the amounts of a part that has begun', () => {
+  const isLocked = (part: object) => lockedSubFields(part).has('sprintAmount')
+  expect([{ targetPlanId: '1', status: 2 }, { targetPlanId: '1', status: 1 }, {}].map(isLocked)).toEqual([
+    true,
+    false,
+    false,
+  ])
+})
+
+it.each([
+  ['0', '1', '2', ''],
+  ['', '1', '2', '请输入保底目标'],
+  ['-1', '1', '2', '不能小于0'],
+  ['10', '10', '20', '冲刺目标必须大于保底目标'],
+  ['9', '10', '10', '挑战目标必须大于冲刺目标'],
+])('with %s, %s and %s says "%s"', (targetAmount, sprintAmount, dareAmount, problem) => {
+  const form = { targetAmount, sprintAmount, dareAmount }
+  const keys = ['targetAmount', 'sprintAmount', 'dareAmount'] as const
+  expect(keys.map(key => amountProblem(form, key)).find(Boolean) ?? '').toBe(problem)
+})
+
+const total = { targetAmount: '1000', sprintAmount: '1200', dareAmount: '1500' }
+const nothing = { targetAmount: '', sprintAmount: '', dareAmount: '' }
+it.each([
+  ['an amount', amountsByOne('600', 'sprintAmount', total), ['50.00', '500.00', '600.00', '750.00']],
+  ['a share', amountsOfShare('10', total), ['10', '100.00', '120.00', '150.00']],
+  ['no share', amountsOfShare('', total), ['', '', '', '']],
+  ['an amount of nothing', amountsByOne('600', 'sprintAmount', nothing), ['', '', '', '']],
+])('converts %s', (_, converted, amounts) => {
+  expect(Object.values(converted)).toEqual(amounts)
+})
