@@ -202,13 +202,13 @@ it('shows a tree to its people and to administrators only', async () => {
 })
 
 it('has progress checked by the superior of whoever has left', async () => {
-  const root = await add(chen, { ...form('交接', 'huangyt'), subTargetPlans: [form('子项', 'liusy')] })
+  const root = await add(chen, { ...form('交接', 'wujj'), subTargetPlans: [form('子项', 'liusy')] })
   const [part] = (await open(chen, root)).subTargetPlans
   await report(as('liusy'), part.targetPlanId, 20)
-  services.people.leave(idOf('huangyt'))
+  services.people.leave(idOf('wujj'))
   await services.agenda.settle()
-  expect(told('zhoumy', '子项')).toEqual([2])
-  const [record] = await progressOf(chen, part.targetPlanId)
-  expect(record.checkUserName).toBe('周明远')
-  expect((await check(zhou, record, 2)).code).toBe(1000)
+  expect(told('linxm', '子项')).toEqual([2])
+  const [record] = await progressOf(lin, part.targetPlanId)
+  expect(record.checkUserName).toBe('林小满')
+  expect((await check(lin, record, 2)).code).toBe(1000)
 })

@@ -29,17 +29,16 @@ const fields = z.object({
 })
 export type TargetFields = z.output<typeof fields>
 
-const part = fields.extend({ targetPlanId: idOrNone })
-export type TargetPart = z.output<typeof part>
+export const newTarget = fields.extend({ subTargetPlans: z.array(fields).max(500).default([]) })
+export type NewTarget = z.output<typeof newTarget>
 
+const part = fields.extend({ targetPlanId: idOrNone })
 /** What the form held when it was opened. Of someone who has left it has no head. */
 const loadedPart = part.extend({ headUserId: idOrNone })
 
-export const newTarget = fields.extend({ subTargetPlans: z.array(part).max(500).default([]) })
-export type NewTarget = z.output<typeof newTarget>
-
-export const changedTarget = newTarget.extend({
+export const changedTarget = part.extend({
   targetPlanId: id,
+  subTargetPlans: z.array(part).max(500).default([]),
   loaded: loadedPart.extend({ subTargetPlans: z.array(loadedPart).max(500).default([]) }),
 })
 export type ChangedTarget = z.output<typeof changedTarget>

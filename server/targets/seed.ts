@@ -162,13 +162,13 @@ export function seedTargets(services: Services, company: string) {
     (clock = Math.min(new Date(`${dayOf(days)}T16:40`).getTime(), services.now()))
 
   for (const { from, start, end, cancelled, ...root } of trees) {
-    const formOf = ({ head, amounts, unit, parts, reports, ...fields }: Sample) => ({
+    const formOf = ({ head, amounts, unit, ...sample }: Sample) => ({
       amountProportion: 100,
       content: root.content,
-      ...fields,
+      ...sample,
       startTime: `${dayOf(start)} 00:00:00`,
       endTime: `${dayOf(end)} 23:59:59`,
-      createSubtarget: parts ? 1 : 0,
+      createSubtarget: sample.parts ? 1 : 0,
       isNeedCheck: 2,
       amountUnit: unit,
       headUserId: people.called(head).userId,

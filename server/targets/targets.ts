@@ -47,6 +47,7 @@ interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
   title: string
   targetAmount: number
   amountProportion: number
+  rootId: string
   checkUserId: string
   status: 1 | 2 | 3
 }
@@ -92,7 +93,7 @@ export class Targets {
       ],
     })
     this.progress = new Records<Progress>(db, 'target-progress', {
-      fields: ['targetPlanId', 'status'],
+      fields: ['targetPlanId', 'rootId', 'status'],
       orders: [['targetPlanId', {}]],
       people: ({ checkUserId, status }) => [{ person: checkUserId, role: 'checker', state: status }],
     })
@@ -120,15 +121,14 @@ export class Targets {
     return formatDate(this.services.now())
   }
 
-  /** The trees in which someone heads or has made a target: they see all of these. */
-  private treesOf({ userId, companyId }: SessionUser) {
-    const trees = (filter: Filter<Target>) => [...this.records.countBy('rootId', filter).keys()]
-    return [
-      ...new Set([
-        ...trees({ company: companyId, where: { headUserId: userId } }),
-        ...trees({ company: companyId, owner: userId }),
-      ]),
+  /** The trees in which someone heads or has made a target, or checks for a head who has left. They see all of it. */
+  private treesOf({ userId, companyId: company }: SessionUser) {
+    const trees = [
+      this.records.countBy('rootId', { company, where: { headUserId: userId } }),
+      this.records.countBy('rootId', { company, owner: userId }),
+      this.progress.countBy('rootId', { people: { person: userId, role: 'checker' } }),
     ]
+    return [...new Set(trees.flatMap(counts => [...counts.keys()]))]
   }
 
   private seenBy = (user: SessionUser): Filter<Target> => ({
@@ -170,17 +170,16 @@ export class Targets {
       where: { targetPlanId: targets.map(({ id }) => id) },
     })
     return targets.map(target => {
-      const { id, companyId, createId, createdAt, done, doneRatio, outcome, ...fields } = target
       const head = userOf(target.headUserId)
       return {
-        ...fields,
-        targetPlanId: id,
+        ...target,
+        targetPlanId: target.id,
         status: this.statusOf(target),
         headUserName: head?.nickName ?? '',
         headUserCode: head?.userCode ?? '',
-        createUserId: createId,
-        createBy: userOf(createId)?.nickName ?? '',
-        checkNum: checks.get(id) ?? 0,
+        createUserId: target.createId,
+        createBy: userOf(target.createId)?.nickName ?? '',
+        checkNum: checks.get(target.id) ?? 0,
       }
     })
   }
@@ -238,8 +237,7 @@ export class Targets {
   add(user: SessionUser, { subTargetPlans, ...form }: NewTarget) {
     if (!this.services.people.isColleague(user.userId, user.companyId)) throw new Refused('访客不能新增目标')
     const target = this.insert(user, form)
-    if (form.createSubtarget)
-      for (const { targetPlanId, ...part } of subTargetPlans) this.insert(user, part, target)
+    if (form.createSubtarget) for (const part of subTargetPlans) this.insert(user, part, target)
     this.renew(target.id)
     return target.id
   }
@@ -308,20 +306,22 @@ export class Targets {
   private renew(rootId: string) {
     const stored = this.records.list({ where: { rootId }, oldestFirst: true })
     const partsOf = grouped(stored, ({ parentId }) => parentId)
-    const tree = partsOf.get('')!.map(root => ({ ...root, ...rootFields(rootId), targetPlanId: rootId }))
+    const tree = partsOf.get('')!.map(target => ({ target, place: rootFields(rootId) }))
     // What it finds below a target, the walk comes to later.
-    for (const above of tree)
-      for (const part of partsOf.get(above.id) ?? [])
-        tree.push({ ...part, ...deriveSubTargetTreeFields(above, part), targetPlanId: part.id })
-
-    const totals = totalsOf(tree)
-    const before = new Map(stored.map(target => [target.id, JSON.stringify(target)]))
-    for (const { targetPlanId, ...target } of tree) {
-      const counted = { ...target, ...totals.get(target.id)! }
-      const outcome = target.outcome === cancelled ? cancelled : reachedStatus(counted)
-      const { id, companyId, createId, createdAt, ...fields } = { ...counted, outcome }
-      if (JSON.stringify({ ...fields, id, companyId, createId, createdAt }) !== before.get(id))
-        this.records.change(id, fields)
+    for (const { target, place } of tree) {
+      const above = { ...place, targetPlanId: target.id, amountUnit: target.amountUnit }
+      for (const part of partsOf.get(target.id) ?? [])
+        tree.push({ target: part, place: deriveSubTargetTreeFields(above, part) })
+    }
+    const totals = totalsOf(
+      tree.map(({ target, place }) => ({ ...target, ...place, targetPlanId: target.id })),
+    )
+    for (const { target, place } of tree) {
+      const sums = totals.get(target.id)!
+      const outcome = target.outcome === cancelled ? cancelled : reachedStatus({ ...target, ...sums })
+      const fields: Partial<Target> = { ...place, ...sums, outcome }
+      const isNew = (name: string) => fields[name as keyof Target] !== target[name as keyof Target]
+      if (Object.keys(fields).some(isNew)) this.records.change(target.id, fields)
     }
   }
 
@@ -358,7 +358,7 @@ export class Targets {
     const target = this.allowed(user, form.targetPlanId, '进度更新')
     const isRatio = target.nodeType === 2
     if (isRatio && doneRatioTargetAmount === '') throw new Refused('请输入比例目标')
-    const { title, targetAmount, amountProportion, ratioTargetAmount } = target
+    const { rootId, title, targetAmount, amountProportion, ratioTargetAmount } = target
     const checkUserId = this.checkerOf(target)
     const isPassed = target.isNeedCheck === 1 || checkUserId === user.userId
     const record = this.progress.insert(
@@ -369,6 +369,7 @@ export class Targets {
         doneRatioTargetAmountProportion: isRatio
           ? proportionOf(Number(doneRatioTargetAmount), Number(ratioTargetAmount))
           : '',
+        rootId,
         title,
         targetAmount,
         amountProportion,
@@ -407,12 +408,12 @@ export class Targets {
     this.seen(user, targetPlanId)
     const nameOf = remembering(id => this.services.people.accounts.get(id)?.nickName ?? '')
     const found = this.progress.page(page, { where: { targetPlanId, status } })
-    const list = found.list.map(({ id, companyId, createId, createdAt, ...record }): TargetExecuteRecord => ({
+    const list = found.list.map((record): TargetExecuteRecord => ({
       ...record,
-      targetPlanExecuteRecordId: id,
-      headUserName: nameOf(createId),
+      targetPlanExecuteRecordId: record.id,
+      headUserName: nameOf(record.createId),
       checkUserName: nameOf(record.checkUserId),
-      createTime: formatDate(createdAt),
+      createTime: formatDate(record.createdAt),
     }))
     return { ...found, list }
   }
