@@ -109,10 +109,11 @@ const sourceOf =
 
 /** Searches the records of all domains by a question. */
 export class Search {
-  private readonly sources = new Map<string, Source>()
+  private readonly sources: [kind: string, source: Source][] = []
 
+  /** Several domains may bring records of one kind. */
   add<T extends object>(kind: string, source: Source | Searched<T>) {
-    this.sources.set(kind, typeof source === 'function' ? source : sourceOf(source))
+    this.sources.push([kind, typeof source === 'function' ? source : sourceOf(source)])
   }
 
   /** Those with most of the words first, then the newest. Without `kinds` it searches everywhere. */

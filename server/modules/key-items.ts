@@ -5,10 +5,9 @@ import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { body, change, listQuery, ok, query, Refused } from '../answers'
 import { attachments, id, orAll, text } from '../fields'
-import { Records, type Stored } from '../records'
+import { keyItemRecords, type KeptKeyItem } from '../keyItems'
+import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
-
-type OwnFields = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
 
 const sources = ['工单', '计划', '聊天', '自定义']
 
@@ -38,16 +37,15 @@ const itemsQuery = listQuery({
 })
 
 /** What people have marked as important. Everyone sees and changes their own only. */
-export function routes({ db, access, now }: Services) {
-  const keyItems = new Records<OwnFields>(db, 'key-item', {
-    fields: ['content', 'label', 'source', 'status', 'isTop'],
-    orders: [['createId', { isTop: 'desc' }]],
-  })
+export function routes(services: Services) {
+  const { access, search, now } = services
+  const keyItems = keyItemRecords(services)
 
-  const isOwn = ({ createId }: Stored<OwnFields>, { userId }: SessionUser) => createId === userId
+  const isOwn = ({ createId }: Stored<KeptKeyItem>, { userId }: SessionUser) => createId === userId
   access.add('keyItem', { find: id => keyItems.get(id), read: isOwn, change: isOwn })
+  search.add('重点', { records: keyItems, readable: ({ userId }) => ({ owner: userId }) })
 
-  const show = ({ createdAt, ...item }: Stored<OwnFields>): KeyItem => ({
+  const show = ({ createdAt, ...item }: Stored<KeptKeyItem>): KeyItem => ({
     ...item,
     sourceName: sources[item.source - 1],
     createTime: formatDate(createdAt),
@@ -59,7 +57,7 @@ export function routes({ db, access, now }: Services) {
     return item
   }
 
-  const set = (c: Context<CompanyEnv>, itemId: string, fields: Partial<OwnFields>) =>
+  const set = (c: Context<CompanyEnv>, itemId: string, fields: Partial<KeptKeyItem>) =>
     change(c, () => void keyItems.change(mine(c, itemId).id, fields))
 
   return new Hono<CompanyEnv>()
@@ -84,7 +82,7 @@ export function routes({ db, access, now }: Services) {
       const { userId, companyId } = c.get('user')
       const item = await body(c, form)
       if (!item.content.trim()) throw new Refused('请输入重点内容')
-      const kept: OwnFields = {
+      const kept: KeptKeyItem = {
         ...item,
         businessId: item.businessId ?? null,
         accessory: item.accessory ? JSON.stringify(item.accessory) : '',
