@@ -2,7 +2,13 @@ import type { FieldRule } from 'vant'
 
 const trigger: FieldRule['trigger'] = ['onBlur', 'onChange']
 
-export const required = (message: string): FieldRule => ({ required: true, message, trigger })
+/** Blanks alone are no content. */
+export const required = (message: string): FieldRule => ({
+  required: true,
+  message,
+  trigger,
+  validator: value => typeof value !== 'string' || value.trim() !== '',
+})
 
 export const valid = (test: (text: string) => boolean, message: string): FieldRule => ({
   validator: test,
