@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
 
 it('keeps what is important to each person, pinned items first', async () => {
-  const { as } = await openCompany()
+  const { as, services } = await openCompany()
   const [chen, lin] = [as('chenyn'), as('linxm')]
   const add = async (content: string, source = 4) =>
     (await chen.post('/marked/key/v1/add', { content, source, priority: 2, accessory: null })).data
@@ -27,6 +27,10 @@ it('keeps what is important to each person, pinned items first', async () => {
   expect((await chen.get('/marked/key/v1/groupByStatus')).data).toContainEqual({ status: 2, total: 1 })
 
   expect(await list('', lin)).toEqual([])
+  const found = async (userName: string) =>
+    (await services.search.find('合同什么时候签', services.people.called(userName))).map(({ title }) => title)
+  expect(await found('chenyn')).toContain('签合同')
+  expect(await found('linxm')).not.toContain('签合同')
   for (const answer of [
     lin.get(`/marked/key/v1/getkeyinfo/${visit}`),
     lin.put('/marked/key/v1/modifypriority', { id: visit, priority: 5 }),

@@ -2,6 +2,9 @@ import type { Id, Page } from './records/common'
 import type { EmphasisForm, KeyItem } from './records/keyItems'
 import { del, get, path, post, put } from './request'
 
+/** Among the labels of key items ("keynote_type"): made in a chat or of nothing else. */
+export const ownLabel = '690563541417340928'
+
 export const addImport = (form: EmphasisForm) => post('/marked/key/v1/add', form)
 export const getImportList = (query: object) => get<Page<KeyItem>>('/marked/key/v1/list', query)
 export const getkeyinfo = (id: Id) => get<KeyItem>(path('/marked/key/v1/getkeyinfo', id))

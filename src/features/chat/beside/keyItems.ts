@@ -1,3 +1,4 @@
+import { ownLabel } from '@/api/keyItems'
 import type { EmphasisForm } from '@/api/records/keyItems'
 import { showOver } from '@/app/overlay'
 import { fileJson } from '@/app/values'
@@ -5,9 +6,6 @@ import { TYPES, type ChatMessage } from '@/chat/client/types'
 import type { OpenChat } from '../openChat'
 import { countTab } from '../topTabs'
 import AddKeyItem from './AddKeyItem.vue'
-
-/** Among the labels of key items ("keynote_type"): made in a chat. */
-const chatLabel = '690563541417340928'
 
 /** What a key item says that is made of a notice, by the notice's kind. */
 const noticeTexts: Record<string, (record: Record<string, string | undefined>) => string | undefined> = {
@@ -35,7 +33,7 @@ export function createImport(message: ChatMessage, chat: OpenChat) {
     content: importText(message),
     description: '',
     isTop: 0,
-    label: chatLabel,
+    label: ownLabel,
     priority: 0,
     source: 4,
     sourceInfo: message.from,

@@ -1,0 +1,25 @@
+import { delKeyPoint, editKeyPriority, importIstop, updateStatus } from '@/api/keyItems'
+import type { KeyItem } from '@/api/records/keyItems'
+import { $t, sysToast } from '@/app/notices'
+import { openPage } from '@/app/pageStack'
+
+/** What the cards of `ImportList` do, for its `v-on`, in a list that shows it. */
+export function cardActions(list: { reload: () => Promise<unknown> }) {
+  async function change(request: Promise<unknown>) {
+    if (await request) void sysToast('操作成功', 'success')
+    // After a refusal the stars go back to what holds.
+    await list.reload()
+  }
+  return {
+    // The texts of a key item are too long for an address.
+    navTo: (path: string, { id }: KeyItem) => openPage(path, { detailItem: JSON.stringify({ id }) }),
+    remove: ({ id }: KeyItem, status: 2 | 3) => change(updateStatus({ id, status })),
+    isTopChange: (pin: { id: string; operation: 1 | 2 }) => change(importIstop(pin)),
+    rateChange: (id: string, priority: number) => change(editKeyPriority({ id, priority })),
+    async del(id: string) {
+      if (!(await delKeyPoint(id))) return
+      $t('删除成功')
+      await list.reload()
+    },
+  }
+}
