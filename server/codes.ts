@@ -14,6 +14,8 @@ interface Meanings {
   file: string
   /** A report that the app does not show itself, for its page, and the `userId` of who reads it. */
   report: { id: string; reader: string }
+  /** The same for a project whose plan is a sheet. */
+  project: { id: string; reader: string }
 }
 
 const minutes = 60_000
@@ -25,6 +27,7 @@ const limits = {
   weChat: { lifetime: 10 * minutes, tries: 1 },
   file: { lifetime: minutes, tries: 1 },
   report: { lifetime: minutes, tries: 1 },
+  project: { lifetime: minutes, tries: 1 },
 }
 
 /** Short-lived proofs, each good for one use. */

@@ -194,6 +194,23 @@ export class People {
     return sharedBy ? this.usersOf(this.members({ where: { id: sharedBy } })) : []
   }
 
+  /** Whether all of these work in a company. */
+  areColleagues(userIds: string[], company: string) {
+    const ids = [...new Set(userIds)]
+    return this.accounts.count({ company, where: { id: ids, gone: false, visitor: false } }) === ids.length
+  }
+
+  /** The `userId` of a person, or of all in a department and those below it, by the node of the tree. */
+  behindNode(nodeId: string, company: string) {
+    const departments = this.departments.list({ company })
+    const ids = new Set([nodeId])
+    // A set goes on with what is added meanwhile.
+    for (const id of ids)
+      for (const department of departments) if (department.parentId === id) ids.add(department.id)
+    const people = this.accounts.ids({ company, where: nodeId === company ? {} : { deptId: [...ids] } })
+    return [nodeId, ...people]
+  }
+
   /** Whether someone finds the other in the lists of people. */
   knows(userId: string, other: string) {
     const { companyId, sharedBy } = this.accounts.get(userId)!

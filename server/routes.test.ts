@@ -103,6 +103,7 @@ const openRoutes = [
   // Opened with a code for one use.
   'GET /webView/file',
   'GET /webView/workReport',
+  'GET /webView/targetPlanLuckySheet',
 ]
 
 /** What companies share with each other on purpose. */

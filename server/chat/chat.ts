@@ -120,4 +120,12 @@ export class Chat {
     this.threads.append(message)
     if (text) this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
   }
+
+  /** Writes to someone in the company's name. */
+  write(to: string, text: string) {
+    const from = administrator
+    const conversationType = TYPES.C2C
+    this.threads.append({ ID: newId(), type: TYPES.TEXT, conversationType, from, to, payload: { text } })
+    this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
+  }
 }

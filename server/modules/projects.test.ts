@@ -1,0 +1,247 @@
+import { expect, it } from 'vitest'
+import type { ProjectListRow, ProjectPlan, WaitForMeRow } from '../../src/api/records/projects'
+import { noticesTo, openCompany } from '../testing'
+
+/** A company on a Thursday at nine, whose people plan projects. */
+async function openOnThursday() {
+  let now = new Date('2025-03-06T09:00').getTime()
+  const { as, company, services } = await openCompany({ now: () => now })
+  const idOf = (userName: string) => services.people.called(userName).userId
+  const step = (by: string, more: object = {}) => ({
+    assignStaff: idOf(by),
+    detailedPlan: `${by} 的部分`,
+    startTime: '2025-03-06 00:00:00',
+    endTime: '2025-03-15 23:59:59',
+    fileUrl: '[]',
+    weights: 100,
+    frequency: 1,
+    unit: '',
+    ...more,
+  })
+  const project = (title: string, { reviewers = ['linxm'], copies = [] as string[], ...more } = {}) => ({
+    title,
+    targetType: '3',
+    detailedPlan: '<p>分两步完成</p>',
+    startTime: '2025-03-06 00:00:00',
+    endTime: '2025-03-15 23:59:59',
+    fileUrl: '[]',
+    planUsers: [
+      { userType: 1, userId: idOf('chenyn') },
+      ...reviewers.map(name => ({ userType: 2, userId: idOf(name) })),
+      ...copies.map(name => ({ userType: 3, userId: idOf(name) })),
+    ],
+    planDetails: [step('zhaozx', { weights: 75 }), step('wujj', { weights: 25 })],
+    ...more,
+  })
+
+  function user(userName: string) {
+    const phone = as(userName)
+    const list = async (query: object = {}): Promise<ProjectListRow[]> =>
+      (await phone.post('/target-plan/v1/pageList', { pageSize: 99, ...query })).data.list
+    const find = async (id: string) => (await list()).find(({ targetPlanId }) => targetPlanId === id)
+    const todo = async (query: object = {}): Promise<WaitForMeRow[]> =>
+      (await phone.post('/target-plan/v1/processPageList', { pageSize: 99, ...query })).data.list
+    return {
+      ...phone,
+      list,
+      find,
+      todo,
+      add: async (title: string, more: object = {}): Promise<string> =>
+        (await phone.post('/target-plan/v1/addTargetPlan', project(title, more))).data,
+      edit: (targetPlanId: string, title: string, more: object = {}) =>
+        phone.put('/target-plan/v1/updTargetPlan', { targetPlanId, ...project(title, more) }),
+      open: async (id: string): Promise<ProjectPlan> =>
+        (await phone.get(`/target-plan/v1/getTargetPlanInfo/${id}`)).data,
+      decide: async (id: string, status: number, describe = '同意', round?: number) => {
+        const change = { targetPlanId: id, status, describe, round: round ?? (await find(id))?.round }
+        return (await phone.put('/target-plan/v1/updPlanStatus', change)).code
+      },
+      report: async (id: string, report: object) => {
+        const step = (await todo()).find(({ targetPlanId }) => targetPlanId === id)
+        const targetPlanDetailId = step?.targetPlanDetailId ?? 'missing'
+        return phone.put('/target-plan/v1/updDetailStatus', { detail: '进展', targetPlanDetailId, ...report })
+      },
+      told: () =>
+        noticesTo(services, userName)
+          .filter(({ description }) => description === 'planTips')
+          .map(({ title, type }) => `${title} ${type}`),
+    }
+  }
+  return { user, idOf, step, company, services, wait: (days: number) => (now += days * 24 * 3600_000) }
+}
+
+const file = JSON.stringify([{ uid: 1, name: '验收.pdf', url: `/files/${'a'.repeat(32)}.pdf`, type: 'pdf' }])
+
+it('asks the reviewers in turn, publishes, and is complete when all steps are', async () => {
+  const { user, wait } = await openOnThursday()
+  const [chen, lin, zhou, zhao, wu, ma] = ['chenyn', 'linxm', 'zhoumy', 'zhaozx', 'wujj', 'mawj'].map(user)
+  const id = await chen.add('换新图标', { reviewers: ['linxm', 'zhoumy'], copies: ['mawj'] })
+  const states = async () =>
+    Promise.all([chen, lin, zhou, zhao].map(async each => (await each.find(id))?.userType))
+  expect(await states()).toEqual(['1,4', '2', '', ''])
+  expect([lin, zhou, zhao].map(({ told }) => told())).toEqual([['换新图标 0'], [], []])
+  expect(await zhou.decide(id, 2)).toBe(1001)
+  expect((await zhao.todo()).some(({ title }) => title === '换新图标')).toBe(false)
+
+  expect(await lin.decide(id, 2)).toBe(1000)
+  expect(await states()).toEqual(['1,4', '', '2', ''])
+  expect((await chen.find(id))?.auditorName).toBe('周明远')
+  // The answer was lost, and the user taps again.
+  expect(await lin.decide(id, 2)).toBe(1000)
+  expect(await zhou.decide(id, 2)).toBe(1000)
+  expect([chen, zhou, zhao, ma].map(({ told }) => told())).toEqual([
+    ['换新图标 1'],
+    ['换新图标 0', '换新图标 2'],
+    ['换新图标 2'],
+    ['换新图标 2'],
+  ])
+
+  const bill = { income: 300, expenditure: '120.5', workingHours: 8, peopleNumber: '' }
+  expect((await zhao.report(id, { schedule: 100 })).msg).toBe('请上传附件')
+  await zhao.report(id, { schedule: 40, planDetailBill: [bill, { expenditure: 1 }] })
+  wait(5)
+  await zhao.report(id, { schedule: 100, fileUrl: file, planDetailBill: [bill] })
+  expect(await chen.open(id)).toMatchObject({ status: 4, schedule: 75, timePercent: 53.75, income: 600 })
+  await wu.report(id, { schedule: 100, fileUrl: file })
+  wait(20)
+  // The clock stands still.
+  const plan = await ma.open(id)
+  expect(plan).toMatchObject({ status: 6, timePercent: 53.75, isOverdue: 1, expenditure: 242, surplus: 358 })
+  const [{ targetPlanDetailId }] = plan.targetPlanDetailInfoVos
+  const history = await ma.get(`/target-plan/v1/detailHisByDetailId/${targetPlanDetailId}`)
+  expect(history.data.map(({ schedule }: { schedule: number }) => schedule)).toEqual([100, 40])
+  expect((await wu.report(id, { schedule: 10 })).code).toBe(1001)
+})
+
+it('opens for those who have a part in it, also with what hangs on its steps', async () => {
+  const { user, services } = await openOnThursday()
+  const [chen, zhao, sun] = ['chenyn', 'zhaozx', 'sunrx'].map(user)
+  const id = await chen.add('内部试用', { reviewers: [] })
+  await zhao.report(id, { schedule: 50, fileUrl: file })
+  const [{ targetPlanDetailId: stepId }] = (await chen.open(id)).targetPlanDetailInfoVos
+  const reads = (name: string) => services.access.canRead(stepId, services.people.called(name))
+  expect(['chenyn', 'zhaozx', 'sunrx', 'hanxue', 'shenyue'].map(reads)).toEqual([
+    true,
+    true,
+    false,
+    false,
+    false,
+  ])
+  for (const path of ['getTargetPlanInfo/' + id, 'detailHisByDetailId/' + stepId])
+    expect((await sun.get(`/target-plan/v1/${path}`)).code).toBe(1001)
+  expect(await sun.find(id)).toBeUndefined()
+  // Only the step's own person reports on it.
+  expect(
+    (
+      await chen.put('/target-plan/v1/updDetailStatus', {
+        targetPlanDetailId: stepId,
+        schedule: 10,
+        detail: '改',
+      })
+    ).code,
+  ).toBe(1001)
+})
+
+it('begins the review anew with each edit, and takes no decision on what the reviewer has not read', async () => {
+  const { user, step } = await openOnThursday()
+  const [chen, lin, zhou] = ['chenyn', 'linxm', 'zhoumy'].map(user)
+  const id = await chen.add('预算', { reviewers: ['linxm', 'zhoumy'] })
+  await lin.decide(id, 2)
+  const { round } = (await zhou.find(id))!
+  expect((await lin.edit(id, '别人的预算')).code).toBe(1001)
+  await chen.edit(id, '新预算', { reviewers: ['zhoumy', 'linxm'], planDetails: [step('sunrx')] })
+  expect((await chen.open(id)).targetPlanDetailInfoVos.map(each => each.assignStaffName)).toEqual(['孙若溪'])
+  expect(await zhou.decide(id, 2, '同意', round)).toBe(1001)
+  expect(await zhou.decide(id, 3, '金额过高')).toBe(1000)
+  expect((await chen.open(id)).status).toBe(3)
+  expect((await chen.edit(id, '又一份')).code).toBe(1001)
+})
+
+it('tells the creator in words why a project was rejected or cancelled', async () => {
+  const { user, services } = await openOnThursday()
+  const [chen, lin] = ['chenyn', 'linxm'].map(user)
+  const rejected = await chen.add('重写登录页')
+  await lin.decide(rejected, 3, '下季度再做')
+  const cancelled = await chen.add('统计埋点')
+  expect(await user('zhoumy').decide(cancelled, 5, '与 BI 重复', 1)).toBe(1000)
+  const words = services.db
+    .prepare(
+      "select payload from chat_message where sender = 'administrator' and receiver = ? and type = 'TIMTextElem'",
+    )
+    .all(services.people.called('chenyn').userCode) as { payload: string }[]
+  expect(words.map(({ payload }) => JSON.parse(payload).text)).toEqual([
+    '您发起的项目“重写登录页”审核未通过（林小满），原因：下季度再做',
+    '您发起的项目“统计埋点”已被周明远取消，原因：与 BI 重复',
+  ])
+  expect(await lin.decide(cancelled, 2)).toBe(1001)
+  expect((await chen.put(`/target-plan/v1/delPlanById/${rejected}`)).code).toBe(1001)
+  expect((await chen.put(`/target-plan/v1/delPlanById/${cancelled}`)).code).toBe(1000)
+  expect(await chen.find(cancelled)).toBeUndefined()
+})
+
+it('goes on when somebody leaves: their superior reviews and does what was theirs', async () => {
+  const { user, services, idOf } = await openOnThursday()
+  const [chen, lin, zhou] = ['chenyn', 'linxm', 'zhoumy'].map(user)
+  const published = await chen.add('发布说明', { reviewers: [] })
+  const waiting = await chen.add('灰度发布', { reviewers: ['wujj', 'zhoumy'] })
+  services.people.leave(idOf('wujj'))
+  await services.agenda.settle()
+  expect((await lin.todo()).map(({ title }) => title)).toContain('发布说明')
+  expect((await lin.find(waiting))?.userType).toBe('2')
+  expect(lin.told().slice(-2)).toEqual(['发布说明 2', '灰度发布 0'])
+  // The next one is a reviewer already.
+  services.people.leave(idOf('linxm'))
+  await services.agenda.settle()
+  expect((await zhou.find(waiting))?.userType).toBe('2')
+  expect(await zhou.decide(waiting, 2)).toBe(1000)
+  expect((await chen.open(published)).status).toBe(4)
+})
+
+it.each([
+  [{ title: ' ' }, '请填写标题'],
+  [{ planUsers: [] }, '请选择总负责人'],
+  [{ planUsers: [{ userType: 1, userId: 'missing' }] }, '总负责人中有人已离职，请重新选择'],
+  [{ planDetails: [{ detailedPlan: '无负责人' }] }, '请填写开始时间'],
+  [{ startTime: '2025-02-30 00:00:00' }, '开始时间填写有误，请修改后重试'],
+])('refuses %o', async (wrong, message) => {
+  const { user } = await openOnThursday()
+  const chen = user('chenyn')
+  const id = await chen.add('客户端', { reviewers: ['linxm'] })
+  expect((await chen.edit(id, '客户端', wrong)).msg).toBe(message)
+})
+
+it('finds projects by who is in charge, type, state and tab, and counts them', async () => {
+  const { user, services, idOf } = await openOnThursday()
+  const [chen, lin] = ['chenyn', 'linxm'].map(user)
+  await chen.add('搜索改版')
+  const found = async (query: object) =>
+    (await lin.list({ title: '搜索', ...query })).map(({ title }) => title).length
+  const department = (name: string) => services.people.departments.find({ where: { name } })!.id
+  expect(
+    await Promise.all(
+      [
+        {},
+        { operation: 4 },
+        { operation: 2 },
+        { userId: idOf('chenyn') },
+        { userId: department('研发中心') },
+        { userId: department('市场部') },
+        { targetType: '3', status: 1 },
+        { targetType: '1' },
+        { status: 4 },
+      ].map(found),
+    ),
+  ).toEqual([1, 1, 0, 1, 1, 0, 1, 0, 0])
+  const counts = await lin.post('/target-plan/v1/totalGroupByStatus', { operation: 4, title: '搜索' })
+  expect(counts.data).toEqual([{ status: 1, number: 1 }])
+})
+
+it('shows a plan that is a sheet on a page of its own, once', async () => {
+  const { user, company } = await openOnThursday()
+  const lin = user('linxm')
+  const [sheet] = await lin.list({ title: '办公室搬迁' })
+  const { data: address } = await lin.get(`/target-plan/v1/getSheetPage/${sheet.targetPlanId}`)
+  expect(await (await company.request(address)).text()).toContain('周六上午')
+  expect(await (await company.request(address)).text()).toContain('页面已失效')
+  expect((await user('liusy').get(`/target-plan/v1/getSheetPage/${sheet.targetPlanId}`)).code).toBe(1001)
+})

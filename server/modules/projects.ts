@@ -1,0 +1,78 @@
+import { Hono } from 'hono'
+import { body, change, ok, Refused } from '../answers'
+import { dictionaries } from '../dictionaries/entries'
+import { writtenPage } from '../plainPage'
+import { projectsOf } from '../projects/projects'
+import { changedProject, project, report, search, statusChange, stepSearch } from '../projects/requests'
+import { seedProjects } from '../projects/seed'
+import { sheetPage } from '../projects/sheetPage'
+import type { CompanyEnv, Services } from '../services'
+import { serverAddress } from '../settings'
+
+/** Projects with their reviews, the steps that people do, and what they report on them. */
+export function routes(services: Services) {
+  const projects = projectsOf(services)
+  services.people.onLeave(userId => projects.handOverAll(userId))
+  services.search.add('项目', { records: projects.records, readable: projects.readable })
+
+  return new Hono<CompanyEnv>()
+    .get('/target-plan/v1/projectTypeList', c =>
+      ok(
+        c,
+        dictionaries
+          .get('plan_type')!
+          .map(({ dictValue, dictLabel }) => ({ id: dictValue, name: dictLabel })),
+      ),
+    )
+    .post('/target-plan/v1/pageList', async c => ok(c, projects.list(c.get('user'), await body(c, search))))
+    .post('/target-plan/v1/totalGroupByStatus', async c =>
+      ok(c, projects.counts(c.get('user'), await body(c, search))),
+    )
+    .post('/target-plan/v1/processPageList', async c =>
+      ok(c, projects.stepsToDo(c.get('user'), await body(c, stepSearch))),
+    )
+    .post('/target-plan/v1/processTipCount', c => ok(c, projects.countSteps(c.get('user'))))
+    .get('/target-plan/v1/getTargetPlanInfo/:id', c => ok(c, projects.get(c.get('user'), c.req.param('id'))))
+    .get('/target-plan/v1/detailHisByDetailId/:id', c =>
+      ok(c, projects.history(c.get('user'), c.req.param('id'))),
+    )
+    .get('/target-plan/v1/getSheetPage/:id', c =>
+      change(c, () => {
+        const { targetPlanId: id, ctype } = projects.get(c.get('user'), c.req.param('id'))
+        if (!ctype) throw new Refused('该项目没有计划表格')
+        const code = services.codes.give('project', { id, reader: c.get('user').userId })
+        return `${serverAddress(services.settings, c.req)}/webView/targetPlanLuckySheet?code=${code}`
+      }),
+    )
+    .post('/target-plan/v1/addTargetPlan', async c => {
+      const form = await body(c, project)
+      return change(c, () => projects.save(c.get('user'), form))
+    })
+    .put('/target-plan/v1/updTargetPlan', async c => {
+      const { targetPlanId, ...form } = await body(c, changedProject)
+      return change(c, () => projects.save(c.get('user'), form, targetPlanId))
+    })
+    .put('/target-plan/v1/updPlanStatus', async c => {
+      const decision = await body(c, statusChange)
+      return change(c, () => projects.decide(c.get('user'), decision))
+    })
+    .put('/target-plan/v1/delPlanById/:id', c =>
+      change(c, () => projects.remove(c.get('user'), c.req.param('id'))),
+    )
+    .put('/target-plan/v1/updDetailStatus', async c => {
+      const form = await body(c, report)
+      return change(c, () => projects.report(c.get('user'), form))
+    })
+}
+
+/** For plans that are sheets: with their own looks, and without the app's rights. */
+export function pages(services: Services) {
+  const projects = projectsOf(services)
+  return new Hono().get('/webView/targetPlanLuckySheet', c => {
+    const code = services.codes.take('project', c.req.query('code') ?? '')
+    const reader = code && services.people.user(code.reader)
+    return writtenPage(c, reader && sheetPage(projects.get(reader, code.id)))
+  })
+}
+
+export const companySteps = { 'project samples': seedProjects }

@@ -1,0 +1,578 @@
+import type {
+  PlanBill,
+  PlanSums,
+  ProjectListRow,
+  ProjectPlan,
+  ProjectSubPlan,
+  SubPlanProgress,
+  WaitForMeRow,
+} from '../../src/api/records/projects'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import { sumOfMoney } from '../../src/app/money'
+import { isAdministrator } from '../../src/app/organization'
+import {
+  addUp,
+  planTips,
+  projectActions,
+  reportProblem,
+  roles,
+  scheduleOf,
+  stepStatus,
+  takesReports,
+  timesOf,
+  type ProjectAction,
+} from '../../src/features/projects/rules'
+import type { Access } from '../access'
+import { readJson, Refused } from '../answers'
+import { askedOf, decide, newlyAsked, newRound, replaceAuditor, stateOf, type Audit } from '../audit'
+import type { Base } from '../base'
+import type { Chat } from '../chat/chat'
+import { dictionaries } from '../dictionaries/entries'
+import { remembering, type People } from '../people'
+import { newId, Records, type Filter, type Involvement, type Stored } from '../records'
+import { textOfHtml } from '../search'
+import { domain, type Services } from '../services'
+import type { Bill, ProjectForm, ReportForm, Search, StatusChange, StepForm, StepSearch } from './requests'
+
+/** What a project is to bring in, if that is what it is about. */
+type Goal = Pick<
+  ProjectPlan,
+  'basicGoalType' | 'basicGoal' | 'guaranteedTarget' | 'sprintTarget' | 'goalStatement' | 'goalUnit'
+>
+
+export interface Project extends Goal, Pick<ProjectPlan, 'qualityScore' | 'speedScore' | 'score'> {
+  title: string
+  /** One of the dictionary "plan_type". */
+  targetType: string
+  /** 0: the plan is HTML, else the JSON text of a sheet. */
+  ctype: number
+  detailedPlan: string
+  startTime: string
+  endTime: string
+  fileUrl: string
+  /** The `userId` of those in charge. */
+  managers: string[]
+  audit: Audit
+  status: number
+  /** When it was completed or cancelled, in milliseconds: its clock stands still since. */
+  stoppedAt?: number
+}
+
+/** One person's part of a project, with the sums of what was reported on it. */
+interface Step extends StepForm, PlanSums {
+  projectId: string
+  schedule: number
+  /** Of the project: lists of steps go by them. */
+  title: string
+  targetType: string
+  projectStatus: number
+}
+
+interface Report {
+  stepId: string
+  projectId: string
+  schedule: number
+  detail: string
+  fileUrl: string
+  bills: Bill[]
+}
+
+interface Sheet {
+  name: string
+  rows: string[][]
+}
+
+/** The sheets of a plan that is no text. */
+export const sheetsOf = ({ ctype, detailedPlan }: Pick<Project, 'ctype' | 'detailedPlan'>) =>
+  ctype ? ((readJson(detailedPlan) ?? []) as Sheet[]) : []
+
+const types = dictionaries.get('plan_type')!
+export const typeName = (type: string) => types.find(({ dictValue }) => dictValue === type)?.dictLabel ?? ''
+
+const withoutGoal: Goal = {
+  basicGoalType: 1,
+  basicGoal: 0,
+  guaranteedTarget: 0,
+  sprintTarget: 0,
+  goalStatement: '',
+  goalUnit: '1',
+}
+const withoutScores = { qualityScore: 0, speedScore: 0, score: 0 }
+
+/** What the reviews come to: nobody publishes a project by hand. */
+const statusAfter = (audit: Audit) =>
+  ({ none: 4, passed: 4, rejected: 3, waiting: 1, underway: 1 })[stateOf(audit)]
+
+const changed = () => new Refused('您没有权限，或项目已有变化，请刷新后重试')
+
+interface Needs extends Base {
+  people: People
+  access: Access
+  agenda: Services['agenda']
+  chat: Pick<Chat, 'notify' | 'write'>
+}
+
+/** What people plan together, step by step. Whoever asks is the first argument. */
+export class Projects {
+  readonly records
+  private readonly steps
+  private readonly reports
+
+  constructor(private readonly services: Needs) {
+    const { db, access, agenda } = services
+    this.steps = new Records<Step>(db, 'project-step', {
+      fields: ['projectId', 'title', 'targetType'],
+      people: ({ assignStaff, projectStatus, schedule }) =>
+        [4, 6].includes(projectStatus)
+          ? [{ person: assignStaff, role: 'doer', state: stepStatus(schedule) }]
+          : [],
+    })
+    this.reports = new Records<Report>(db, 'project-report', { fields: ['stepId', 'projectId'] })
+    // They ask for the steps of a project, which are saved before it.
+    this.records = new Records<Project>(db, 'project', {
+      fields: ['title', 'status', 'targetType'],
+      people: project => this.peopleOf(project),
+      texts: project => this.textsOf(project),
+    })
+    access.add('project', {
+      find: id =>
+        this.records.get(id) ??
+        this.records.get((this.steps.get(id) ?? this.reports.get(id))?.projectId ?? ''),
+      read: this.canOpen,
+      change: (project, user) => this.actionsOf(project, user).includes('编辑'),
+    })
+    agenda.on('project of leaver', subject => {
+      const [id, leaver] = subject.split(' ')
+      this.handOver(id, leaver)
+    })
+  }
+
+  private stepsOf = (projectId: string) => this.steps.list({ where: { projectId }, oldestFirst: true })
+
+  private peopleOf({ id, createId, managers, audit }: Stored<Project>): Involvement[] {
+    const inRole = (role: string, people: string[]) => people.map(person => ({ person, role }))
+    return [
+      ...inRole('manager', managers),
+      ...inRole('reviewer', this.reviewersOf(audit)),
+      ...inRole('member', [
+        createId,
+        ...audit.entries.map(({ auditor }) => auditor),
+        ...audit.copies,
+        ...this.stepsOf(id).map(({ assignStaff }) => assignStaff),
+      ]),
+    ]
+  }
+
+  /** While they decide, only the one whose turn it is. */
+  private reviewersOf = (audit: Audit) =>
+    statusAfter(audit) === 1 ? askedOf(audit) : audit.entries.map(({ auditor }) => auditor)
+
+  private textsOf(project: Stored<Project>) {
+    const { id, title, targetType, detailedPlan, ctype } = project
+    const plan = ctype
+      ? sheetsOf(project).flatMap(({ name, rows }) => [name, ...rows.map(cells => cells.join(' '))])
+      : [textOfHtml(detailedPlan)]
+    return [title, typeName(targetType), ...plan, ...this.stepsOf(id).map(step => step.detailedPlan)]
+  }
+
+  private canOpen = (project: Stored<Project>, user: SessionUser) =>
+    project.companyId === user.companyId &&
+    (isAdministrator(user) || this.peopleOf(project).some(({ person }) => person === user.userId))
+
+  private find(me: SessionUser, id: string) {
+    const project = this.records.get(id)
+    if (!project || !this.canOpen(project, me)) throw new Refused('该项目不存在或您无权查看')
+    return project
+  }
+
+  /** The user's roles, as the buttons of the phone go by them. */
+  private userType({ managers, audit, createId }: Stored<Project>, userId: string) {
+    const isIn = {
+      [roles.manager]: managers.includes(userId),
+      [roles.reviewer]: this.reviewersOf(audit).includes(userId),
+      [roles.copy]: audit.copies.includes(userId),
+      [roles.creator]: createId === userId,
+    }
+    return Object.entries(isIn)
+      .filter(([, isTheirs]) => isTheirs)
+      .map(([role]) => role)
+      .join()
+  }
+
+  private actionsOf = (project: Stored<Project>, user: SessionUser) =>
+    projectActions(
+      {
+        status: project.status,
+        createBy: project.createId,
+        userType: this.userType(project, user.userId),
+      },
+      user,
+    )
+
+  /** Refuses what the user's phone does not offer them. */
+  private allow(me: SessionUser, project: Stored<Project>, action: ProjectAction) {
+    if (!this.actionsOf(project, me).includes(action)) throw changed()
+  }
+
+  /** Keeps a new project, or one anew: its steps are replaced and its review begins again. */
+  save(me: SessionUser, { planUsers, planDetails, ...form }: ProjectForm, id?: string) {
+    const { userId, companyId } = me
+    const former = id ? this.find(me, id) : undefined
+    if (former) this.allow(me, former, '编辑')
+    const inRole = (role: number) => [
+      ...new Set(planUsers.filter(({ userType }) => userType === role).map(({ userId }) => userId)),
+    ]
+    const [managers, auditors, copies] = [roles.manager, roles.reviewer, roles.copy].map(inRole)
+    if (!managers.length) throw new Refused('请选择总负责人')
+    const staff = planDetails.map(({ assignStaff }) => assignStaff)
+    const { people } = this.services
+    if (!people.isColleague(userId, companyId)) throw new Refused('访客不能新增项目')
+    for (const [role, ids] of Object.entries({
+      总负责人: managers,
+      审核人: auditors,
+      抄送人: copies,
+      子负责人: staff,
+    }))
+      if (!people.areColleagues(ids, companyId)) throw new Refused(`${role}中有人已离职，请重新选择`)
+
+    const audit = newRound({ rule: 'in turn', auditors, copies }, former?.audit)
+    const status = statusAfter(audit)
+    const projectId = id ?? newId()
+    const origin = { company: companyId, owner: userId, at: this.services.now() }
+    for (const step of former ? this.stepsOf(former.id) : []) this.steps.remove(step.id)
+    for (const step of planDetails) {
+      const { title, targetType } = form
+      const start = { projectId, title, targetType, projectStatus: status, schedule: 0, ...addUp([]) }
+      this.steps.insert({ ...step, ...start }, origin)
+    }
+    const fields = { ...form, managers, audit, status }
+    const project = former
+      ? // A sheet is written elsewhere.
+        this.records.change(former.id, {
+          ...fields,
+          ...(former.ctype && { detailedPlan: former.detailedPlan }),
+        })!
+      : this.records.insert({ ...withoutGoal, ...withoutScores, ctype: 0, ...fields }, origin, projectId)
+    this.announce(project, former?.audit)
+    return projectId
+  }
+
+  /** Tells whose turn it is, and all when the project is published. */
+  private announce(project: Stored<Project>, former?: Audit) {
+    const { audit, status, createId } = project
+    this.tell(project, newlyAsked(audit, former), 0)
+    if (status !== 4) return
+    if (audit.entries.length) this.tell(project, [createId], 1)
+    const others = this.peopleOf(project).map(({ person }) => person)
+    this.tell(
+      project,
+      others.filter(person => person !== createId),
+      2,
+    )
+  }
+
+  private tell(
+    { id, title, targetType, createId, companyId, startTime, endTime }: Stored<Project>,
+    userIds: string[],
+    type: number,
+  ) {
+    if (!userIds.length) return
+    const { people, chat } = this.services
+    const createByName = people.user(createId)?.nickName
+    const tabName = typeName(targetType)
+    const data = { targetPlanId: id, title, tabName, createByName, startTime, endTime, type }
+    const { companyCode } = people.companies.get(companyId)!
+    chat.notify({
+      to: userIds.map(userId => `${companyCode}-${userId}`),
+      description: 'planTips',
+      data: JSON.stringify(data),
+      text: `${title} ${planTips[type]}`,
+    })
+  }
+
+  /** The creator finds the reason nowhere else. */
+  private tellReason({ createId, title }: Project & { createId: string }, what: string, reason: string) {
+    const creator = this.services.people.user(createId)!
+    this.services.chat.write(creator.userCode, `您发起的项目“${title}”${what}，原因：${reason}`)
+  }
+
+  private setStatus(project: Stored<Project>, status: number, audit = project.audit) {
+    const stoppedAt = [5, 6].includes(status) ? (project.stoppedAt ?? this.services.now()) : undefined
+    for (const { id } of this.stepsOf(project.id)) this.steps.change(id, { projectStatus: status })
+    return this.records.change(project.id, { status, stoppedAt, audit })!
+  }
+
+  /** A reviewer passes or rejects a project; its creator or an administrator cancels it. */
+  decide(me: SessionUser, { targetPlanId, status, describe, round }: StatusChange) {
+    const project = this.find(me, targetPlanId)
+    if (status === 5) {
+      this.allow(me, project, '取消')
+      if (project.status === 5) return
+      this.setStatus(project, 5)
+      if (project.createId !== me.userId) this.tellReason(project, `已被${me.nickName}取消`, describe)
+      return
+    }
+    const decision = status === 2 ? 'passed' : 'rejected'
+    const audit = decide(project.audit, me.userId, { decision, round, remark: describe })
+    // The answer to the first tap was lost.
+    if (audit === project.audit) return
+    if (project.status !== 1) throw changed()
+    this.announce(this.setStatus(project, statusAfter(audit), audit), project.audit)
+    if (status === 3) this.tellReason(project, `审核未通过（${me.nickName}）`, describe)
+  }
+
+  remove(me: SessionUser, id: string) {
+    this.allow(me, this.find(me, id), '删除')
+    for (const report of this.reports.ids({ where: { projectId: id } })) this.reports.remove(report)
+    for (const step of this.stepsOf(id)) this.steps.remove(step.id)
+    this.records.remove(id)
+  }
+
+  /** A step's person tells how far it is, with the bills since the last report. */
+  report(me: SessionUser, { targetPlanDetailId: stepId, planDetailBill: bills, ...form }: ReportForm) {
+    const step = this.steps.get(stepId)
+    const project = step && this.records.get(step.projectId)
+    if (!project || step.assignStaff !== me.userId || !takesReports(project)) throw changed()
+    const files = form.fileUrl ? 1 : 0
+    const problem = reportProblem({ ...form, files })
+    if (problem) throw new Refused(problem)
+    const { id: projectId, companyId: company } = project
+    this.reports.insert(
+      { ...form, bills, stepId, projectId },
+      { company, owner: me.userId, at: this.services.now() },
+    )
+    this.steps.change(stepId, { schedule: form.schedule, ...addUp([step, ...bills]) })
+    const status = this.stepsOf(projectId).every(({ schedule }) => schedule === 100) ? 6 : 4
+    if (status !== project.status) this.setStatus(project, status)
+  }
+
+  private concern(user: SessionUser, operation: Search['operation'] = 1): Filter<Project> {
+    const { userId: person, companyId: company } = user
+    if (operation === 3) return { owner: person }
+    if (operation === 1 && isAdministrator(user)) return { company }
+    return { people: { person, role: { 1: undefined, 2: 'manager', 4: 'reviewer' }[operation] } }
+  }
+
+  /** For questions. */
+  readable = (user: SessionUser) => this.concern(user)
+
+  private filter(me: SessionUser, { title, targetType, userId, operation }: Search): Filter<Project> {
+    const { people = [], ...concern } = this.concern(me, operation)
+    const manager = userId && {
+      person: this.services.people.behindNode(userId, me.companyId),
+      role: 'manager',
+    }
+    return {
+      ...concern,
+      people: [people, manager || []].flat(),
+      where: { title: { contains: title }, targetType },
+    }
+  }
+
+  list(me: SessionUser, { status, ...search }: Search) {
+    const filter = this.filter(me, search)
+    const { list, total } = this.records.page(search, { ...filter, where: { ...filter.where, status } })
+    const userOf = remembering(this.services.people.user.bind(this.services.people))
+    return { list: list.map(project => this.row(project, me.userId, userOf)), total }
+  }
+
+  /** How many projects have each status. */
+  counts(me: SessionUser, search: Search) {
+    const counts = this.records.countBy('status', this.filter(me, search))
+    return [...counts].map(([status, number]) => ({ status, number }))
+  }
+
+  private clockOf = ({ stoppedAt }: Project) => stoppedAt ?? this.services.now()
+
+  private row(project: Stored<Project>, me: string, userOf: People['user']): ProjectListRow {
+    const { id, title, status, targetType, startTime, endTime, managers, audit, createId } = project
+    const rejecter = audit.entries.find(({ decision }) => decision === 'rejected')?.auditor
+    const manager = userOf(managers[0])
+    const auditor = userOf(askedOf(audit)[0] ?? rejecter ?? audit.entries.at(-1)?.auditor ?? '')
+    const creator = userOf(createId)
+    return {
+      id,
+      targetPlanId: id,
+      title,
+      status,
+      tabName: typeName(targetType),
+      startTime,
+      endTime,
+      ...timesOf(project, this.clockOf(project)),
+      principalCode: manager?.userCode ?? '',
+      principalName: manager?.nickName ?? '',
+      auditorCode: auditor?.userCode ?? '',
+      auditorName: auditor?.nickName ?? '',
+      createCode: creator?.userCode ?? '',
+      createName: creator?.nickName ?? '',
+      createBy: createId,
+      userType: this.userType(project, me),
+      round: audit.round,
+    }
+  }
+
+  get(me: SessionUser, id: string): ProjectPlan {
+    const project = this.find(me, id)
+    const { createId, createdAt, managers, audit, ...fields } = project
+    const now = this.clockOf(project)
+    const steps = this.stepsOf(id)
+    const inRole = {
+      [roles.manager]: managers,
+      [roles.reviewer]: audit.entries.map(({ auditor }) => auditor),
+      [roles.copy]: audit.copies,
+    }
+    const involved = [
+      createId,
+      ...Object.values(inRole).flat(),
+      ...steps.map(({ assignStaff }) => assignStaff),
+    ]
+    const users = new Map(this.services.people.users(involved).map(user => [user.userId, user]))
+    const sums = addUp(steps)
+    const creator = users.get(createId)
+    return {
+      ...fields,
+      targetPlanId: id,
+      tabName: typeName(project.targetType),
+      ...timesOf(project, now),
+      schedule: scheduleOf(steps),
+      ...sums,
+      surplus: sumOfMoney([sums.income, -sums.expenditure]),
+      targetPerformance: sums.income,
+      createByName: creator?.nickName ?? '',
+      createTime: formatDate(createdAt),
+      userCode: creator?.userCode ?? '',
+      userAvatar: creator?.avatar ?? '',
+      targetPlanDetailInfoVos: steps.map(step => this.showStep(step, project, now, users)),
+      targetPlanUserInfoVos: Object.entries(inRole).flatMap(([role, people]) =>
+        people.map(userId => {
+          const { userCode = '', nickName: userName = '', avatar = '' } = users.get(userId) ?? {}
+          return { userType: Number(role) as 1 | 2 | 3, userId, userCode, userName, avatar }
+        }),
+      ),
+    }
+  }
+
+  private showStep(
+    step: Stored<Step>,
+    { goalUnit }: Project,
+    now: number,
+    users: Map<string, SessionUser>,
+  ): ProjectSubPlan {
+    return {
+      targetPlanDetailId: step.id,
+      assignStaff: step.assignStaff,
+      assignStaffName: users.get(step.assignStaff)?.nickName ?? '',
+      fileUrl: step.fileUrl,
+      detailedPlan: step.detailedPlan,
+      advanceSpending: step.advanceSpending,
+      advanceIncome: step.advanceIncome,
+      unit: step.unit,
+      startTime: step.startTime,
+      endTime: step.endTime,
+      frequency: step.frequency,
+      weights: step.weights,
+      schedule: step.schedule,
+      status: stepStatus(step.schedule),
+      ...timesOf(step, now),
+      income: step.income,
+      expenditure: step.expenditure,
+      workingHours: step.workingHours,
+      peopleNumber: step.peopleNumber,
+      basicGoalType: step.performanceTargets ? 2 : 1,
+      performanceTargets: step.performanceTargets,
+      targetPerformance: step.income,
+      goalUnit,
+    }
+  }
+
+  /** The user's own steps, of projects that are worked on or were completed. */
+  private doing = ({ userId }: SessionUser, state?: number): Filter<Step> => ({
+    people: { person: userId, role: 'doer', state },
+  })
+
+  stepsToDo(me: SessionUser, { title, targetType, detailStatus, ...page }: StepSearch) {
+    const { list, total } = this.steps.page(page, {
+      ...this.doing(me, detailStatus),
+      where: { title: { contains: title }, targetType },
+    })
+    const projectOf = remembering(id => this.records.get(id)!)
+    const rows = list.map((step): WaitForMeRow => {
+      const project = projectOf(step.projectId)
+      const times = timesOf(step, this.clockOf(project))
+      return {
+        id: step.id,
+        targetPlanId: step.projectId,
+        targetPlanDetailId: step.id,
+        title: step.title,
+        status: project.status,
+        basicGoalType: project.basicGoalType,
+        tabName: typeName(step.targetType),
+        detailedPlan: step.detailedPlan,
+        detailStartTime: step.startTime,
+        detailEndTime: step.endTime,
+        ...times,
+        proTime: times.timePercent,
+        weights: step.weights,
+        schedule: step.schedule,
+        assignStaffCode: me.userCode,
+        assignStaffName: me.nickName,
+      }
+    })
+    return { list: rows, total }
+  }
+
+  countSteps = (me: SessionUser) =>
+    [1, 2, 3].map(status => ({ status, num: this.steps.count(this.doing(me, status)) }))
+
+  /** What was reported on a step, the newest first. */
+  history(me: SessionUser, stepId: string): SubPlanProgress[] {
+    const step = this.steps.get(stepId)
+    this.find(me, step?.projectId ?? '')
+    const userOf = remembering(this.services.people.user.bind(this.services.people))
+    return this.reports
+      .list({ where: { stepId } })
+      .map(({ id, createId, createdAt, schedule, detail, fileUrl, bills }) => ({
+        createTime: formatDate(createdAt),
+        createName: userOf(createId)?.nickName ?? '',
+        schedule,
+        status: stepStatus(schedule),
+        detail,
+        fileUrl,
+        detailBillHis: bills.map((bill, index): PlanBill => ({
+          ...bill,
+          planDetailBillHisId: `${id}-${index + 1}`,
+        })),
+      }))
+  }
+
+  /** What waits for someone who has left goes to their superior, or else to who created the project. */
+  handOverAll(leaver: string) {
+    const open = this.records.ids({ people: { person: leaver }, where: { status: [1, 4] } })
+    this.services.agenda.forEach(
+      'project of leaver',
+      open.map(id => `${id} ${leaver}`),
+    )
+  }
+
+  private handOver(id: string, leaver: string) {
+    const project = this.records.get(id)
+    if (!project || ![1, 4].includes(project.status)) return
+    const { people } = this.services
+    const successor = [people.superiorsOf(leaver)[0]?.userId, project.createId].find(
+      userId => userId && people.isColleague(userId, project.companyId),
+    )
+    const theirs = this.stepsOf(id).filter(step => step.assignStaff === leaver && step.schedule < 100)
+    if (successor) for (const step of theirs) this.steps.change(step.id, { assignStaff: successor })
+    if (project.status === 4) {
+      // Saved again with the new person.
+      this.records.change(id, {})
+      if (successor && theirs.length) this.tell(project, [successor], 2)
+      return
+    }
+    const audit = replaceAuditor(project.audit, leaver, successor)
+    this.announce(this.setStatus(project, statusAfter(audit), audit), project.audit)
+  }
+}
+
+export const projectsOf = domain(services => new Projects(services))

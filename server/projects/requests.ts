@@ -1,0 +1,90 @@
+import { z } from 'zod'
+import { twoDecimals } from '../../src/app/money'
+import { listQuery } from '../answers'
+import { files, filled, id, idOrNone, moment, oneOf, orAll, text } from '../fields'
+
+/** What requests about projects have to look like. */
+
+const number = z.coerce.number().min(0).max(1e12).default(0)
+const amount = z.coerce.number().min(-1e12).max(1e12).default(0).transform(twoDecimals)
+const period = { startTime: moment, endTime: moment }
+
+const step = z.object({
+  ...period,
+  assignStaff: id,
+  detailedPlan: filled(5000),
+  fileUrl: files,
+  advanceSpending: amount,
+  advanceIncome: amount,
+  /** 1 day, 2 week, 3 month, 4 quarter, 5 year. */
+  unit: z.union([z.literal('').nullable(), oneOf(1, 2, 3, 4, 5)]).transform(value => value ?? ''),
+  frequency: number,
+  weights: number,
+  /** The amount of money to reach, for projects with such a goal. */
+  performanceTargets: amount,
+})
+export type StepForm = z.output<typeof step>
+
+export const project = z.object({
+  ...period,
+  title: filled(200),
+  targetType: idOrNone,
+  /** HTML. */
+  detailedPlan: filled(1_000_000),
+  fileUrl: files,
+  planUsers: z.array(z.object({ userType: oneOf(1, 2, 3), userId: id })).max(20_000),
+  planDetails: z.array(step).max(100),
+})
+export type ProjectForm = z.output<typeof project>
+
+export const changedProject = project.extend({ targetPlanId: id })
+
+export const statusChange = z.object({
+  targetPlanId: id,
+  /** 2 passes, 3 rejects, 5 cancels. */
+  status: oneOf(2, 3, 5),
+  describe: filled(500),
+  round: z.coerce.number().default(0),
+})
+export type StatusChange = z.output<typeof statusChange>
+
+const bill = z.object({
+  income: amount,
+  expenditure: amount,
+  workingHours: amount,
+  peopleNumber: amount,
+  incomeDescribe: text(1000),
+  expenditureDescribe: text(1000),
+  employmentDescribe: text(1000),
+  post: text(100),
+  materials: text(1000),
+})
+export type Bill = z.output<typeof bill>
+
+export const report = z.object({
+  targetPlanDetailId: id,
+  schedule: z.coerce.number().int().min(0).max(100),
+  detail: text(5000),
+  fileUrl: files,
+  planDetailBill: z.array(bill).max(100).default([]),
+})
+export type ReportForm = z.output<typeof report>
+
+export const search = listQuery({
+  title: z.string().optional(),
+  status: z.coerce.number().optional(),
+  targetType: id.optional(),
+  /** A department or a person, who is in charge. */
+  userId: id.optional(),
+  /** 1 all, 2 in charge, 3 created, 4 reviews. */
+  operation: oneOf(1, 2, 3, 4).default(1),
+})
+export type Search = z.output<typeof search>
+
+export const stepSearch = listQuery({
+  title: z.string().optional(),
+  targetType: id.optional(),
+  /** 1 not begun, 2 underway, 3 done. */
+  detailStatus: orAll,
+})
+export type StepSearch = z.output<typeof stepSearch>
