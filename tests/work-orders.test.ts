@@ -60,8 +60,8 @@ it('leads a repeating work order from its initiator through reports and a transf
   await expect.poll(() => lin.page().locator('.van-rate').count()).toBe(3)
 
   expect(['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(name => company.noticesOf(name, title))).toEqual([
-    [],
-    ['new', 'completed', 'scored'],
+    ['completed'],
+    ['new', 'scored'],
     ['new'],
     ['transferred'],
   ])

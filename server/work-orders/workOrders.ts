@@ -1,10 +1,12 @@
 import type { ScheduleRecord, TransferRecord, WorkOrderDetail } from '../../src/api/records/workOrders'
 import {
   orderActions,
+  outcomes,
   partActions,
   tabs,
   type OrderAction,
   type PartAction,
+  type SendType,
 } from '../../src/features/work-orders/rules'
 import { Refused } from '../answers'
 import type { PageQuery, Stored } from '../records'
@@ -226,6 +228,7 @@ export class WorkOrders {
     this.series.checkPeople(me, [to])
     if (peopleOf(parts).includes(to)) throw new Refused('该人员已是负责人')
     this.occurrences.change(id, { parts: handedOver(parts, part, to, me, this.occurrences.time) })
+    this.tell(me, to, 2, occurrence, to)
     if (permanent && isRepetition === 2) this.series.handOver(workOrderId, part.principal, to, me)
   }
 
@@ -238,16 +241,40 @@ export class WorkOrders {
       updateTime: this.occurrences.time,
       reports: [...part.reports, { ...report, by: me, at: this.occurrences.time }],
     })
+    if (report.schedule >= 100) this.tell(me, occurrence.createId, 3, occurrence, part.principal)
   }
 
   score(me: string, partId: string, scores: Scores) {
     const { occurrence, part } = this.allowPart(me, partId, 'checkmark')
     this.changePart(occurrence, part, { closed: 4, scores })
+    this.tell(me, part.principal, 4, occurrence, part.principal)
   }
 
   cancel(me: string, partId: string) {
     const { occurrence, part } = this.allowPart(me, partId, 'cancelWordOrder')
     this.changePart(occurrence, part, { closed: 5 })
+    this.tell(me, part.principal, 1, occurrence, part.principal)
+  }
+
+  /** Tells someone in the chat what the user has done with a principal's part. */
+  private tell(
+    me: string,
+    userId: string,
+    sendType: SendType,
+    { id, title, createId }: Stored<Occurrence>,
+    principal: string,
+  ) {
+    const { people, chat } = this.services
+    const to = people.user(userId)?.userCode
+    if (userId === me || !to || !people.isHere(to)) return
+    const record = { title, workOrderDetailId: id, initiator: createId, principal, sendType }
+    chat.notify({
+      to,
+      from: people.user(me)!.userCode,
+      description: 'workOrder',
+      data: JSON.stringify(record),
+      text: `${outcomes[sendType]}：${title}`,
+    })
   }
 
   private changePart({ id, parts }: Stored<Occurrence>, changed: Part, changes: Partial<Part>) {

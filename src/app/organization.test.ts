@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
-import { codeToId, idToCode, isCalled, pathToId, peopleOf } from './organization'
+import { codeToId, isCalled, pathToId, peopleOf } from './organization'
 
 const person = (id: string, name: string, pinyin?: string): OrganizationNode => ({
   id,
@@ -29,7 +29,7 @@ const tree = [
 it('finds people at any depth', () => {
   expect(peopleOf(tree).map(({ id }) => id)).toEqual(['1', '2', '3'])
   expect(pathToId(tree, '3').map(({ id }) => id)).toEqual(['company', 'development', 'clients', '3'])
-  expect([codeToId(tree, 'CG-3'), idToCode(tree, '3')]).toEqual(['3', 'CG-3'])
-  expect([codeToId(tree, 'HC-9'), idToCode(tree, '9'), ...pathToId(tree, '9')]).toEqual(['', ''])
+  expect(codeToId(tree, 'CG-3')).toBe('3')
+  expect([codeToId(tree, 'HC-9'), ...pathToId(tree, '9')]).toEqual([''])
   expect(peopleOf(tree).filter(isCalled('ZhouA'))).toEqual([ana])
 })

@@ -55,9 +55,6 @@ export function partsOfCode(code: string) {
 /** The user's id behind a chat account; empty for someone outside the company. */
 export const codeToId = (tree: Organization, code: string) => nodeOfCode(tree, code)?.id ?? ''
 
-/** The chat account of a user; empty for someone outside the company. */
-export const idToCode = (tree: Organization, id: string) => nodeOfId(tree, id)?.code ?? ''
-
 /** From the company down to the node; empty when it is not in the tree. */
 export function pathToId(tree: Organization, id: string) {
   const path: OrganizationNode[] = []

@@ -8,7 +8,6 @@ import { foramtDict } from '@/app/values'
 import type { MoreSearchField } from '@/components/search/moreSearch'
 import { tabs, tabStatusKey, type StatusKey } from './rules'
 
-export { sendMsg } from './notice'
 export { tabs, tabStatusKey }
 
 /** In the order in which a list that is opened looks for a status with work in it. */
