@@ -39,6 +39,7 @@ const trees: Tree[] = [
     parts: [
       {
         title: '大客户续约',
+        content: '<p>合同到期前一个月约见。</p>',
         head: 'liusy',
         unit: rmb,
         amounts: [720_000, 900_000, 1_080_000],
@@ -50,6 +51,7 @@ const trees: Tree[] = [
       },
       {
         title: '中小客户',
+        content: '<p>电话跟进，满两次无回应的先放下。</p>',
         head: 'zhengkx',
         unit: rmb,
         amounts: [480_000, 600_000, 720_000],
@@ -73,6 +75,7 @@ const trees: Tree[] = [
     parts: [
       {
         title: '客户端功能',
+        content: '<p><b>聊天</b>和云盘先做，目标页最后。</p>',
         head: 'chenyn',
         unit: pieces,
         amounts: [20, 24, 28],
@@ -81,6 +84,7 @@ const trees: Tree[] = [
         parts: [
           {
             title: '聊天页改版',
+            content: '<p>输入框、表情、长按菜单、引用。</p>',
             head: 'zhaozx',
             unit: pieces,
             amounts: [6, 8, 10],
@@ -91,6 +95,7 @@ const trees: Tree[] = [
       },
       {
         title: '服务端接口',
+        content: '<p>先给客户端联调，再补压力测试。</p>',
         head: 'sunrx',
         unit: percent,
         amounts: [36, 40, 44],

@@ -428,7 +428,7 @@ export class Targets {
       from: from?.userCode,
       description: 'newTargetPlan',
       data: JSON.stringify({ title, targetPlanId: id, type }),
-      text: `目标计划【${title}】${targetSteps[type]!.text}`,
+      text: `目标计划【${title}】${targetSteps[type]}`,
     })
   }
 }

@@ -9,6 +9,7 @@ import {
   numberCalculate,
   numberToLocaleString,
   parentIdPathLevel,
+  progressTexts,
   reachedStatus,
   rootFields,
   statusByTime,
@@ -109,6 +110,17 @@ it.each([
   expect(reachedStatus({ ...target, targetAmount: 100, sprintAmount: 120 })).toBe(status)
 })
 
+it.each([
+  ['money', { amountUnit: rmb }, '30(RMB) / 15%', ''],
+  ['money of a target of 0', { amountUnit: rmb, targetAmount: 0 }, '30(RMB) / 0%', ''],
+  ['pieces', { amountUnit: pieces }, '42(PCS)', ''],
+  ['pieces that count above as a percentage', { amountUnit: pieces, nodeType: 2 }, '30(PCS)', '12%'],
+  ['money that counts so', { amountUnit: rmb, nodeType: 2 }, '30(RMB) / 15%', '12%'],
+] as const)('writes progress in %s', (_, fields, progress, ratio) => {
+  const target = { targetAmount: 200, totalFinishAmount: 30, totalFinishRatioAmount: 12, ...fields }
+  expect(progressTexts(target)).toEqual({ progress, ratio })
+})
+
 it('has not reached a target of 0 with nothing', () => {
   const target = { amountUnit: rmb, totalFinishAmount: 0, totalFinishRatioAmount: 0 }
   expect(reachedStatus({ ...target, targetAmount: 0, sprintAmount: 1 })).toBe(0)
@@ -171,12 +183,13 @@ it.each([
 })
 
 const total = { targetAmount: '1000', sprintAmount: '1200', dareAmount: '1500' }
-const nothing = { targetAmount: '', sprintAmount: '', dareAmount: '' }
 it.each([
   ['an amount', amountsByOne('600', 'sprintAmount', total), ['50.00', '500.00', '600.00', '750.00']],
   ['a share', amountsOfShare('10', total), ['10', '100.00', '120.00', '150.00']],
   ['no share', amountsOfShare('', total), ['', '', '', '']],
-  ['an amount of nothing', amountsByOne('600', 'sprintAmount', nothing), ['', '', '', '']],
+  ['an amount that was cleared', amountsByOne('', 'sprintAmount', total), ['', '', '', '']],
+  ['an amount of 0', amountsByOne('0', 'targetAmount', total), []],
+  ['an amount of nothing', amountsByOne('600', 'sprintAmount', { ...total, sprintAmount: '' }), []],
 ])('converts %s', (_, converted, amounts) => {
   expect(Object.values(converted)).toEqual(amounts)
 })

@@ -1,10 +1,15 @@
 import type { TargetPlanV2 } from '@/api/records/targets'
+import { timeToDate, transformDay } from '@/app/dates'
 import { foramtDict, looselyEqual } from '@/app/values'
 
 /** What phone and server share: units, states, the fields of a tree, sums, and who may do what. */
 
+interface State {
+  value: number | ''
+  label: string
+}
 /** The first one is for filters. */
-export const targetStatusList = [
+export const targetStatusList: State[] = [
   { value: '', label: '全部' },
   { value: 1, label: '未开始' },
   { value: 2, label: '执行中' },
@@ -15,7 +20,7 @@ export const targetStatusList = [
 ]
 /** Of the states above, and of those of progress. */
 const colors = ['#5AC4B2', '#5F9EFF', '#9FCEFF', '#AE9FFF', '#FF9F9F', '#FFD29F']
-export const targetExecuteStatusList = [
+export const targetExecuteStatusList: State[] = [
   { value: '', label: '全部' },
   { value: 1, label: '待审核' },
   { value: 2, label: '已通过' },
@@ -32,6 +37,7 @@ export const amountUnitList = ['RMB', 'USD', 'EUR', 'JPY', '%', 'PCS'].map((labe
   value: index + 1,
   label,
 }))
+export const unitName = (unit?: number) => foramtDict(amountUnitList, unit)
 export const isMoney = (unit: number) => unit < percent
 
 /** "1,234.5", or 5000 as "0.50万". A text stays as it is. */
@@ -42,7 +48,7 @@ export function numberToLocaleString(value?: number | string | null, inTenThousa
 
 /** "1,234.5(RMB)" */
 export const amountText = (value: number | '' | undefined, unit: number) =>
-  `${numberToLocaleString(value || 0)}(${foramtDict(amountUnitList, unit)})`
+  `${numberToLocaleString(value || 0)}(${unitName(unit)})`
 
 /** What was done of an amount, in percent with two decimals; nothing of an amount of 0. */
 export function proportionOf(done: number, amount: number) {
@@ -88,6 +94,29 @@ export function statusByTime(
 ) {
   if (now < startTime) return 1
   return now > endTime ? 5 : 2
+}
+
+/** How long it is until a target begins or ends, or since it has ended. */
+export function timeLeft({ startTime, endTime }: Pick<TargetPlanV2, 'startTime' | 'endTime'>, now: number) {
+  const [start, end] = [startTime, endTime].map(time => timeToDate(time)!.getTime())
+  if (now < start) return `距开始：${transformDay(start - now)}`
+  return end > now ? `距结束：${transformDay(end - now)}` : `已超时：${transformDay(now - end)}`
+}
+
+type Shown = Progress & Partial<Pick<TargetPlanV2, 'nodeType'>>
+/** What was done. Where a percentage is reported beside the amount, that stands apart. */
+export function doneText({ amountUnit, nodeType, totalFinishAmount, totalFinishRatioAmount }: Shown) {
+  const counted = isMoney(amountUnit) || nodeType === 2 ? [] : [totalFinishRatioAmount]
+  return amountText(sumOf([totalFinishAmount, ...counted]), amountUnit)
+}
+
+/** What lists say of the progress, and of the percentage where one counts above. */
+export function progressTexts(target: Shown & Pick<TargetPlanV2, 'targetAmount'>) {
+  const rate = proportionOf(target.totalFinishAmount, target.targetAmount) || 0
+  return {
+    progress: doneText(target) + (isMoney(target.amountUnit) ? ` / ${rate}%` : ''),
+    ratio: target.nodeType === 2 ? `${target.totalFinishRatioAmount}%` : '',
+  }
 }
 
 type TreeFields = Pick<
@@ -248,13 +277,16 @@ export function amountsOfShare(share: string | number, total: Amounts<string | n
   }
 }
 
-/** The same when one of the part's amounts was typed. */
-export const amountsByOne = (amount: string | number, key: AmountKey, total: Amounts<string | number>) =>
-  amountsOfShare(shown((Number(amount) / Number(total[key])) * 100), total)
+/** The same when one of the part's amounts was typed; nothing where that tells no share, as with 0. */
+export function amountsByOne(amount: string, key: AmountKey, total: Amounts<string | number>) {
+  const share = (Number(amount) / Number(total[key])) * 100
+  if (amount && !(Number.isFinite(share) && share)) return {}
+  return amountsOfShare(shown(share), total)
+}
 
 /** What the notice of a target says behind its title, by the notice's `type`. */
-export const targetSteps: Record<number, { text: string; footer: string } | undefined> = {
-  1: { text: '待你查看！', footer: '查看' },
-  2: { text: '进度已更新，待你审核！', footer: '审核' },
-  3: { text: '已驳回，请重新上传！', footer: '目标计划' },
+export const targetSteps: Record<number, string | undefined> = {
+  1: '待你查看！',
+  2: '进度已更新，待你审核！',
+  3: '已驳回，请重新上传！',
 }

@@ -1,8 +1,6 @@
-import { formatTimer } from '@/app/dates'
-import { $t } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
 import type { ChatExtension } from '../extensions'
-import { accent, danger, noticeCard, price, type Line } from './notice'
+import { accent, noticeCard, price, type Line } from './notice'
 
 interface Plan {
   targetPlanId?: string
@@ -38,99 +36,6 @@ const planStepCard = noticeCard<Plan>(({ createByName, tabName, title, type, sta
   ],
   footer: '目标计划',
 }))
-
-const targetSteps: Record<number, { text: string; footer: string } | undefined> = {
-  1: { text: '待你查看！', footer: '查看' },
-  2: { text: '进度已更新，待你审核！', footer: '审核' },
-  3: { text: '已驳回，请重新上传！', footer: '目标计划' },
-}
-
-const targetCard = noticeCard<Plan>(({ title, type = 0 }) => {
-  const step = targetSteps[type]
-  return {
-    lines: [step && ['目标计划【', title, '】', step.text]],
-    footer: step?.footer ?? ' ',
-    tapFooter: () => $t('请在网页端查看'),
-  }
-})
-
-interface Report {
-  title?: string
-  dept?: string
-  day?: string
-  amountUnit?: number
-  dailySales?: number
-  targetAmount?: number
-  planFinishRatio?: string
-  timeFinishRatio?: string
-  schedulePerUnit?: string
-  remainderAvgAmount?: number
-  remainderDaysRatio?: string
-  remainderDays?: number
-  monthSum?: number
-  remainderAmount?: number
-  remainderRatio?: string
-  monthDays?: number
-  notUpToStandard?: number
-  timeFailureRate?: string
-}
-
-/** What stands before and after an amount, by its unit. */
-const units: Record<number, [before: string, after: string] | undefined> = {
-  1: ['RMB ', ''],
-  2: ['$ ', ''],
-  3: ['€ ', ''],
-  4: ['JPY ', ''],
-  5: ['', ' %'],
-  6: ['', ' PCS'],
-}
-
-const reportCard = noticeCard<Report>(info => {
-  const { amountUnit = 0, schedulePerUnit } = info
-  const amount = (value?: number) => units[amountUnit]?.join(String(value ?? ''))
-  /** Percents and pieces tell of progress, not of sales. */
-  const isProgress = amountUnit === 5 || amountUnit === 6
-  const isAhead = parseFloat(schedulePerUnit ?? '') > 0
-  return {
-    headline: [info.title, '每日业绩汇报'],
-    lines: [
-      ['部门/日期：', info.dept, ' ', info.day],
-      [isProgress ? '当日进度：' : '当日销售业绩：', amount(info.dailySales)],
-      [isProgress ? '当月目标：' : '销售当月目标：', amount(info.targetAmount)],
-      ['目标/时间完成率：', info.planFinishRatio, ' / ', info.timeFinishRatio],
-      ['单位时间进度超计：', danger(schedulePerUnit)],
-      [isProgress ? '剩余目标平均每天：' : '剩余业绩平均每天：', amount(info.remainderAvgAmount)],
-      ['剩余时间：', info.remainderDaysRatio, ' ', info.remainderDays, '天'],
-      [isProgress ? '当月已完成进度：' : '当月已完成业绩：', amount(info.monthSum)],
-      [
-        isProgress ? '剩余进度：' : '剩余业绩：',
-        danger(amount(info.remainderAmount)),
-        ' 占比：',
-        danger(info.remainderRatio),
-      ],
-      [
-        `本月${info.monthDays ?? ''}天， `,
-        danger([info.notUpToStandard, '天']),
-        '不达标，时间不达标率：',
-        danger(info.timeFailureRate),
-      ],
-      isAhead
-        ? '我们可以做的更好，预计本月能够超标完成；我们才是最优秀的'
-        : '请全公司同事监督，我们一定加倍努力完成任务！',
-    ],
-  }
-})
-
-const missingReportCard = noticeCard<{ msgType?: number; title?: string; createTime?: string }>(
-  ({ msgType, title, createTime }) => ({
-    headline: msgType === 1 && [accent(title), '业绩系统提醒'],
-    lines: [
-      msgType === 1 && ['检测到您还未发送', title, '业绩，请尽快填写'],
-      ['发送时间：', formatTimer(createTime, true)],
-    ],
-    footer: '目标计划系统提醒',
-  }),
-)
 
 interface Sheet {
   /** 1 its content, 2 its scores, 3 the scores are there, 4 its content anew. */
@@ -249,9 +154,6 @@ export const chat: ChatExtension = {
   cards: {
     plan: { card: planCard, label: '[目标计划]', isReduced: true, preview: '项目管理待你查看' },
     planTips: { card: planStepCard, label: '[目标计划提示]', isReduced: true, preview: '发起了项目计划' },
-    newTargetPlan: { card: targetCard, isReduced: true, preview: '[目标计划]' },
-    targetPlanReport: { card: reportCard, preview: '[目标进度汇报]' },
-    target_plan_sys_remind: { card: missingReportCard, preview: '[目标计划提醒]' },
     pbmApprove: {
       card: sheetCard,
       label: '[绩效单审核]',

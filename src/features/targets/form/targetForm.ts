@@ -1,0 +1,104 @@
+import type { AttachmentItem } from '@/api/records/common'
+import type { TargetPlanV2 } from '@/api/records/targets'
+import { getDate } from '@/app/dates'
+import { attachmentsOf } from '@/components/files/attachments'
+import { randomId } from '@/platform/randomId'
+
+/** A target as its form holds it: amounts as they are typed, days, files as a list. */
+export const TargetFields = () => ({
+  targetPlanId: '',
+  parentId: '',
+  /** Nothing for one that was just added. */
+  status: undefined as number | undefined,
+  title: '',
+  targetAmount: '',
+  targetAmountNote: '',
+  sprintAmount: '',
+  sprintAmountNote: '',
+  dareAmount: '',
+  dareAmountNote: '',
+  amountUnit: 1,
+  amountProportion: '100',
+  headUserId: '',
+  startTime: '',
+  endTime: '',
+  content: '',
+  annex: [] as AttachmentItem[],
+  createSubtarget: 1 as 0 | 1,
+  isNeedCheck: 2 as 1 | 2,
+})
+export type TargetFields = ReturnType<typeof TargetFields>
+
+/** One of those that a target is broken down into. */
+export interface AddFormItem extends TargetFields {
+  key: string
+  /** Its share and its amounts follow each other. */
+  isComputed: boolean
+}
+
+export const AddFormItem = ({ startTime, endTime, amountUnit }: TargetFields): AddFormItem => ({
+  ...TargetFields(),
+  amountProportion: '',
+  startTime,
+  endTime,
+  amountUnit,
+  key: randomId(),
+  isComputed: true,
+})
+
+export const AddForm = () => ({
+  ...TargetFields(),
+  /** Together with what was loaded of them: when both change meanwhile, neither is taken for a change of the user. */
+  parts: { list: [] as AddFormItem[], loaded: [] as AddFormItem[] },
+  loaded: TargetFields(),
+})
+export type AddForm = ReturnType<typeof AddForm>
+
+type IsHere = (userId: string) => boolean
+
+/** Someone who has left has to be replaced, where that can be done. */
+function fieldsOf(target: TargetPlanV2, isHere: IsHere, isHeadGiven = false): TargetFields {
+  const names = Object.keys(TargetFields())
+  const own = Object.fromEntries(Object.entries(target).filter(([name]) => names.includes(name)))
+  return {
+    ...(own as unknown as TargetFields),
+    targetAmount: String(target.targetAmount),
+    sprintAmount: String(target.sprintAmount),
+    dareAmount: String(target.dareAmount),
+    amountProportion: String(target.amountProportion),
+    headUserId: isHeadGiven || isHere(target.headUserId) ? target.headUserId : '',
+    startTime: getDate(target.startTime),
+    endTime: getDate(target.endTime),
+    annex: attachmentsOf(target.annex),
+  }
+}
+
+export function targetToForm(target: TargetPlanV2, isHere: IsHere): AddForm {
+  const fields = fieldsOf(target, isHere, !!target.parentId)
+  const parts = (): AddFormItem[] =>
+    (target.subTargetPlans ?? []).map(part => ({
+      ...fieldsOf({ ...part, content: part.content || target.content }, isHere),
+      key: part.targetPlanId,
+      isComputed: true,
+    }))
+  return { ...fields, parts: { list: parts(), loaded: parts() }, loaded: { ...fields } }
+}
+
+const requestOf = (fields: TargetFields, above = fields) => ({
+  ...fields,
+  startTime: `${fields.startTime || above.startTime} 00:00:00`,
+  endTime: `${fields.endTime || above.endTime} 23:59:59`,
+  annex: JSON.stringify(fields.annex),
+})
+
+/** What is sent: the target as it is now and, for the server to see what was changed here, as it was loaded. */
+export function formToRequest({ parts, loaded, ...fields }: AddForm) {
+  const whole = (target: TargetFields, list: AddFormItem[]) => ({
+    ...requestOf(target),
+    subTargetPlans: list.map(part => requestOf(part, target)),
+  })
+  return {
+    ...whole(fields, fields.createSubtarget ? parts.list : []),
+    ...(fields.targetPlanId && { loaded: whole(loaded, parts.loaded) }),
+  }
+}

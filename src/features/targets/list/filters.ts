@@ -1,0 +1,19 @@
+import type { MoreSearchField } from '@/components/search/moreSearch'
+import { targetStatusList } from '../rules'
+
+export const SearchForm = () => ({
+  title: '',
+  headUserId: '',
+  createUserId: '',
+  /** Days; either may stay open. */
+  startTime: '',
+  endTime: '',
+  status: '' as number | '',
+})
+
+export const moreSearchType: MoreSearchField[] = [
+  { name: '时间段', view: 'Period', key: 'startTime' },
+  { name: '状态', view: 'Tabs', key: 'status', tabsList: targetStatusList, customClass: 'tab-box' },
+  { name: '创建人', view: 'Person', key: 'createUserId' },
+  { name: '负责人', view: 'Person', key: 'headUserId' },
+]
