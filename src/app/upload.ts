@@ -15,6 +15,8 @@ export interface UploadOptions extends Partial<TransferRun> {
   flag?: UploadFlag
   /** Form fields in place of `flag`. */
   fields?: Record<string, unknown>
+  /** What the form calls the file, if not "file". */
+  name?: string
   /** A complete address in place of the file store's. */
   api?: string
 }
@@ -32,14 +34,14 @@ export class UploadFailure extends Error {
 /** Sends one file and yields what the server answers: normally the stored path. */
 export async function storeFile<Data = string>(
   file: File,
-  { flag = '1001', fields = { flag }, api, onProgress, signal, retry }: UploadOptions = {},
+  { flag = '1001', fields = { flag }, name, api, onProgress, signal, retry }: UploadOptions = {},
 ): Promise<Data> {
   if (!isFilesSize(file.size)) throw new UploadFailure('文件超过2048M', 'size')
   const token = sessionToken.value
   const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
   // The server stores it once, though its answer was lost and the user tries again.
   const headers = { Authorization: token, 'Idempotency-Key': randomId() }
-  const options = { fields, headers, onProgress, signal }
+  const options = { fields, name, headers, onProgress, signal }
 
   async function send(): Promise<string> {
     try {

@@ -7,13 +7,20 @@ import { useUnsaved } from './unsaved'
  * What the user writes into a form: it is there again after a reload of the app, and the page asks before it is
  * lost. `touch` tells that the user begins: what fields have set by themselves until then is no change.
  */
-export function useDraft<Form extends object>(form: Ref<Form>, isSaving?: () => boolean) {
-  const { kept, keep } = useKept<{ start: Form; form: Form } | null>('draft')
+export function useDraft<Form extends object>(
+  form: Ref<Form>,
+  isSaving?: () => boolean,
+  /** Tells the form of a popup from that of its page. */
+  name = 'page',
+) {
+  const { kept, keep } = useKept<{ start: Form; form: Form; began: Partial<Form> } | null>(`draft ${name}`)
   let start = kept?.start
+  /** Where others have changed the record since, what stood there when the user began. */
+  let began: Partial<Form> = kept?.began ?? {}
   let saved = false
   if (kept) form.value = { ...form.value, ...kept.form }
 
-  const save = () => start && keep({ start, form: form.value })
+  const save = () => start && keep({ start, form: form.value, began })
   watch(form, save, { deep: true })
   // A form that was left on a page that stays begins anew.
   onUnmounted(() => keep(null))
@@ -32,13 +39,23 @@ export function useDraft<Form extends object>(form: Ref<Form>, isSaving?: () => 
     return Object.fromEntries(changed.map(name => [name, form.value[name]])) as Partial<Form>
   }
 
+  /** What the user has changed, and what stood there `before`. */
+  function changes() {
+    const own = written()
+    const fields = Object.keys(own) as (keyof Form)[]
+    const before = fields.map(field => [field, field in began ? began[field] : start?.[field]])
+    return { own, before: Object.fromEntries(before) as Partial<Form> }
+  }
+
   /** Takes the record as it is now; what the user has written stays. */
   function renew(record: Partial<Form>) {
-    const own = written()
+    const { own, before } = changes()
     if (start) start = { ...start, ...deepCopy(record) }
     form.value = { ...form.value, ...record, ...own }
+    const still = written()
+    began = Object.fromEntries(Object.entries(before).filter(([field]) => field in still)) as Partial<Form>
   }
 
   const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
-  return { restored: !!kept, touch, renew, mayLeave, done: () => (saved = true) }
+  return { restored: !!kept, touch, renew, changes, mayLeave, done: () => (saved = true) }
 }

@@ -75,11 +75,18 @@ function transfer<Answer>(
 export function upload(
   address: string,
   file: File,
-  { fields = {}, ...options }: TransferOptions & { fields?: Record<string, unknown> } = {},
+  {
+    fields = {},
+    name = 'file',
+    ...options
+  }: TransferOptions & {
+    fields?: Record<string, unknown>
+    /** What the form calls the file. */ name?: string
+  } = {},
 ) {
   const form = new FormData()
   for (const [name, value] of Object.entries(fields)) form.append(name, String(value))
-  form.append('file', file, file.name)
+  form.append(name, file, file.name)
   return transfer<string>(address, 'text', options, form)
 }
 

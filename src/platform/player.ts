@@ -44,3 +44,17 @@ export function usePlayer({ onEnd }: { onEnd?: () => void } = {}) {
   onScopeDispose(stop)
   return { state, play, pause, seek, stop }
 }
+
+const longestProbe = 10_000
+
+/** How many seconds a sound lasts; 0 when it can't be played. */
+export function soundLength(address: string) {
+  const sound = new Audio()
+  return new Promise<number>(resolve => {
+    sound.ondurationchange = () => Number.isFinite(sound.duration) && resolve(sound.duration)
+    sound.onerror = () => resolve(0)
+    setTimeout(() => resolve(0), longestProbe)
+    sound.preload = 'metadata'
+    sound.src = address
+  }).finally(() => sound.removeAttribute('src'))
+}

@@ -1,7 +1,7 @@
 import { inject, type InjectionKey } from 'vue'
 import type { TopMsgRecord } from '@/api/records/chat'
-import type { AttachmentItem } from '@/api/records/common'
 import type { ChatMessage, Conversation, ConversationType, GroupMember } from '@/chat/client/types'
+import type { NewWork } from '@/features/work-orders/form/newWork'
 import type { HeldMessage, ListMarks } from './messages/heldMessages'
 
 /** Some controls belong to groups, others to a conversation of two. */
@@ -20,27 +20,6 @@ export interface ChatScreenOptions {
 }
 
 export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis'
-
-/** 1 flash note, 2 question, 3 work order. */
-export type WorkType = 1 | 2 | 3
-
-/** What the form of a new work order begins with. */
-export interface NewWork {
-  type: WorkType
-  title: string
-  /** HTML. */
-  description?: string
-  attachment?: AttachmentItem[]
-  /** By their user ids. */
-  principal: string[]
-  carbon?: string[]
-  /** The only possible principal belongs to another company: the organisation does not know the name. */
-  outsider?: string
-  /** The principals can't be changed. */
-  fixed?: boolean
-  /** The text of the input that it was made of. That leaves the input once the work is saved. */
-  written?: string
-}
 
 /** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
 export interface Messages {

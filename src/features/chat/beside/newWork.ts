@@ -7,7 +7,8 @@ import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
 import { changeAutoToTtext } from '../messages/voice'
 import { quoteOf } from '../reply/quote'
-import type { NewWork, OpenChat, WorkType } from '../openChat'
+import type { NewWork, WorkType } from '@/features/work-orders/form/newWork'
+import type { OpenChat } from '../openChat'
 
 type People = Pick<OpenChat, 'isGroup' | 'members' | 'to' | 'conversation'>
 

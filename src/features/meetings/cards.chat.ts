@@ -1,0 +1,26 @@
+import { formatDate } from '@/app/dates'
+import { openPage } from '@/app/pageStack'
+import { noticeCard } from '@/features/chat/cards/notice'
+import type { ChatExtension } from '@/features/chat/extensions'
+
+interface Meeting {
+  meetingId: string
+  meetingName?: string
+  createBy?: string
+  stime?: string | number
+}
+
+const meetingCard = noticeCard<Meeting>(({ meetingId, meetingName, createBy, stime }) => ({
+  headline: '会议预约',
+  lines: [
+    ['会议主题:', meetingName],
+    ['主持人:', createBy],
+    stime && ['会议开始时间:', formatDate(stime, 'MM月DD号 HH:mm')],
+  ],
+  tap: () => openPage('/subPackages/meeting/meetingDetails', { id: meetingId }),
+}))
+
+/** What the chat shows of meetings. */
+export const chat: ChatExtension = {
+  cards: { meeting_remind: { card: meetingCard, preview: '[会议提醒]' } },
+}

@@ -1,0 +1,22 @@
+import type { AttachmentItem } from '@/api/records/common'
+
+/** 1 flash note, 2 question, 3 work order. */
+export type WorkType = 1 | 2 | 3
+
+/** What the form of a new work order begins with. */
+export interface NewWork {
+  type: WorkType
+  title: string
+  /** HTML. */
+  description?: string
+  attachment?: AttachmentItem[]
+  /** By their user ids. */
+  principal: string[]
+  carbon?: string[]
+  /** The only possible principal belongs to another company: the organisation does not know the name. */
+  outsider?: string
+  /** The principals can't be changed. */
+  fixed?: boolean
+  /** The text of the input that it was made of. That leaves the input once the work is saved. */
+  written?: string
+}
