@@ -1,46 +1,97 @@
 import { Hono } from 'hono'
-import { z } from 'zod'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
-import { body, change, Refused } from '../answers'
-import { files, filled, id, ids, moment, text } from '../fields'
+import { body, change, ok, Refused } from '../answers'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
-
-const form = z.object({
-  content: filled(5000),
-  description: text(20_000),
-  sender: id,
-  reciever: ids.transform(list => list.join()).pipe(z.string().min(1)),
-  demandStartTime: moment,
-  demandEndTime: moment,
-  tag: z.coerce.string().max(20).default(''),
-  schedule: z.coerce.number().default(0),
-  voucher: files,
-  document: files,
-  contentType: z.number().optional(),
-})
+import { changedTask, newStatus, newTask, note, reminder, report, search, taskName } from '../todos/requests'
+import { pastTasks, seedTasks } from '../todos/seed'
+import { Tasks } from '../todos/tasks'
 
 /** What people hand to each other to do. */
 export function routes(services: Services) {
-  const { db, people, now } = services
-  const todos = new Records<TodoForm>(db, 'todo', {
-    people: ({ sender, reciever = '' }) => [
-      { person: sender, role: 'sender' },
-      ...reciever.split(',').map(person => ({ person, role: 'receiver' })),
-    ],
-  })
+  const { people, access } = services
+  const tasks = new Tasks(services)
   const approvals = approvalsOf(services)
-
-  return new Hono<CompanyEnv>().post('/todos/v1/add', async c => {
-    const { userId, companyId } = c.get('user')
-    const todo = await body(c, form)
-    // Whoever has passed an approval hands out its to-do in the sponsor's name.
-    if (todo.sender !== userId && !approvals.broughtTodo(userId, todo.sender))
-      throw new Refused('您不能以他人名义创建待办')
-    if (todo.reciever.split(',').some(id => !people.isColleague(id, companyId)))
-      throw new Refused('负责人已不在公司，请重新选择')
-    if (todo.demandStartTime > todo.demandEndTime) throw new Refused('开始时间大于结束时间')
-    return change(c, () => todos.insert(todo, { company: companyId, owner: todo.sender, at: now() }).id)
+  access.add('task', { find: tasks.find, read: tasks.isConcerned, change: tasks.isSender })
+  services.search.add('工单', {
+    records: tasks.records,
+    readable: ({ userId }) => ({ people: { person: userId } }),
   })
+
+  return new Hono<CompanyEnv>()
+    .post('/todos/v1/add', async c => {
+      const user = c.get('user')
+      const { joined, ...task } = await body(c, newTask)
+      if (joined) return change(c, () => tasks.join(user, joined, task.recievers))
+      if (!people.isColleague(user.userId, user.companyId)) throw new Refused('您不能创建待办')
+      // Whoever has passed an approval hands out its to-do in the sponsor's name.
+      if (task.sender !== user.userId && !approvals.broughtTodo(user.userId, task.sender))
+        throw new Refused('您不能以他人名义创建待办')
+      if (task.demandStartTime > task.demandEndTime) throw new Refused('开始时间大于结束时间')
+      return change(c, () => tasks.add(user, task))
+    })
+    .post('/todos/v1/agencyJobMergeList', async c =>
+      ok(c, { data: tasks.page(c.get('user'), await body(c, search)) }),
+    )
+    .post('/todos/v1/agencyGroupByStatus', async c =>
+      ok(c, tasks.counts(c.get('user'), await body(c, search))),
+    )
+    .get('/todos/v1/getInfo/:id', c => ok(c, tasks.details(c.get('user'), c.req.param('id'))))
+    .post('/todos/v1/findRecieverByCondition', async c =>
+      ok(c, tasks.receiversOf(c.get('user'), await body(c, taskName))),
+    )
+    .put('/todos/v1/agencyJobMergeBatchUpd', async c => {
+      const { name, changes } = await body(c, changedTask)
+      if (changes.demandStartTime > changes.demandEndTime) throw new Refused('开始时间大于结束时间')
+      return change(c, () => tasks.edit(c.get('user'), name, changes))
+    })
+    .put('/todos/v1/edit', async c => {
+      const { jobId, ...given } = await body(c, report)
+      return change(c, () => tasks.report(c.get('user'), jobId, given))
+    })
+    .put('/todos/v1/updAgencyStatus', async c => {
+      const { jobId, status, ...review } = await body(c, newStatus)
+      const user = c.get('user')
+      return change(c, () => (status === 4 ? tasks.cancel(user, jobId) : tasks.review(user, jobId, review)))
+    })
+    .put('/todos/v1/flashNoteEdit', async c => {
+      const { jobId, content, type, ...work } = await body(c, note)
+      if (type && !(work.demandStartTime < work.demandEndTime)) throw new Refused('请选择结束时间')
+      return change(c, () => tasks.editNote(c.get('user'), jobId, type ? { type, ...work } : { content }))
+    })
+    .post('/todos/v1/remind', async c => {
+      const { jobId, desc } = await body(c, reminder)
+      return change(c, () => tasks.remind(c.get('user'), jobId, desc))
+    })
+    .delete('/todos/v1/remove/:ids', c =>
+      change(c, () => tasks.remove(c.get('user'), c.req.param('ids').split(','))),
+    )
+}
+
+export const steps = { 'to-dos of approvals as tasks': takeOverTodos }
+export const companySteps = { 'task samples': seedTasks }
+
+/** What approvals brought before there was more to do with it than to keep it. */
+function takeOverTodos(services: Services) {
+  const todos = new Records<Required<TodoForm>>(services.db, 'todo')
+  const { tasks, at, finish } = pastTasks(services)
+  for (const todo of todos.list({ oldestFirst: true })) {
+    at(todo.createdAt)
+    tasks.keep(todo.companyId, {
+      type: 1,
+      contentType: todo.contentType === 2 ? 2 : 1,
+      content: todo.content,
+      description: todo.description,
+      tag: todo.tag,
+      document: todo.document,
+      demandStartTime: todo.demandStartTime,
+      demandEndTime: todo.demandEndTime,
+      sender: todo.sender,
+      recievers: todo.reciever.split(','),
+      voucher: todo.voucher,
+    })
+    todos.remove(todo.id)
+  }
+  finish()
 }

@@ -62,6 +62,9 @@ export interface AgencyJobItem {
   senderName: string
   senderAvatar: string
   type: 1 | 2
+  contentType: 1 | 2
+  /** Of a flash note: the `userId` of each receiver, joined by ",". */
+  reciever?: string
   /** JSON text of the attached files. */
   document: string | null
   demandStartTime: string

@@ -1,0 +1,221 @@
+import { expect, it } from 'vitest'
+import type { AgencyJobItem } from '../../src/api/records/todos'
+import { Records } from '../records'
+import { noticesTo, openCompany } from '../testing'
+import { steps } from './todos'
+
+const start = new Date('2025-03-05T10:00').getTime()
+const hour = 3600_000
+
+async function openTodos() {
+  let clock = start
+  const { services, as } = await openCompany({ now: () => clock })
+  const idOf = (userName: string) => services.people.called(userName).userId
+
+  function phone(userName: string) {
+    const api = as(userName)
+    const list = async (search: object = {}): Promise<AgencyJobItem[]> =>
+      (await api.post('/todos/v1/agencyJobMergeList', { pageSize: 100, ...search })).data.data.list
+    return {
+      ...api,
+      list,
+      /** The task with this content, as a list shows it. */
+      task: async (content = '写发布说明') => (await list({ content }))[0],
+      hints: () => noticesTo(services, userName).flatMap(({ hint }) => hint ?? []),
+      add: (to: string[], more: object = {}) =>
+        api.post('/todos/v1/add', {
+          content: '写发布说明',
+          sender: idOf(userName),
+          reciever: to.map(idOf).join(),
+          demandStartTime: '2025-03-05 10:00:00',
+          demandEndTime: '2025-03-05 18:00:00',
+          status: 4,
+          schedule: 80,
+          ...more,
+        }),
+      report: (jobId: string, schedule: number, status = 2, more: object = {}) =>
+        api.put('/todos/v1/edit', { jobId, schedule, status, ...more }),
+      set: (jobId: string, status: 4 | 6, scores: object = {}) =>
+        api.put('/todos/v1/updAgencyStatus', { jobId: [jobId], status, ...scores }),
+    }
+  }
+  return { services, idOf, phone, wait: (hours: number) => (clock += hours * hour) }
+}
+
+it('brings a to-do to its people, and what they report to its sender', async () => {
+  const { phone, idOf } = await openTodos()
+  const [lin, chen, wu, he] = ['linxm', 'chenyn', 'wujj', 'hejs'].map(phone)
+  await lin.add(['chenyn', 'wujj'])
+  expect(chen.hints()).toEqual(['您有新的工单'])
+
+  const task = await lin.task()
+  const [own, others] = task.agencyJobMergeVos
+  expect(own).toMatchObject({ reciever: idOf('chenyn'), status: 1, schedule: 0 })
+  await chen.report(own.jobId, 100, 2, { content: '别的内容', score: 5 })
+  expect(lin.hints()).toEqual(['工单待复核'])
+  expect(await chen.set(own.jobId, 6, { score: 5 })).toMatchObject({ code: 1001 })
+  expect(await lin.set(others.jobId, 6)).toMatchObject({ code: 1001 })
+  expect(await lin.set(own.jobId, 6, { score: 5 })).toMatchObject({ code: 1000 })
+  expect(await chen.report(own.jobId, 50)).toMatchObject({ msg: '工单已复核' })
+  expect((await wu.get(`/todos/v1/getInfo/${own.jobId}`)).data).toMatchObject({
+    ...{ content: '写发布说明', status: 6, score: 5, reciever: idOf('chenyn') },
+    userList: [{ nickName: '陈一诺' }, { nickName: '吴俊杰' }],
+  })
+
+  // Each receiver may remind the others; nobody else knows of it.
+  const remind = { jobId: others.jobId, desc: '今天要发' }
+  expect(await wu.post('/todos/v1/remind', remind)).toMatchObject({ code: 1001 })
+  expect(await chen.post('/todos/v1/remind', remind)).toMatchObject({ code: 1000 })
+  expect(wu.hints()).toEqual(['您有新的工单', '请尽快处理工单'])
+  expect(await he.post('/todos/v1/remind', remind)).toMatchObject({ code: 1001 })
+  expect(await he.get(`/todos/v1/getInfo/${own.jobId}`)).toMatchObject({ code: 1001 })
+  expect(await he.task()).toBeUndefined()
+})
+
+it('knows when a to-do is late, until its sender gives more time', async () => {
+  const { phone, wait } = await openTodos()
+  const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
+  await lin.add(['chenyn', 'wujj'])
+  const [own] = (await lin.task()).agencyJobMergeVos
+  await chen.report(own.jobId, 50)
+  wait(8)
+  const statuses = async () => (await lin.task()).agencyJobMergeVos.map(({ status }) => status)
+  expect(await statuses()).toEqual([5, 5])
+  for (const { hints } of [lin, chen, wu]) expect(hints().at(-1)).toBe('工单已逾期')
+
+  const task = { ...(await lin.task()), agencyJobMergeVos: undefined }
+  const demandEndTime = new Date(start + 30 * hour).toISOString()
+  expect(await chen.put('/todos/v1/agencyJobMergeBatchUpd', { ...task, demandEndTime })).toMatchObject({
+    code: 1001,
+  })
+  await lin.put('/todos/v1/agencyJobMergeBatchUpd', { ...task, demandEndTime, description: '延到明天' })
+  expect(await statuses()).toEqual([2, 1])
+  expect(await lin.task()).toMatchObject({ demandEndTime: '2025-03-06 16:00:00', description: '延到明天' })
+  wait(30)
+  expect(await statuses()).toEqual([5, 5])
+})
+
+it('keeps a cancelled job until its sender sets it going again', async () => {
+  const { phone } = await openTodos()
+  const [lin, chen] = ['linxm', 'chenyn'].map(phone)
+  await lin.add(['chenyn'])
+  const [{ jobId }] = (await lin.task()).agencyJobMergeVos
+  const status = async () => (await lin.task()).agencyJobMergeVos[0].status
+  await lin.set(jobId, 4)
+  expect(await chen.report(jobId, 100)).toMatchObject({ msg: '工单已取消' })
+  await chen.report(jobId, 30, 4)
+  expect(await status()).toBe(4)
+  await lin.report(jobId, 0, 2, { oldStatus: 4 })
+  expect(await status()).toBe(2)
+  // The sender's page still shows what held before the report.
+  await chen.report(jobId, 100)
+  await lin.report(jobId, 30, 2, { oldStatus: 2 })
+  expect(await status()).toBe(3)
+})
+
+it('lets its sender add people once and delete what nobody has begun', async () => {
+  const { phone, idOf } = await openTodos()
+  const [lin, chen] = ['linxm', 'chenyn'].map(phone)
+  await lin.add(['chenyn'])
+  const task = await lin.task()
+  const more = { ...task, reciever: [idOf('chenyn'), idOf('lusq')].join(), status: 1, voucher: '' }
+  expect(await chen.post('/todos/v1/add', more)).toMatchObject({ code: 1001 })
+  await lin.post('/todos/v1/add', more)
+  const { jobIds, agencyJobMergeVos } = await lin.task()
+  expect(agencyJobMergeVos.map(({ recieverName }) => recieverName)).toEqual(['陈一诺', '陆思齐'])
+  expect(phone('lusq').hints()).toContain('您有新的工单')
+  expect((await lin.post('/todos/v1/findRecieverByCondition', task)).data).toHaveLength(2)
+
+  await chen.report(jobIds[0], 10)
+  expect(await lin.del(`/todos/v1/remove/${jobIds.join()}`)).toMatchObject({
+    msg: '相关负责人已有进度，无法删除！',
+  })
+  expect(await chen.del(`/todos/v1/remove/${jobIds[1]}`)).toMatchObject({ code: 1001 })
+  await lin.del(`/todos/v1/remove/${jobIds[1]}`)
+  await chen.report(jobIds[0], 0, 1)
+  await lin.del(`/todos/v1/remove/${jobIds[0]}`)
+  expect(await lin.task()).toBeUndefined()
+})
+
+it('makes a work order of a flash note, for its receivers too', async () => {
+  const { phone } = await openTodos()
+  const [lin, chen] = ['linxm', 'chenyn'].map(phone)
+  const note = await chen.task('置顶消息超过十条')
+  const jobId = note.jobIds[0]
+  const work = { jobId, content: note.content, type: 1, demandStartTime: '2025-03-05 10:00:00' }
+  await chen.put('/todos/v1/flashNoteEdit', { jobId, content: '置顶消息超过十条时显示数字' })
+  expect(
+    await chen.put('/todos/v1/flashNoteEdit', { ...work, demandEndTime: work.demandStartTime }),
+  ).toMatchObject({
+    msg: '请选择结束时间',
+  })
+  await chen.put('/todos/v1/flashNoteEdit', { ...work, demandEndTime: '2025-03-07 10:00:00' })
+  expect(await lin.task('置顶消息超过十条')).toMatchObject({
+    ...{ type: 1, content: '置顶消息超过十条时显示数字', demandEndTime: '2025-03-07 10:00:00' },
+    agencyJobMergeVos: [{ status: 1 }],
+  })
+  expect(await chen.put('/todos/v1/flashNoteEdit', { jobId, content: '' })).toMatchObject({ code: 1001 })
+})
+
+it('lists tasks by the people at the other end and by their status', async () => {
+  const { phone, idOf, services } = await openTodos()
+  const [lin, chen] = ['linxm', 'chenyn'].map(phone)
+  await lin.add(['chenyn', 'wujj'])
+  await chen.report((await lin.task()).jobIds[0], 100)
+  await chen.add(['linxm'], { content: '看一下合并请求' })
+  const contents = async (search: object) =>
+    (await lin.list(search)).map(({ content }) => content).filter(text => /发布说明|合并请求/.test(text))
+
+  const [work, request] = ['写发布说明', '看一下合并请求']
+  const chatWithId = idOf('wujj')
+  for (const [search, found] of [
+    [{}, [request, work]],
+    [{ showType: 2 }, [work]],
+    [{ showType: 3 }, [request]],
+    [{ status: 3 }, [work]],
+    [{ showType: 3, status: 1 }, [request]],
+    [{ showType: 4, chatWithId }, [work]],
+    [{ showType: 4, chatWithId: '' }, []],
+    [{ showType: 4, chatWithCode: services.people.called('chenyn').userCode }, [request, work]],
+    [{ showType: 6, excludedObjectId: idOf('chenyn') }, [work]],
+    [{ showType: 6, excludedObjectId: [idOf('chenyn'), chatWithId].join() }, []],
+  ] as const)
+    expect([search, await contents(search)]).toEqual([search, found])
+
+  // Wu sees his own status, not that of Chen's job.
+  expect(await phone('wujj').list({ status: 3, content: work })).toEqual([])
+  const { data } = await phone('wujj').post('/todos/v1/agencyGroupByStatus', { showType: 3, status: 3 })
+  expect(data).toMatchObject({ noStarted: 1, completed: 0 })
+})
+
+it('knows what the viewer has marked', async () => {
+  const { phone } = await openTodos()
+  const [lin, chen] = ['linxm', 'chenyn'].map(phone)
+  await lin.add(['chenyn'])
+  const [businessId] = (await lin.task()).jobIds
+  await lin.post('/marked/key/v1/add', { businessId, content: '写发布说明', source: 1, type: 'agencyJob' })
+  expect((await lin.task()).agencyJobMergeVos[0].isEmphasis).toBe(1)
+  expect((await chen.task()).agencyJobMergeVos[0].isEmphasis).toBe(0)
+})
+
+it('takes over what approvals had brought, and tells nobody', async () => {
+  const { phone, idOf, services } = await openTodos()
+  const { companyId } = services.people.called('linxm')
+  const todo = {
+    ...{ content: '下单键盘', description: '', sender: idOf('linxm'), reciever: idOf('hejs'), tag: '205' },
+    ...{
+      demandStartTime: '2025-03-01 09:00:00',
+      demandEndTime: '2025-03-03 09:00:00',
+      voucher: '',
+      document: '',
+    },
+  }
+  const at = new Date('2025-03-01T09:00').getTime()
+  new Records(services.db, 'todo').insert(todo, { company: companyId, owner: todo.sender, at })
+  steps['to-dos of approvals as tasks'](services)
+  expect(await phone('hejs').task('下单键盘')).toMatchObject({
+    ...{ senderName: '林小满', tag: '205', type: 1 },
+    agencyJobMergeVos: [{ status: 5 }],
+  })
+  expect(phone('hejs').hints()).toEqual([])
+})

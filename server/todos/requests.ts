@@ -1,0 +1,98 @@
+import { z } from 'zod'
+import { listQuery } from '../answers'
+import { files, filled, id, ids, moment, momentOrNone, oneOf, text } from '../fields'
+
+/** What requests about to-dos have to look like. */
+
+const status = oneOf(1, 2, 3, 4, 5, 6)
+const contentType = oneOf(1, 2).default(1)
+const stars = z.coerce.number().int().min(0).max(5).default(0)
+
+/** The app sends a task as it holds it: any of its jobs says which one is meant. */
+const jobsOf = z.array(z.object({ jobId: id })).max(5000)
+const named = z.object({
+  jobId: id.nullish(),
+  jobIds: z.array(id).max(5000).nullish(),
+  agencyJobMergeVos: jobsOf.nullish(),
+})
+const nameOf = ({ jobId, jobIds, agencyJobMergeVos }: z.output<typeof named>) =>
+  agencyJobMergeVos?.[0]?.jobId ?? jobIds?.[0] ?? jobId ?? ''
+export const taskName = named.transform(nameOf)
+
+export const newTask = z
+  .object({
+    ...named.shape,
+    type: oneOf(1, 2).default(1),
+    contentType,
+    content: filled(5000),
+    description: text(20_000),
+    sender: id,
+    reciever: ids.refine(list => list.length),
+    demandStartTime: moment,
+    demandEndTime: moment,
+    tag: z.coerce.string().max(20).default(''),
+    voucher: files,
+    document: files,
+  })
+  .transform(({ jobId, jobIds, agencyJobMergeVos, reciever: recievers, ...task }) => ({
+    ...task,
+    recievers,
+    /** The task that the receivers join, if it is no new one. */
+    joined: agencyJobMergeVos ? nameOf({ jobId, jobIds, agencyJobMergeVos }) : '',
+  }))
+
+export const changedTask = z
+  .object({
+    ...named.shape,
+    description: text(20_000),
+    document: files,
+    contentType,
+    demandStartTime: momentOrNone,
+    demandEndTime: momentOrNone,
+  })
+  .transform(({ jobId, jobIds, agencyJobMergeVos, ...changes }) => ({
+    name: nameOf({ jobId, jobIds, agencyJobMergeVos }),
+    changes,
+  }))
+
+export const report = z.object({
+  jobId: id,
+  status,
+  /** What it was when the phone read it. */
+  oldStatus: status.optional(),
+  schedule: z.coerce.number().int().min(0).max(100),
+  voucher: files,
+})
+
+export const newStatus = z.object({
+  jobId: z.array(id).min(1).max(100),
+  status: oneOf(4, 6),
+  score: stars,
+  qualityScore: stars,
+  speedScore: stars,
+  accomplishExplain: text(5000),
+})
+
+export const note = z.object({
+  jobId: id,
+  content: filled(5000),
+  /** 1 makes it a work order. */
+  type: z.literal(1).optional(),
+  contentType,
+  demandStartTime: momentOrNone,
+  demandEndTime: momentOrNone,
+})
+
+export const reminder = z.object({ jobId: id, desc: filled(500) })
+
+export const search = listQuery({
+  showType: oneOf(1, 2, 3, 4, 6).default(1),
+  status: status.optional(),
+  type: oneOf(1, 2).optional(),
+  contentType: oneOf(1, 2).optional(),
+  content: z.string().optional(),
+  chatWithId: ids.optional(),
+  chatWithCode: z.string().optional(),
+  imGroup: z.string().optional(),
+  excludedObjectId: ids.optional(),
+})
