@@ -1,0 +1,120 @@
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { noticesTo } from '../server/testing'
+import { back, openTab, startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+/** A phone that shows the list of targets. */
+async function phoneOf(userName: string) {
+  const phone = await app.phoneOf(userName)
+  await openTab(phone, '工作台')
+  await top(phone).getByText('目标', { exact: true }).click()
+  await title(phone, '目标计划2.0')
+  const card = (name: string) => top(phone).locator('article', { hasText: name })
+  const act = (name: string, action: string) => card(name).getByRole('button', { name: action }).click()
+  return { phone, card, act }
+}
+
+interface Words {
+  title: string
+  head: string
+  amounts?: string[]
+  share?: string
+  unit?: string
+}
+
+/** Fills in a target, or one of those below it. */
+async function write(phone: Page, form: Locator, { title, head, amounts = [], share, unit }: Words) {
+  const popup = top(phone).locator('.van-popup').filter({ visible: true })
+  await form.getByPlaceholder('请输入标题').fill(title)
+  await form.getByText('请选择负责人').click()
+  await popup.getByPlaceholder('搜索姓名').fill(head)
+  await popup.getByRole('radio', { name: head }).click()
+  await popup.waitFor({ state: 'detached' })
+  if (unit) {
+    await form.getByRole('button', { name: 'RMB' }).first().click()
+    await popup.getByText(unit, { exact: true }).click()
+  }
+  for (const [index, amount] of amounts.entries())
+    await form.getByPlaceholder('请输入目标').nth(index).fill(amount)
+  if (share) await form.getByPlaceholder('请输入份额').fill(share)
+  await form.getByText('请填写内容').click()
+  await top(phone).getByRole('textbox', { name: '正文' }).fill(`${title}的说明`)
+  await top(phone).getByRole('button', { name: '保存' }).click()
+  await form.getByText(`${title}的说明`).waitFor()
+}
+
+const save = (phone: Page) => top(phone).getByRole('button', { name: '确定' }).click()
+
+it('breaks a target down over people in two units, and adds up what they have done', async () => {
+  const lin = await phoneOf('linxm')
+  await top(lin.phone).getByRole('button', { name: '新增' }).click()
+  await title(lin.phone, '新增目标计划')
+  const forms = (phone: Page) => top(phone).locator('form > section')
+  const whole = forms(lin.phone).first()
+  for (const day of ['开始时间', '结束时间']) {
+    await whole.getByRole('button', { name: day }).click()
+    await top(lin.phone).getByRole('button', { name: '确认' }).click()
+    await whole.getByRole('button', { name: day }).waitFor({ state: 'detached' })
+  }
+  await write(lin.phone, whole, { title: '年度续约', head: '林小满', amounts: ['1000', '1200', '1500'] })
+  for (const [index, part] of [
+    { title: '大客户', head: '陈一诺', share: '60' },
+    { title: '回访', head: '孙若溪', unit: 'PCS', amounts: ['10', '12', '15'], share: '40' },
+  ].entries()) {
+    await top(lin.phone).getByRole('button', { name: '分解', exact: true }).click()
+    await write(lin.phone, forms(lin.phone).nth(index + 1), part)
+  }
+  await save(lin.phone)
+  await lin.card('大客户').getByText('600(RMB)').waitFor()
+
+  const chen = await phoneOf('chenyn')
+  await chen.act('大客户', '编辑')
+  await top(chen.phone).getByRole('button', { name: '分解', exact: true }).click()
+  await write(chen.phone, forms(chen.phone).nth(1), { title: '华东续约', head: '赵子轩', share: '50' })
+  await save(chen.phone)
+  await chen.card('华东续约').getByText('层级：3级').waitFor()
+
+  const zhao = await phoneOf('zhaozx')
+  await zhao.act('华东续约', '进度更新')
+  await top(zhao.phone).getByPlaceholder('请输入本次完成').fill('310')
+  await save(zhao.phone)
+  await zhao.phone.getByText('更新成功').waitFor()
+  await zhao.card('华东续约').getByText('0(RMB) / 0%').waitFor()
+
+  await top(chen.phone).getByPlaceholder('搜索').fill('续约')
+  await top(chen.phone).getByPlaceholder('搜索').press('Enter')
+  await chen.card('华东续约').getByRole('button', { name: '进度列表 1' }).click()
+  await top(chen.phone).getByRole('button', { name: '通过', exact: true }).click()
+  await top(chen.phone).getByText('确认通过吗？').waitFor()
+  await top(chen.phone).locator('.question').getByRole('button', { name: '确定' }).click()
+  await top(chen.phone).locator('article').getByText('已通过').waitFor()
+  await back(chen.phone)
+  await chen.card('华东续约').getByRole('button', { name: '进度列表', exact: true }).waitFor()
+
+  const sun = await phoneOf('sunrx')
+  for (const { phone, card } of [lin, chen, zhao, sun]) {
+    await phone.reload()
+    await card('华东续约').getByText('310(RMB) / 103.33%').waitFor()
+    await card('华东续约').getByText('已达标').waitFor()
+    await card('大客户').getByText('310(RMB) / 51.67%').waitFor()
+    await card('回访').getByText('0(PCS)', { exact: true }).waitFor()
+    await card('年度续约').getByText('310(RMB) / 31%').waitFor()
+    await card('年度续约').getByText('执行中').waitFor()
+  }
+
+  await sun.card('年度续约').getByText('年度续约').click()
+  const node = top(sun.phone).locator('article', { hasText: '大客户' })
+  await node.getByText('-290').waitFor()
+  await top(sun.phone).getByRole('button', { name: '点击加载子级' }).first().click()
+  await top(sun.phone).locator('article', { hasText: '华东续约' }).getByText('3级').waitFor()
+
+  const told = (userName: string) =>
+    noticesTo(app.services, userName)
+      .filter(({ description }) => description === 'newTargetPlan')
+      .map(({ title, type }) => [title, type])
+  expect(['zhaozx', 'chenyn', 'linxm'].map(told)).toEqual([[['华东续约', 1]], [['华东续约', 2]], []])
+  expect(app.errors).toEqual([])
+})
