@@ -36,8 +36,6 @@ export const notices: SampleNotices = ({ receiver, sender }) => {
   }
   const talk = { pbmCycle: '2025年3月', remarks: '带上绩效单' }
   return {
-    plan: [plan],
-    planTips: [0, 1, 2, 3, 4].map(type => ({ ...plan, type })),
     newTargetPlan: [1, 2, 3].map(type => ({ ...plan, type })),
     targetPlanReport: [
       ...[1, 2, 3, 4, 5, 6].map(amountUnit => ({ ...report, amountUnit })),

@@ -273,7 +273,7 @@ export class Projects {
   }
 
   private tell(
-    { id, title, targetType, createId, companyId, startTime, endTime }: Stored<Project>,
+    { title, targetType, createId, companyId, startTime, endTime }: Stored<Project>,
     userIds: string[],
     type: number,
   ) {
@@ -281,7 +281,7 @@ export class Projects {
     const { people, chat } = this.services
     const createByName = people.user(createId)?.nickName
     const tabName = typeName(targetType)
-    const data = { targetPlanId: id, title, tabName, createByName, startTime, endTime, type }
+    const data = { title, tabName, createByName, startTime, endTime, type }
     const { companyCode } = people.companies.get(companyId)!
     chat.notify({
       to: userIds.map(userId => `${companyCode}-${userId}`),

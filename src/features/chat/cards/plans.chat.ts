@@ -1,41 +1,5 @@
-import { openPage } from '@/app/pageStack'
 import type { ChatExtension } from '../extensions'
 import { accent, noticeCard, price, type Line } from './notice'
-
-interface Plan {
-  targetPlanId?: string
-  title?: string
-  tabName?: string
-  createByName?: string
-  type?: number
-  startTime?: string
-  endTime?: string
-}
-
-const planCard = noticeCard<Plan>(({ targetPlanId, title, tabName, startTime, endTime }) => ({
-  headline: ['[', tabName, ']', title],
-  lines: [
-    ['计划开始时间：', startTime],
-    ['计划结束时间：', endTime],
-  ],
-  tap: () => openPage('/project_management/detailsProject/projectInfo', { id: targetPlanId }),
-}))
-
-const planSteps: Record<number, string> = {
-  0: '待你审核，请你查看！',
-  1: '审核已通过，请你查看！',
-  2: '已发布，请你查看！',
-  3: '已全部完成，请你复核！',
-}
-
-const planStepCard = noticeCard<Plan>(({ createByName, tabName, title, type, startTime, endTime }) => ({
-  lines: [
-    [createByName, '发起的[', tabName, ']', title, ' ', planSteps[type ?? 4] ?? '复核已通过，请你查看！'],
-    ['开始时间：', startTime],
-    ['截止时间：', endTime],
-  ],
-  footer: '目标计划',
-}))
 
 interface Sheet {
   /** 1 its content, 2 its scores, 3 the scores are there, 4 its content anew. */
@@ -152,8 +116,6 @@ const offerCard = noticeCard<{ senderName?: string; sampleName?: string; offer?:
 /** Plans, targets and performance. */
 export const chat: ChatExtension = {
   cards: {
-    plan: { card: planCard, label: '[目标计划]', isReduced: true, preview: '项目管理待你查看' },
-    planTips: { card: planStepCard, label: '[目标计划提示]', isReduced: true, preview: '发起了项目计划' },
     pbmApprove: {
       card: sheetCard,
       label: '[绩效单审核]',

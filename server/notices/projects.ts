@@ -1,0 +1,22 @@
+import { typeName, type Project } from '../projects/projects'
+import type { SampleNotices } from '../modules/sample-notices'
+
+export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
+  const found = recordOf<Project>('project', ({ managers }) => managers.includes(receiver.userId))
+  const { title, startTime, endTime } = found ?? {
+    title: '2.2 版本上线',
+    startTime: '2025-03-01 00:00:00',
+    endTime: '2025-03-31 23:59:59',
+  }
+  const project = {
+    title,
+    tabName: typeName(found?.targetType ?? '3'),
+    createByName: sender.nickName,
+    startTime,
+    endTime,
+  }
+  return {
+    plan: [{ ...project, targetPlanId: found?.id ?? 'missing' }],
+    planTips: [0, 1, 2, 3, 4].map(type => ({ ...project, type })),
+  }
+}

@@ -1,0 +1,40 @@
+import { openPage } from '@/app/pageStack'
+import { noticeCard } from '@/features/chat/cards/notice'
+import type { ChatExtension } from '@/features/chat/extensions'
+import { planTips } from './rules'
+
+interface Project {
+  targetPlanId?: string
+  title?: string
+  tabName?: string
+  createByName?: string
+  type?: number
+  startTime?: string
+  endTime?: string
+}
+
+const projectCard = noticeCard<Project>(({ targetPlanId, title, tabName, startTime, endTime }) => ({
+  headline: ['[', tabName, ']', title],
+  lines: [
+    ['计划开始时间：', startTime],
+    ['计划结束时间：', endTime],
+  ],
+  tap: () => openPage('/project_management/detailsProject/projectInfo', { id: targetPlanId }),
+}))
+
+const stepCard = noticeCard<Project>(({ createByName, tabName, title, type, startTime, endTime }) => ({
+  lines: [
+    [createByName, '发起的[', tabName, ']', title, ' ', planTips[type ?? 4] ?? planTips[4]],
+    ['开始时间：', startTime],
+    ['截止时间：', endTime],
+  ],
+  footer: '目标计划',
+}))
+
+/** What the chat shows of projects. */
+export const chat: ChatExtension = {
+  cards: {
+    plan: { card: projectCard, label: '[目标计划]', isReduced: true, preview: '项目管理待你查看' },
+    planTips: { card: stepCard, label: '[目标计划提示]', isReduced: true, preview: '发起了项目计划' },
+  },
+}

@@ -1,0 +1,106 @@
+import type { AttachmentItem } from '@/api/records/common'
+import type { ProjectPlan, ProjectSubPlan } from '@/api/records/projects'
+import { getDate } from '@/app/dates'
+import { attachmentsOf } from '@/components/files/attachments'
+import { randomId } from '@/platform/randomId'
+
+/** A step of the project. Amounts are texts while they are typed. */
+export const PlanDetails = () => ({
+  /** Tells the steps of the form apart. */
+  key: randomId(),
+  assignStaff: '',
+  fileUrl: [] as AttachmentItem[],
+  detailedPlan: '',
+  advanceSpending: 0 as number | string,
+  advanceIncome: 0 as number | string,
+  unit: '' as number | '',
+  startTime: '',
+  endTime: '',
+  frequency: 1 as number | string,
+  weights: 100 as number | string,
+  performanceTargets: 0,
+})
+export type PlanDetails = ReturnType<typeof PlanDetails>
+
+/** A new project. Whoever writes it is in charge and reviews it until they choose others. */
+export const AddProjectForm = (userId: string) => ({
+  title: '',
+  targetType: '',
+  /** 0: the plan is HTML, else a sheet, which the form shows only. */
+  ctype: 0,
+  detailedPlan: '',
+  startTime: '',
+  endTime: '',
+  fileUrl: '',
+  generalManager: [userId],
+  approver: [userId],
+  CCRecipient: [] as string[],
+  planDetails: [PlanDetails()],
+})
+export type ProjectForm = ReturnType<typeof AddProjectForm>
+
+/** Both ends have to be there. They are not compared. */
+export function periodProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
+  if (!startTime) return '请选择开始时间'
+  return endTime ? '' : '请选择结束时间'
+}
+
+const daysOf = ({ startTime, endTime }: Pick<ProjectPlan, 'startTime' | 'endTime'>) => ({
+  startTime: getDate(startTime),
+  endTime: getDate(endTime),
+})
+
+const stepToForm = (step: ProjectSubPlan, isHere: (userId: string) => boolean): PlanDetails => ({
+  key: step.targetPlanDetailId,
+  assignStaff: isHere(step.assignStaff) ? step.assignStaff : '',
+  fileUrl: attachmentsOf(step.fileUrl),
+  detailedPlan: step.detailedPlan,
+  advanceSpending: step.advanceSpending,
+  advanceIncome: step.advanceIncome,
+  unit: step.unit,
+  ...daysOf(step),
+  frequency: step.frequency,
+  weights: step.weights,
+  performanceTargets: step.performanceTargets,
+})
+
+/** A project to change. Who has left since has to be chosen anew. */
+export function projectToForm(project: ProjectPlan, isHere: (userId: string) => boolean): ProjectForm {
+  const inRole = (role: number) =>
+    project.targetPlanUserInfoVos
+      .filter(({ userType, userId }) => userType === role && isHere(userId))
+      .map(({ userId }) => userId)
+  return {
+    title: project.title,
+    targetType: project.targetType,
+    ctype: project.ctype,
+    detailedPlan: project.detailedPlan,
+    ...daysOf(project),
+    fileUrl: project.fileUrl,
+    generalManager: inRole(1),
+    approver: inRole(2),
+    CCRecipient: inRole(3),
+    planDetails: project.targetPlanDetailInfoVos.map(step => stepToForm(step, isHere)),
+  }
+}
+
+/** From the first second of the first day to the last one of the last. */
+const wholeDays = ({ startTime, endTime }: { startTime: string; endTime: string }) => ({
+  startTime: `${startTime} 00:00:00`,
+  endTime: `${endTime} 23:59:59`,
+})
+
+export function handlerForm({ generalManager, approver, CCRecipient, planDetails, ...form }: ProjectForm) {
+  return {
+    ...form,
+    ...wholeDays(form),
+    planUsers: [generalManager, approver, CCRecipient].flatMap((people, index) =>
+      people.map(userId => ({ userType: index + 1, userId })),
+    ),
+    planDetails: planDetails.map(step => ({
+      ...step,
+      ...wholeDays(step),
+      fileUrl: JSON.stringify(step.fileUrl),
+    })),
+  }
+}

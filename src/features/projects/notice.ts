@@ -1,0 +1,48 @@
+import type { PlanTimes } from '@/api/records/projects'
+import { $t } from '@/app/notices'
+import { topPage } from '@/app/pageStack'
+import { TYPES } from '@/chat/client/types'
+import { askClient, chatClient } from '@/chat/current'
+import { openChat } from '@/chat/openChat'
+import { isCheckFriend } from '@/chat/sending'
+
+interface Subject extends PlanTimes {
+  targetPlanId: string
+  title: string
+  tabName: string
+  startTime: string
+  endTime: string
+}
+
+/** Opens the chat with someone of a project, beginning with its card. */
+export async function chatWithHim(to: string, project: Subject, name: string) {
+  if (!to) return
+  const page = topPage()
+  const { targetPlanId, title, tabName, distanceTime, startTimeDuration, startTime, endTime } = project
+  const data = {
+    optName: name || null,
+    targetPlanId,
+    title,
+    tabName,
+    distanceTime,
+    startTimeDuration,
+    startTime,
+    endTime,
+    endTimeDuration: project.endTimeDuration,
+    // For the other clients of the server.
+    modulePath: '/target/targetplanlist_1',
+    des: '进入目标计划列表',
+  }
+  const payload = { description: 'plan', data: JSON.stringify(data), extension: '' }
+  try {
+    await isCheckFriend([to], $t)
+    const message = { to, conversationType: TYPES.C2C, payload, needReadReceipt: true }
+    const card = (await chatClient()).createCustomMessage(message)
+    // No push notice: whoever begins to chat says the rest there.
+    await askClient(client => client.sendMessage(card))
+    // The user may have gone on meanwhile.
+    if (page === topPage()) await openChat(TYPES.C2C + to)
+  } catch (error) {
+    console.error('plan', to, error)
+  }
+}
