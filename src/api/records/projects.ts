@@ -78,6 +78,8 @@ export interface ProjectSubPlan extends PlanTimes, PlanSums {
   weights: number
   schedule: number
   timePercent: number
+  /** 2: overdue. */
+  isOverdue: 1 | 2
   /** 1 not begun, 2 underway, 3 done. */
   status: 1 | 2 | 3
   /** 2: has an amount of money to reach. */

@@ -113,7 +113,7 @@ const offerCard = noticeCard<{ senderName?: string; sampleName?: string; offer?:
   }),
 )
 
-/** Plans, targets and performance. */
+/** Performance, and quotations of samples. */
 export const chat: ChatExtension = {
   cards: {
     pbmApprove: {
