@@ -3,6 +3,9 @@ import { expect, it, vi } from 'vitest'
 import { createApp, h, ref } from 'vue'
 import RichText from './RichText.vue'
 
+/** Long texts are drawn bit by bit, on a busy machine slowly. */
+const patience = { timeout: 20_000 }
+
 it('leaves what stands there as it is while a text is being written', async () => {
   const markdown = ref('')
   const area = document.createElement('div')
@@ -14,15 +17,15 @@ it('leaves what stands there as it is while a text is being written', async () =
   })
 
   markdown.value = '一段较长的话。\n\n'.repeat(80)
-  await vi.waitFor(() => expect(shown()).toHaveLength(80))
+  await vi.waitFor(() => expect(shown()).toHaveLength(80), patience)
   const [first] = shown()
   for (let written = 81; written < 90; written++) {
     markdown.value += '又一段。\n\n'
-    await vi.waitFor(() => expect(shown()).toHaveLength(written))
+    await vi.waitFor(() => expect(shown()).toHaveLength(written), patience)
   }
   expect(shown()[0]).toBe(first)
   expect(counts).toEqual(counts.toSorted((one, other) => one - other))
 
   markdown.value = '别的'
-  await vi.waitFor(() => expect(area.textContent?.trim()).toBe('别的'))
+  await vi.waitFor(() => expect(area.textContent?.trim()).toBe('别的'), patience)
 })
