@@ -1,0 +1,29 @@
+import { Hono } from 'hono'
+import { body, change, ok, query, Refused } from '../answers'
+import { periodicTasksOf } from '../periodic-tasks/periodicTasks'
+import { changedTask, membersQuery, taskForm, tasksQuery } from '../periodic-tasks/requests'
+import type { CompanyEnv, Services } from '../services'
+
+/** Reminders on any rhythm. Their creators and the administrators see them. */
+export function routes(services: Services) {
+  const tasks = periodicTasksOf(services)
+
+  return new Hono<CompanyEnv>()
+    .get('/periodictask/list', c => ok(c, tasks.page(c.get('user'), query(c, tasksQuery))))
+    .get('/periodictask/remindeduser/list', c => ok(c, tasks.members(c.get('user'), query(c, membersQuery))))
+    .get('/periodictask/:id', c => ok(c, tasks.open(c.get('user'), c.req.param('id'))))
+    .post('/periodictask', async c => {
+      const { userId, companyId } = c.get('user')
+      if (!services.people.isColleague(userId, companyId)) throw new Refused('访客不能新增周期事务')
+      const form = await body(c, taskForm)
+      return change(c, () => tasks.save(c.get('user'), form))
+    })
+    .put('/periodictask', async c => {
+      const { periodicTaskId, ...form } = await body(c, changedTask)
+      return change(c, () => tasks.save(c.get('user'), form, periodicTaskId))
+    })
+    .delete('/periodictask/remindeduser/:id', c =>
+      change(c, () => tasks.removeMember(c.get('user'), c.req.param('id'))),
+    )
+    .delete('/periodictask/:id', c => change(c, () => tasks.remove(c.get('user'), c.req.param('id'))))
+}

@@ -1,0 +1,260 @@
+import { html } from 'hono/html'
+import type { Page } from '../../src/api/records/common'
+import type { PeriodicTask, RemindedEntry, RemindedUser } from '../../src/api/records/periodicTasks'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import { hour, momentOf } from '../../src/app/moments'
+import { isAdministrator } from '../../src/app/organization'
+import { Refused } from '../answers'
+import { newId, Records, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import { isLoopback } from '../settings'
+import type { MembersQuery, TaskForm, TasksQuery } from './requests'
+import { nextMoment } from './schedule'
+
+interface Task extends Pick<
+  PeriodicTask,
+  | 'title'
+  | 'content'
+  | 'timeType'
+  | 'timeObj'
+  | 'cronExpression'
+  | 'remindMethod'
+  | 'remindedType'
+  | 'executeMethod'
+  | 'linkUrl'
+  | 'linkType'
+  | 'annex'
+  | 'status'
+> {
+  /** Ids of the companies, departments or members, as `remindedType` says. */
+  reminded: string[]
+  executeNumber: number
+  /** How often it has reminded since it was switched on. */
+  runs: number
+  scheduleId: string
+}
+
+/** So late a task that reminds once is switched on by mistake: it may be an old draft for a whole company. */
+const longestDelay = hour
+
+/** In the agenda: a task that is due, and a text message to one of its people. */
+const [taskEntry, textEntry] = ['periodic-task', 'periodic-task-text']
+
+const colleague = { gone: false, visitor: false }
+
+const asHtml = (text: string) => String(html`${text}`).replaceAll('\n', '<br>')
+
+/** Reminders that come back by themselves. Whoever asks is the first argument. */
+export class PeriodicTasks {
+  readonly records
+
+  constructor(private readonly services: Services) {
+    const { db, access, agenda } = services
+    this.records = new Records<Task>(db, 'periodic-task', { fields: ['content', 'status'] })
+    agenda.on(taskEntry, id => this.happen(id))
+    agenda.on(textEntry, subject => this.sendText(...(subject.split(' ') as [string, string])))
+    access.add('periodicTask', {
+      find: id => this.records.get(id),
+      read: this.isOpenTo,
+      change: this.isOpenTo,
+    })
+  }
+
+  private isOpenTo = ({ companyId, createId }: Stored<Task>, user: SessionUser) =>
+    createId === user.userId || (companyId === user.companyId && isAdministrator(user))
+
+  private get(user: SessionUser, id: string) {
+    const task = this.records.get(id)
+    if (!task || !this.isOpenTo(task, user)) throw new Refused('该周期事务不存在或您无权查看')
+    return task
+  }
+
+  page(user: SessionUser, { title, startTime, endTime, status, createUserId, ...page }: TasksQuery) {
+    const { list, total } = this.records.page(page, {
+      company: user.companyId,
+      owner: isAdministrator(user) ? undefined : user.userId,
+      where: {
+        createId: createUserId,
+        createdAt: { from: momentOf(startTime) || undefined, to: lastMomentOf(endTime) },
+        content: { contains: title },
+        status,
+      },
+    })
+    return { list: list.map(task => this.show(task, true)), total }
+  }
+
+  open = (user: SessionUser, id: string) => this.show(this.get(user, id))
+
+  private show({ reminded, ...task }: Stored<Task>, isInList = false): PeriodicTask {
+    // Members can be thousands: the list leads to a page of them.
+    const entries = isInList && task.remindedType === 3 ? [] : this.entriesOf(task.remindedType, reminded)
+    const only = (type: Task['remindedType']) => (type === task.remindedType ? entries : [])
+    return {
+      ...task,
+      periodicTaskId: task.id,
+      cronExpression: formatDate(nextMoment(task, this.services.now())),
+      executeNumber: task.executeNumber || '',
+      remindedCompanies: only(1),
+      remindedDepts: only(2),
+      remindedUsers: only(3),
+      remindedUserNames: entries
+        .map(({ companyName, deptName, userName }) => companyName ?? deptName ?? userName)
+        .join(),
+      userName: this.services.people.accounts.get(task.createId)!.nickName,
+      createTime: formatDate(task.createdAt),
+    }
+  }
+
+  private entriesOf(type: Task['remindedType'], ids: string[]): RemindedEntry[] {
+    const { companies, departments, accounts } = this.services.people
+    const chosen = { where: { id: ids }, oldestFirst: true }
+    if (type === 1)
+      return companies.list(chosen).map(({ id, companyName }) => ({ companyId: id, companyName }))
+    if (type === 2) return departments.list(chosen).map(({ id, name }) => ({ deptId: id, deptName: name }))
+    return accounts
+      .list({ ...chosen, where: { ...chosen.where, ...colleague } })
+      .map(({ id, nickName }) => ({ userId: id, userName: nickName }))
+  }
+
+  /** Yields the id of the task: a new one without `id`. */
+  save(user: SessionUser, { isSchedule, executeNumber, ...form }: TaskForm, id?: string) {
+    const { remindedCompanies, remindedDepts, remindedUsers, ...fields } = form
+    const former = id === undefined ? undefined : this.get(user, id)
+    // Whoever only switches a task sends no schedule. What else stands there may be older than the task.
+    if (former && isSchedule === undefined) {
+      const { status } = form
+      return this.store(user, { ...former, status }, former, { status })
+    }
+    const ids = [
+      remindedCompanies.map(({ companyId }) => companyId),
+      remindedDepts.map(({ deptId }) => deptId),
+      remindedUsers.map(({ userId }) => userId),
+    ][form.remindedType - 1]
+    const task = {
+      ...fields,
+      cronExpression: form.timeType === 5 ? formatDate(form.cronExpression) : '',
+      executeNumber: form.executeMethod === 2 ? Number(executeNumber) : 0,
+      scheduleId: isSchedule ? (former?.scheduleId ?? '') || newId() : '',
+      reminded: this.known(ids, form.remindedType, user.companyId),
+      runs: 0,
+    }
+    if (!task.reminded.length) throw new Refused('请选择被提醒的公司、部门或成员')
+    if (form.executeMethod === 2 && !task.executeNumber) throw new Refused('请输入执行次数')
+    return this.store(user, task, former)
+  }
+
+  /** Those that are part of the company: people may have left since they were chosen. */
+  private known(ids: string[], type: Task['remindedType'], company: string) {
+    const { departments, accounts } = this.services.people
+    if (type === 1) return ids.includes(company) ? [company] : []
+    const where = { id: ids }
+    return type === 2
+      ? departments.ids({ company, where })
+      : accounts.ids({ company, where: { ...where, ...colleague } })
+  }
+
+  private store(user: SessionUser, task: Task, former?: Stored<Task>, changes: Partial<Task> = task) {
+    const { now, agenda } = this.services
+    const isOn = task.status === 0
+    const next = nextMoment(task, now())
+    if (task.status !== 1) this.check(task, next)
+    // A task that stays on goes on counting, unless it is given another number.
+    const goesOn = former?.status === 0 && isOn && former.executeNumber === task.executeNumber
+    const runs = goesOn ? former.runs : 0
+    const { id } = former
+      ? this.records.change(former.id, { ...changes, runs })!
+      : this.records.insert({ ...task, runs }, { company: user.companyId, owner: user.userId, at: now() })
+    agenda.set(taskEntry, id, isOn ? next : undefined)
+    return id
+  }
+
+  private check({ timeType, remindMethod, status }: Task, next = 0) {
+    const { now, settings } = this.services
+    const isLate = timeType === 5 && status === 0 && next < now() - longestDelay
+    if (!next || isLate) throw new Refused('请选择触发时间')
+    if (!remindMethod && status === 0) throw new Refused('请选择提醒方式')
+    if (remindMethod === '2' && !isLoopback(settings)) throw new Refused('短信服务未开通，请联系管理员')
+  }
+
+  remove(user: SessionUser, id: string) {
+    this.records.remove(this.get(user, id).id)
+    this.services.agenda.set(taskEntry, id)
+  }
+
+  members(user: SessionUser, { periodicTaskId, userName, ...page }: MembersQuery): Page<RemindedUser> {
+    const { remindedType, reminded } = this.get(user, periodicTaskId)
+    const { list, total } = this.services.people.accounts.page(page, {
+      where: { id: remindedType === 3 ? reminded : [], nickName: { contains: userName }, ...colleague },
+      oldestFirst: true,
+    })
+    return {
+      list: list.map(({ id, nickName }) => ({
+        periodicTaskRemindedUserId: `${periodicTaskId}_${id}`,
+        periodicTaskId,
+        userId: id,
+        userName: nickName,
+      })),
+      total,
+    }
+  }
+
+  removeMember(user: SessionUser, memberId: string) {
+    const [taskId, userId] = memberId.split('_')
+    const { id, reminded } = this.get(user, taskId)
+    this.records.change(id, { reminded: reminded.filter(one => one !== userId) })
+  }
+
+  /** Its time has come. What fell due while the server was down comes once. */
+  private happen(id: string) {
+    const task = this.records.get(id)
+    if (task?.status !== 0) return
+    const { now, agenda } = this.services
+    const runs = task.runs + 1
+    const isOver = task.timeType === 5 || (task.executeMethod === 2 && runs >= task.executeNumber)
+    this.records.change(id, { runs, status: isOver ? 1 : 0 })
+    if (!isOver) agenda.set(taskEntry, id, nextMoment(task, now()))
+    this.remind(task)
+  }
+
+  private remind({ id, companyId, content, linkUrl, remindMethod, ...task }: Stored<Task>) {
+    const { people, agenda, chat, settings } = this.services
+    const chosen = {
+      1: {},
+      2: { deptId: this.withBelow(task.reminded) },
+      3: { id: task.reminded },
+    }[task.remindedType]
+    // Whoever belongs to them now.
+    const receivers = people.accounts.ids({ company: companyId, where: { ...chosen, ...colleague } })
+    const hasText = remindMethod.includes('2') && isLoopback(settings)
+    if (hasText)
+      agenda.forEach(
+        textEntry,
+        receivers.map(userId => `${id} ${userId}`),
+      )
+    if (hasText && !remindMethod.includes('1')) return
+    const { companyCode } = people.companies.get(companyId)!
+    chat.notify({
+      to: receivers.map(userId => `${companyCode}-${userId}`),
+      description: 'periodic_task_reminded',
+      data: JSON.stringify({ content: asHtml(content), linkUrl }),
+      text: content,
+    })
+  }
+
+  /** There is no line to a phone network: text messages show on the console of this machine. */
+  private sendText(taskId: string, userId: string) {
+    const task = this.records.get(taskId)
+    if (task) console.log(`${this.services.people.user(userId)!.phonenumber} 的短信：${task.content}`)
+  }
+
+  private withBelow(departments: string[]): string[] {
+    const below = this.services.people.departments.ids({ where: { parentId: departments } })
+    return below.length ? [...departments, ...this.withBelow(below)] : departments
+  }
+}
+
+/** Of a moment or a day, which counts to its end. */
+const lastMomentOf = (text?: string) => (text ? momentOf(text.padEnd(19, ' 23:59:59')) + 999 : undefined)
+
+export const periodicTasksOf = domain(services => new PeriodicTasks(services))

@@ -1,0 +1,130 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { formatDate } from '../../src/app/dates'
+import { hour } from '../../src/app/moments'
+import { monthList, seasonList } from '../../src/features/periodic-tasks/tables'
+import { openServices } from '../services'
+import { settings } from '../settings'
+import { periodicTasksOf } from './periodicTasks'
+import { taskForm } from './requests'
+
+const data = mkdtempSync(join(tmpdir(), 'year-'))
+afterAll(() => rmSync(data, { recursive: true }))
+
+const year = 2028
+const count = 1000
+
+interface Sample {
+  timeType: 1 | 2 | 3 | 4 | 5
+  /** Of the year or, by quarters, of each quarter. */
+  month: number
+  days: number[]
+  time: [hours: number, minutes: number]
+  /** Without an end: 0. */
+  times: number
+}
+
+const samples = Array.from({ length: count }, (_, index): Sample => {
+  const timeType = ([1, 2, 3, 5, 1, 2, 3, 5, 1, 4] as const)[index % 10]
+  const length = timeType === 4 ? 7 : 31
+  return {
+    timeType,
+    month: timeType === 2 ? index % 3 : index % 12,
+    days: Array.from({ length: index % 4 ? 1 : 3 }, (_, more) => ((index * 7 + more * 2) % length) + 1),
+    time: [(index * 5) % 24, (index * 13) % 60],
+    times: index % 7 === 0 ? 1 + (index % 4) : 0,
+  }
+})
+
+/** Every moment of the year at which a task has to remind. */
+function momentsOf({ timeType, month, days, time }: Sample) {
+  const months = Array.from({ length: 12 }, (_, index) => index).filter(
+    index => timeType > 2 || (timeType === 2 ? index % 3 : index) === month,
+  )
+  const inMonth = (index: number) => {
+    const last = new Date(year, index + 1, 0).getDate()
+    if (timeType !== 4) return days.map(day => Math.min(day, last))
+    const all = Array.from({ length: last }, (_, before) => before + 1)
+    return all.filter(day => days.includes(new Date(year, index, day).getDay() || 7))
+  }
+  const once = [new Date(year, month, days[0], ...time).getTime()]
+  const moments =
+    timeType === 5
+      ? once
+      : months.flatMap(index => inMonth(index).map(day => new Date(year, index, day, ...time).getTime()))
+  return moments.sort((one, other) => one - other)
+}
+
+it('reminds of 1,000 tasks at each of their times and once, through a year with restarts', async () => {
+  const start = new Date(year, 0, 1).getTime()
+  let clock = start - 1
+  const open = () => {
+    const run = { isOver: false }
+    const services = openServices({
+      settings: { ...settings, data },
+      // One that was killed does nothing more.
+      now: () => (run.isOver ? 0 : clock),
+    })
+    return { run, services, tasks: periodicTasksOf(services) }
+  }
+  let server = open()
+
+  const lin = server.services.people.called('linxm')
+  server.services.db.transaction(() => {
+    for (const [index, { timeType, month, days, time, times }] of samples.entries())
+      server.tasks.save(
+        lin,
+        taskForm.parse({
+          content: String(index),
+          timeType,
+          cronExpression: formatDate(new Date(year, month, days[0], ...time)),
+          timeObj: {
+            list: days,
+            time: time.map(part => String(part).padStart(2, '0')).join(':'),
+            month: { 1: monthList[month], 2: seasonList[month] }[timeType as number] ?? '',
+          },
+          remindMethod: '1',
+          remindedType: 3,
+          remindedUsers: [{ userId: lin.userId }],
+          executeMethod: times ? 2 : 1,
+          executeNumber: times || '',
+          isSchedule: '',
+          status: 0,
+        }),
+      )
+  })()
+
+  const ticks: number[] = []
+  for (let day = 0; day < 366; day++) {
+    // Now and then nobody is there for five days.
+    if (day % 60 > 54) continue
+    for (const time of [6, 12, 18, 24]) {
+      clock = start + (day * 24 + time) * hour
+      ticks.push(clock)
+      if (day % 12 === 0 && time === 12) {
+        server.services.agenda.run()
+        server.run.isOver = true
+        await server.services.agenda.settle()
+        server.services.db.close()
+        server = open()
+      }
+      await server.services.agenda.settle()
+    }
+  }
+
+  const told = server.services.db
+    .prepare(`select payload ->> 'data' ->> 'content' as task, time from chat_message order by seq`)
+    .all() as { task: string; time: number }[]
+  const times = samples.map((): number[] => [])
+  for (const { task, time } of told) times[Number(task)].push(time * 1000)
+  // What fell due while nobody was there comes once, and counts as once.
+  const expected = samples.map(sample =>
+    [...new Set(momentsOf(sample).map(moment => ticks.find(tick => tick >= moment)!))].slice(
+      0,
+      sample.times || undefined,
+    ),
+  )
+  expect(times).toEqual(expected)
+}, 600_000)
