@@ -46,7 +46,7 @@ async function openForms(userName: string) {
     },
     async submit() {
       await page().getByRole('button', { name: '提交' }).click()
-      await phone.waitForURL('**/examine/index')
+      await phone.waitForURL('**/examine/index*')
     },
   }
 }

@@ -78,7 +78,7 @@ it('takes someone through a week, and shows it the same everywhere', async () =>
   await top(chen).getByPlaceholder('请输入标题').fill('忘记打卡')
   await top(chen).getByPlaceholder('请输入补卡原因').fill('手机没电')
   await top(chen).getByRole('button', { name: '提交' }).click()
-  await chen.waitForURL('**/examine/index')
+  await chen.waitForURL('**/examine/index*')
 
   const lin = await app.phoneOf('linxm')
   await app.openChat(lin, 'chenyn')

@@ -14,6 +14,8 @@ export type AppEvents = {
   handelAtUser: { text: string; userIds: string[] }
   /** Makes the tab with this index the current one, while the tab page shows. */
   pageNumChange: number
+  /** The user has started an approval. */
+  newApproval: void
   /** The user comes back from an assistant's chat. */
   refreshAiChat: void
 }

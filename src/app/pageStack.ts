@@ -303,10 +303,10 @@ export const openPage = (path: string, query?: Query) => go('open', path, query)
 
 export const replacePage = (path: string, query?: Query) => go('replace', path, query)
 
-/** Goes back to a page of this path. When none is open, one takes the place of the page on top. */
-export async function returnTo(path: string) {
+/** Goes back to a page of this path. When none is open, one with this query takes the place of the page on top. */
+export async function returnTo(path: string, query?: Query) {
   const open = stack.findLast(({ record }) => record.path === path)
-  if (!open) return replacePage(path)
+  if (!open) return replacePage(path, query)
   await goBack(topPage()!.position - open.position)
   return true
 }

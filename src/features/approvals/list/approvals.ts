@@ -26,7 +26,13 @@ export interface Filters {
   endTime: string
 }
 
-export const Filters = (): Filters => ({ operation: 2, status: '', keyword: '', startTime: '', endTime: '' })
+export const Filters = (operation: string | number = 2): Filters => ({
+  operation: tabs.find(({ value }) => value === Number(operation))?.value ?? 2,
+  status: '',
+  keyword: '',
+  startTime: '',
+  endTime: '',
+})
 
 export const moreSearchConf: MoreSearchField[] = [
   { name: '开始时间', view: 'TimeSelect', key: 'startTime', format: 'yyMMdd' },
