@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { startApp, title, top } from './app'
+import { shakyLine } from './shakyLine'
 
 const app = await startApp()
 afterAll(app.close)
@@ -83,5 +84,40 @@ it('ends a voice input once a call is answered, and refuses another until it is 
   await chen.mouse.up()
   await top(lin).getByRole('button', { name: '播放语音' }).waitFor()
   expect(await top(chen).getByRole('button', { name: '播放语音' }).count()).toBe(1)
+  expect(app.errors).toEqual([])
+})
+
+it('answers over a line that loses the answer, and ends the call once nobody is heard any more', async () => {
+  const line = await shakyLine(Number(new URL(app.url).port))
+  const [lin, chen] = [
+    await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`),
+    await app.phoneOf('chenyn'),
+  ]
+  const state = lin.getByRole('dialog', { name: '通话' }).getByRole('status')
+  await app.openChat(chen, 'linxm')
+  await button(chen, '更多').click()
+  await button(chen, '语音通话').click()
+  // The first touch loads what draws notices.
+  await button(lin, '缩小通话').click()
+  await lin.locator('link[rel=stylesheet][href*="toasts"]').waitFor({ state: 'attached' })
+  await button(lin, '回到通话').click()
+  await lin.waitForLoadState('networkidle')
+  line.loseAnswers()
+  await button(lin, '接听').click()
+  for (const phone of [lin, chen]) await button(phone, '挂断').waitFor()
+  await expect.poll(() => state.textContent()).toMatch(/^00:/)
+
+  const records = () =>
+    top(chen)
+      .getByText(/通话时长/)
+      .count()
+  const before = await records()
+  line.out()
+  // A reload leaves the call at once: the service need not miss this phone, which takes 15 s.
+  await chen.reload()
+  await expect.poll(records, { timeout: 12_000 }).toBe(before + 1)
+  await lin.getByText('网络不稳定，正在重连').waitFor()
+  await state.waitFor({ state: 'detached' })
+  line.close()
   expect(app.errors).toEqual([])
 })

@@ -78,7 +78,7 @@ export class Calls {
   start(user: string, session: string, { id, device, groupID, userIDs, isVideo }: NewCall) {
     const known = this.running.get(id)
     if (known) {
-      this.mustBeIn(known, user, device)
+      this.mustBeIn(known, user, device).heard = this.chat.now()
       return this.view(known)
     }
     const thread = groupID && groupThread(groupID)
@@ -90,6 +90,7 @@ export class Calls {
     if (!others.length) throw new Refused('请选择通话成员')
     if (others.length >= mostPeople) throw new Refused(`最多${mostPeople}人通话`)
     if (!groupID && others.length > 1) throw new Refused('请在群聊中发起多人通话')
+    if (!groupID && this.chat.friends.isBlocked(others[0], user)) throw new Refused('对方已拒绝')
     if (!groupID) reachable(this.chat, user, others[0])
     // Two who call each other at the same moment talk at once.
     const theirs = groupID ? undefined : this.callOf(user)
@@ -167,7 +168,10 @@ export class Calls {
     const call = this.running.get(id)
     const me = call?.people.find(({ userID }) => userID === user)
     if (!call || !me) throw isOver()
-    if (me.state === 'in' && me.device === device) return this.view(call)
+    if (me.state === 'in' && me.device === device) {
+      me.heard = this.chat.now()
+      return this.view(call)
+    }
     if (me.state === 'in') throw new Refused('已在其他设备接听')
     if (me.state !== 'ringing') throw isOver()
     if (call.groupID) this.chat.threads.memberView(user, groupThread(call.groupID))
@@ -222,6 +226,7 @@ export class Calls {
   private mustBeIn({ people }: Running, user: string, device: string) {
     const me = people.find(person => person.userID === user && person.device === device)
     if (me?.state !== 'in') throw isOver()
+    return me
   }
 
   /** Goes on with the calls that ran when the server stopped: their phones have not. */
@@ -305,6 +310,7 @@ export class Calls {
       from,
       description: 'call',
       data: JSON.stringify(recordOf(call, this.chat.now())),
+      knownTo: people.filter(({ joined }) => joined).map(({ userID }) => userID),
     })
   }
 
@@ -313,6 +319,7 @@ export class Calls {
       id,
       isVideo,
       groupID,
+      groupName: groupID && this.chat.threads.group(groupThread(groupID))?.name,
       version,
       since,
       isOver: !this.running.has(id),

@@ -29,6 +29,8 @@ export interface Notice extends Partial<CustomMessagePayload> {
   description: string
   /** The card's fields as JSON text. */
   data: string
+  /** User codes of those for whom it is nothing new: it does not count as unread. */
+  knownTo?: string[]
   /** The text of the push notice on the receiver's phones. Without it there is none. */
   text?: string
 }
@@ -104,6 +106,7 @@ export class Chat {
       description,
       data,
       extension = '',
+      knownTo,
       text,
     } = notice
     if (typeof to !== 'string') {
@@ -117,7 +120,7 @@ export class Chat {
     }
     const payload = { data, description, extension }
     const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload }
-    this.threads.append(message)
+    this.threads.append(message, { knownTo })
     if (text) this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
   }
 

@@ -78,9 +78,12 @@ export class Threads {
 
   /**
    * Stores a message and tells everyone whom it reaches, but for the phone `except`, which knows it already.
-   * The rights are checked before.
+   * It is no news to its sender and those whom `knownTo` names. The rights are checked before.
    */
-  append(draft: Draft, { except, at = this.now() }: { except?: Phone; at?: number } = {}): MessageRow {
+  append(
+    draft: Draft,
+    { except, at = this.now(), knownTo = [] }: { except?: Phone; at?: number; knownTo?: string[] } = {},
+  ): MessageRow {
     const { from, to, conversationType: kind, type, payload, ID } = draft
     const thread = kind === TYPES.SYSTEM ? TYPES.SYSTEM + to : threadOf(from, kind + to)
     const counts = type !== TYPES.GROUP_TIP
@@ -113,10 +116,11 @@ export class Threads {
         { id: thread },
       )
       this.db.run(
-        `update chat_view set shown = 1, unread = unread + (? and user <> ? and remind <> 'block')
+        `update chat_view set shown = 1,
+            unread = unread + (? and user not in (select value from json_each(?)) and remind <> 'block')
           where thread = ? and member = 1`,
         Number(counts),
-        from,
+        JSON.stringify([from, ...knownTo]),
         thread,
       )
       if (type === TYPES.TEXT && kind === TYPES.GROUP && draft.payload.atUserList?.length)

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { JoinedCall } from '../../src/api/records/calls'
 import { Calls } from '../chat/calls'
+import { threadOf } from '../chat/threads'
 import { newId } from '../records'
 import { noticesTo, openCompany } from '../testing'
 
@@ -48,6 +49,11 @@ beforeEach(() => {
 const callsTo = (userName: string) =>
   noticesTo(services, userName).filter(({ description }) => description === 'call')
 
+const unread = (userName: string) => {
+  const view = chat.threads.view(codeOf(userName), threadOf(codeOf(userName), `C2C${codeOf('linxm')}`))
+  return view?.unread ?? 0
+}
+
 const lastRecord = (receiver: string) => {
   const { data, ...record } = receiver === groupID ? recordsOf(groupID).at(-1)! : callsTo(receiver).at(-1)!
   return { ...record, ...JSON.parse(data) }
@@ -86,9 +92,11 @@ it.each([
     },
   ],
 ] as const)('leaves one record in the chat: %s', async (_, expected, run) => {
-  const before = callsTo('chenyn').length
+  const [before, unreadBefore] = [callsTo('chenyn').length, unread('chenyn')]
   const id = idOf(await lin.call(['chenyn']))
   await run(id)
+  // Who has talked knows of it.
+  expect(unread('chenyn') - unreadBefore).toBe(expected.actionType === 1 ? 0 : 1)
   expect(callsTo('chenyn')).toHaveLength(before + 1)
   expect(lastRecord('chenyn')).toEqual({ description: 'call', businessID: 1, ...expected })
   expect((await chen.answer(id)).code).toBe(1001)
@@ -158,6 +166,6 @@ it('calls only who may be called', async () => {
   for (const asked of [stranger.answer(id), stranger.link(id, 'linxm')]) expect((await asked).code).toBe(1001)
   expect((await stranger.follow(id)).data).toBeNull()
   chat.friends.block(codeOf('wujj'), [codeOf('zhaozx')])
-  expect((await stranger.call(['wujj'])).code).not.toBe(1000)
+  expect((await stranger.call(['wujj'])).msg).toBe('对方已拒绝')
   expect((await phone('linxm', 'other').call(['wujj'])).code).toBe(1000)
 })

@@ -1,15 +1,26 @@
 import type { Call, CallLink, JoinedCall, NewCall } from './records/calls'
-import { path, post, request } from './request'
+import { path, request } from './request'
 
-const quietly = <Data>(url: string, data: object) => request<Data>({ url, data, method: 'POST', quiet: true })
+/** Milliseconds. The service misses a phone after 15 s: what hangs for longer is asked anew. */
+const patience = 5000
 
-export const startCall = (call: NewCall) => post<JoinedCall>('/calls', call)
+const quietly = (url: string, data: object) => request({ url, data, method: 'POST', quiet: true })
+
+export const startCall = (data: NewCall) =>
+  request<JoinedCall>({ url: '/calls', data, method: 'POST', patience })
 export const answerCall = (id: string, device: string) =>
-  post<JoinedCall>(path('/calls', id, 'answer'), { device })
+  request<JoinedCall>({ url: path('/calls', id, 'answer'), data: { device }, method: 'POST', patience })
 export const refuseCall = (id: string) => quietly(path('/calls', id, 'refuse'), {})
-export const leaveCall = (id: string, device: string) => quietly(path('/calls', id, 'leave'), { device })
+export const leaveCall = (id: string, device: string) =>
+  request({
+    url: path('/calls', id, 'leave'),
+    data: { device },
+    method: 'POST',
+    quiet: true,
+    keepalive: true,
+  })
 /** Says that this phone is still there, and reads how the call stands. */
 export const followCall = (id: string, here: { device: string; camera: boolean }) =>
-  request<Call | null>({ url: path('/calls', id), data: here, quiet: true })
+  request<Call | null>({ url: path('/calls', id), data: here, quiet: true, patience })
 export const linkCall = (id: string, link: Pick<CallLink, 'description'> & { device: string; to: string }) =>
   quietly(path('/calls', id, 'link'), link)

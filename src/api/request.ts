@@ -27,6 +27,10 @@ export interface RequestDescription {
   quiet?: boolean
   /** Says of a GET that it changes something. */
   writes?: boolean
+  /** Milliseconds to wait for an answer. A change then goes out again. */
+  patience?: number
+  /** Arrives even if the page closes meanwhile. */
+  keepalive?: boolean
 }
 
 /** What the app hears of requests that went wrong: it tells the user, and ends a session that is over. */
@@ -69,7 +73,7 @@ const never = new Promise<never>(() => {})
 export async function request<Data = unknown, Row = unknown>(
   description: RequestDescription = {},
 ): Promise<ServerResponse<Data, Row> | undefined> {
-  const { url = '', data, dataType = 'json', contentType, quiet } = description
+  const { url = '', data, dataType = 'json', contentType, quiet, patience, keepalive } = description
   const { baseUrl = serverConfig.apiBaseUrl } = description
   const method = (description.method ?? 'GET').toUpperCase()
   const isGet = method === 'GET'
@@ -100,7 +104,8 @@ export async function request<Data = unknown, Row = unknown>(
           ...(marked && { 'Idempotency-Key': marked.mark }),
         },
         body: content,
-        signal: AbortSignal.timeout(networkTimeout),
+        signal: AbortSignal.timeout(patience ?? networkTimeout),
+        keepalive,
       })
       const text = await response.text()
       const body = dataType === 'json' ? parse<ServerResponse<Data, Row>>(text) : (text as never)
@@ -117,7 +122,7 @@ export async function request<Data = unknown, Row = unknown>(
   let { body, error } = await send()
   // Before the sign-in a captcha holds once. Whoever asks quietly asks again.
   for (const pause of marked && token && !quiet ? pauses : []) {
-    if (body || error?.name === 'TimeoutError') break
+    if (body || (error?.name === 'TimeoutError' && !patience)) break
     await new Promise(resolve => setTimeout(resolve, pause))
     if (sessionToken.value !== token || marked?.isOvertaken()) break
     ;({ body, error } = await send())

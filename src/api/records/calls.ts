@@ -22,6 +22,7 @@ export interface Call {
   isVideo: boolean
   /** Calls in a group have one. */
   groupID?: string
+  groupName?: string
   /** The caller first. */
   people: CallPerson[]
   /** Rises with each change, so that an older state that comes late is known. */

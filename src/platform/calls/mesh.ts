@@ -81,6 +81,10 @@ export class Mesh {
     }
   }
 
+  /** At least one of the others is heard. */
+  isConnected = () =>
+    [...this.peers.values()].some(({ connection }) => connection.connectionState === 'connected')
+
   private inTurn(id: string, agree: (connection: RTCPeerConnection) => Promise<unknown>) {
     const peer = this.peers.get(id)
     if (!peer) return

@@ -14,7 +14,8 @@ export interface CallRecord {
 
 const pad = (value: number) => String(value).padStart(2, '0')
 
-function duration(seconds: number) {
+/** "05:09", from an hour on "01:05:09". */
+export function callLength(seconds: number) {
   const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60]
   return `${hours ? `${pad(hours)}:` : ''}${pad(minutes)}:${pad(Math.floor(seconds) % 60)}`
 }
@@ -26,7 +27,7 @@ export function callText(call: CallRecord, nameOf: (account: string) => string) 
   switch (call.actionType) {
     case 1:
       if (call.groupID) return '结束群聊'
-      return end !== undefined && end >= 0 ? `通话时长：${duration(end)}` : (change ?? '发起通话')
+      return end !== undefined && end >= 0 ? `通话时长：${callLength(end)}` : (change ?? '发起通话')
     case 2:
       return '取消通话'
     case 3:
