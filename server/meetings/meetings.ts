@@ -25,6 +25,8 @@ interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
   reminderStartTime: number | ''
   /** Each person here is a `userId`. */
   participants: string[]
+  /** The id that the phone gave to a memo. */
+  phoneId: string
   /** Lists go by it, the least first. */
   place: number
   /** Who knows of this start. */
@@ -74,7 +76,7 @@ export class Meetings {
     const { db, access, agenda } = services
     this.texts = new Records<Texts>(db, 'meeting-texts')
     this.records = new Records<Plan>(db, 'meeting', {
-      fields: ['meetingName', 'meetingType', 'status', 'place', 'unwritten'],
+      fields: ['meetingName', 'meetingType', 'status', 'place', 'unwritten', 'phoneId'],
       people: meeting => membersOf(meeting).map(person => ({ person, role: 'member' })),
       texts: meeting => {
         const { remark, aiAttachmentText, attachmentText } = this.textsOf(meeting.id)
@@ -138,8 +140,10 @@ export class Meetings {
   }
 
   private create(user: SessionUser, form: Omit<MeetingForm, 'meetingId'>) {
-    const { meetingType } = form
+    const { meetingType, id: phoneId } = form
     const { companyId: company, userId: owner } = user
+    const known = phoneId && this.records.find({ owner, where: { phoneId } })
+    if (known) return known.id
     const id = newId()
     const origin = { company, owner, at: this.services.now() }
     const { remark, attachmentText, aiAttachmentText } = form
@@ -161,6 +165,7 @@ export class Meetings {
       start,
       reminderStartTime: '',
       participants: [],
+      phoneId,
       place: 0,
       reminded: [],
       recorder: '',

@@ -11,6 +11,8 @@ const minutes = z.coerce.number().int().min(5).max(120).multipleOf(5)
 /** Part of a meeting: what is left out stays as it is. */
 export const meetingForm = texts.extend({
   meetingId: idOrNone,
+  /** What the phone calls a new memo: it may ask for it several times. */
+  id: idOrNone,
   meetingName: z.string().trim().max(200).nullish(),
   meetingType: oneOf(1, 2).default(1),
   stime: momentOrNone,

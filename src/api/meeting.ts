@@ -1,13 +1,16 @@
 import type { Id, Page } from './records/common'
 import type { Meeting } from './records/meetings'
-import { del, get, path, post } from './request'
+import { del, get, path, request } from './request'
 
 /** The answer is the meeting's id. */
-export const addOrUpd = (meeting: object) => post<string>('/office/meeting/addOrUpd', meeting)
+export const addOrUpd = (data: object, { quiet = false } = {}) =>
+  request<string>({ url: '/office/meeting/addOrUpd', method: 'POST', data, quiet })
 export const meetingData = (query: object) => get<Page<Meeting>>('/office/meeting/list', query)
 export const getDetail = (id: Id) => get<Meeting>(path('/office/meeting/detail', id))
 export const detMetting = (id: Id) => del(path('/office/meeting/delete', id))
-export const changeStatus = (change: { meetingId: Id; status: number }) =>
-  post('/office/meeting/changeStatus', change)
+/** 1 nobody records, 3 this phone does. */
+export const changeStatus = (data: { meetingId: Id; status: 1 | 3 }, { quiet = false } = {}) =>
+  request({ url: '/office/meeting/changeStatus', method: 'POST', data, quiet })
 /** Has the server write down the meeting's recordings. */
-export const meetingRecordParse = (id: Id) => post(path('/office/meeting/meetingRecordParse', id))
+export const meetingRecordParse = (id: Id) =>
+  request({ url: path('/office/meeting/meetingRecordParse', id), method: 'POST', quiet: true })

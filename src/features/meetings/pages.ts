@@ -18,6 +18,16 @@ export const pages: PageRecord[] = [
     component: () => import('./CreatePage.vue'),
   },
   {
+    path: '/subPackages/meeting/quickMeeting',
+    title: '详情',
+    component: () => import('./recording/QuickMeetingPage.vue'),
+  },
+  {
+    path: '/subPackages/meeting/meetingStart',
+    title: '详情',
+    component: () => import('./recording/MeetingStartPage.vue'),
+  },
+  {
     path: '/subPackages/meeting/meetingDetails',
     title: '详情',
     component: () => import('./details/MeetingDetailsPage.vue'),

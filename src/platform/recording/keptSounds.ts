@@ -1,0 +1,39 @@
+import { createStore, delMany, getMany, keys, set, type UseStore } from 'idb-keyval'
+
+/** A recording that lies on this device until the server has it. It outlasts the session of its owner. */
+export interface KeptSound {
+  /** The `userId`. */
+  owner: string
+  /** What it belongs to. */
+  subject: string
+  /** Names sort by their start. */
+  name: string
+  /** Milliseconds. */
+  duration: number
+}
+
+/** Each piece lies by itself, so that an app that is closed loses only the last one. `end` is its place in the sound. */
+type Place = [owner: string, subject: string, name: string, end: number]
+
+let opened: UseStore | undefined
+const store = () => (opened ??= createStore('recordings', 'pieces'))
+
+export const keepPiece = (place: Place, bytes: ArrayBuffer) => set(place, bytes, store())
+
+/** What a user's recordings left here, the earliest first. */
+export async function keptSoundsOf(user: string) {
+  const sounds = new Map<string, KeptSound>()
+  for (const [owner, subject, name, duration] of await keys<Place>(store()))
+    if (owner === user) sounds.set(name, { owner, subject, name, duration })
+  return [...sounds.values()].sort((one, other) => (one.name < other.name ? -1 : 1))
+}
+
+const placesOf = async (sound: Pick<KeptSound, 'name'>) =>
+  (await keys<Place>(store())).filter(([, , name]) => name === sound.name)
+
+export async function readSound(sound: Pick<KeptSound, 'name'>) {
+  const pieces = await getMany<ArrayBuffer>(await placesOf(sound), store())
+  return new File(pieces as ArrayBuffer[], `${sound.name}.mp3`, { type: 'audio/mpeg' })
+}
+
+export const dropSound = async (sound: Pick<KeptSound, 'name'>) => delMany(await placesOf(sound), store())

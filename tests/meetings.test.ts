@@ -1,0 +1,132 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { transformDate } from '../src/app/dates'
+import { startApp, top } from './app'
+import { shakyLine } from './shakyLine'
+
+const app = await startApp()
+afterAll(app.close)
+
+const button = (phone: Page, name: string) => top(phone).getByRole('button', { name, exact: true })
+const go = (phone: Page, path: string) =>
+  phone.goto(new URL(`/subPackages/meeting/${path}`, phone.url()).href)
+
+/** What the company server knows of a meeting. */
+async function record(userName: string, meetingId: string) {
+  const { userId } = app.services.people.called(userName)
+  const headers = { Authorization: app.services.sessions.start(userId) }
+  const answer = await fetch(`${app.url}/api/office/meeting/detail/${meetingId}`, { headers })
+  return (await answer.json()).data
+}
+
+/** How long the recordings are, in the order in which people hear them. */
+const lengthsOf = (phone: Page, attachment: string) =>
+  phone.evaluate(
+    addresses =>
+      Promise.all(
+        addresses.map(
+          address =>
+            new Promise<number>((resolve, reject) => {
+              const sound = new Audio(address)
+              sound.onloadedmetadata = () => resolve(sound.duration)
+              sound.onerror = () => reject(new Error(address))
+            }),
+        ),
+      ),
+    attachment.split(','),
+  )
+
+it('plans, records and writes down a meeting, whatever happens to the line and the app', async () => {
+  // linxm plans it with chenyn and zhaozx.
+  const lin = await app.phoneOf('linxm')
+  await go(lin, 'create')
+  await top(lin).getByPlaceholder('请输入会议主题').fill('发布评审')
+  await top(lin).getByText('请选择开始时间').click()
+  // In three minutes: everybody is reminded at once.
+  const { yy, M, d, h, m } = transformDate(Date.now() + 180_000)
+  for (const text of [`${yy}年`, `${M}月`, `${d}日`, `${h}时`, `${m}分`])
+    await lin.getByText(text, { exact: true }).last().click()
+  await lin.getByRole('button', { name: '确认' }).click()
+  await top(lin).getByText('不提醒').click()
+  await lin.getByRole('radio', { name: '5分钟', exact: true }).click()
+  await button(lin, '添加参会人').click()
+  for (const name of ['陈一诺', '赵子轩']) {
+    await lin.getByPlaceholder('搜索姓名').fill(name)
+    await lin.getByText(name, { exact: true }).last().click()
+  }
+  await lin.getByRole('button', { name: '确定(2)' }).click()
+  await button(lin, '创建会议').click()
+  await lin.getByText('创建成功').waitFor()
+
+  const { id } = app.services.db
+    .prepare(`select id from records where kind = 'meeting' and data like '%发布评审%'`)
+    .get() as { id: string }
+  for (const userName of ['linxm', 'chenyn', 'zhaozx']) {
+    const { userCode } = app.services.people.called(userName)
+    const told = () =>
+      app.services.db
+        .prepare(`select count(*) as count from chat_message where receiver = ? and payload like ?`)
+        .get(userCode, `%${id}%meeting_remind%`) as { count: number }
+    await expect.poll(() => told().count).toBe(1)
+  }
+
+  // chenyn records it on a line that will fail.
+  const line = await shakyLine(Number(new URL(app.url).port))
+  const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
+  await go(chen, `meetingStart?id=${id}&maxDuration=2`)
+  await button(chen, '会议开始').click()
+  await chen.getByRole('button', { name: '是', exact: true }).click()
+  await button(chen, '结束录音').waitFor()
+
+  const zhao = await app.phoneOf('zhaozx')
+  await go(zhao, `meetingStart?id=${id}`)
+  await button(zhao, '开始录音').click()
+  await zhao.getByText('当前正在录音，请等待其他人结束后在进行录音').waitFor()
+  expect(await button(zhao, '结束录音').count()).toBe(0)
+
+  await top(chen).getByText('当前录音时长：0:05').waitFor()
+  let uploads = 0
+  await chen.route('**/uploadMeetingFile', route => {
+    if (++uploads === 2) line.out()
+    return route.continue()
+  })
+  await button(chen, '结束录音').click()
+  await chen.getByText('上传失败，请重试').waitFor()
+  await button(chen, '重新上传').waitFor()
+  expect((await record('linxm', id)).attachment.split(',')).toHaveLength(1)
+  await chen.close()
+
+  line.back()
+  const again = await chen.context().newPage()
+  await again.goto(`http://127.0.0.1:${line.port}`)
+  await expect.poll(async () => (await record('linxm', id)).attachment.split(',').length).toBe(3)
+  await expect.poll(async () => (await record('linxm', id)).status).toBe(1)
+  const lengths = await lengthsOf(lin, (await record('linxm', id)).attachment)
+  expect(lengths.map(Math.round)).toEqual([2, 2, 1])
+
+  // linxm ends it, corrects the transcript and accepts the minutes.
+  await go(lin, `meetingStart?id=${id}`)
+  await button(lin, '结束会议').click()
+  await expect.poll(async () => (await record('linxm', id)).status).toBe(2)
+  await go(lin, `meetingDetails?id=${id}`)
+  const transcript = top(lin).getByRole('textbox', { name: '音频内容:' })
+  await expect.poll(() => transcript.inputValue()).toContain('录音3：未配置语音识别，暂无文字')
+  await transcript.fill('版本周五发布。由一诺通知客户。')
+  await button(lin, 'AI整理').click()
+  await lin.getByRole('button', { name: 'AI上传' }).click()
+  await button(lin, '保存').click()
+  await lin.getByText('修改成功').waitFor()
+
+  await go(again, `meetingDetails?id=${id}`)
+  await top(again).getByRole('heading', { name: '会议要点' }).waitFor()
+  expect(await top(again).getByRole('textbox', { name: '音频内容:' }).inputValue()).toBe(
+    '版本周五发布。由一诺通知客户。',
+  )
+  expect(await button(again, '保存').count()).toBe(0)
+
+  const sun = await app.phoneOf('sunrx')
+  await go(sun, `meetingDetails?id=${id}`)
+  await sun.getByText('该会议不存在或您未参加').waitFor()
+  expect(app.errors).toEqual([])
+  line.close()
+})
