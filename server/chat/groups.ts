@@ -256,6 +256,7 @@ export class Groups {
     const thread = groupThread(groupID)
     this.threads.memberView(user, thread)
     this.threads.changeView(user, thread, { remind })
+    this.threads.tellConversation(user, thread)
     return this.get(user, groupID)
   }
 

@@ -6,6 +6,7 @@ import {
   type CustomMessagePayload,
   type GroupProfile,
   type MessageElement,
+  type RemindType,
 } from '../../src/chat/client/types'
 import { noteFiles } from '../filePlaces'
 import type { ChatDatabase, GroupRow, MessageRow, ThreadRow, ViewRow } from './database'
@@ -376,7 +377,7 @@ export class Threads {
     view: Pick<ViewRow, 'user' | 'thread' | 'conversation'> & Partial<ViewRow>,
     common: ReturnType<Threads['common']>,
   ): WireConversation {
-    const { user, thread, conversation, unread = 0, pinned = 0 } = view
+    const { user, thread, conversation, unread = 0, pinned = 0, remind } = view
     const peer = common.type === TYPES.C2C ? conversation.slice(TYPES.C2C.length) : ''
     const friend =
       peer &&
@@ -399,6 +400,7 @@ export class Threads {
       userProfile: peer ? this.profiles.of(peer) : undefined,
       unreadCount: unread,
       isPinned: !!pinned,
+      messageRemindType: common.groupProfile && (remind as RemindType),
       groupAtInfoList: mentions.map(({ seq, kind }) => ({ atTypeArray: [kind], messageSequence: seq })),
     }
   }

@@ -279,6 +279,8 @@ export interface Conversation {
   groupProfile?: GroupProfile
   unreadCount: number
   isPinned: boolean
+  /** Of a group. */
+  messageRemindType?: RemindType
   /** Unread mentions of the user: `atTypeArray[0]` is `TYPES.AT_ME`, `AT_ALL` or `AT_ALL_AND_ME`. */
   groupAtInfoList: { atTypeArray: number[]; messageSequence: number }[]
   /** Nothing before the first message. */

@@ -116,8 +116,14 @@ const merged = <Key extends 'messages' | 'cards' | 'tabs'>(key: Key) =>
 
 export const messageViews = merged('messages')
 export const cards = merged('cards')
+const asksReader = /待你|待确认/
 learnNoticeTexts(
-  Object.fromEntries(Object.entries(cards).map(([kind, { label, preview = label }]) => [kind, preview])),
+  Object.fromEntries(
+    Object.entries(cards).map(([kind, { label, preview: text = label }]) => [
+      kind,
+      { text, ownText: label && asksReader.test(text ?? '') ? label : text },
+    ]),
+  ),
 )
 export const tabPopups = merged('tabs')
 export const layers = extensions.flatMap(extension => extension.layers ?? [])

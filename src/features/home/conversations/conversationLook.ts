@@ -18,6 +18,9 @@ export function avatarOf({ type, userProfile, groupProfile }: Conversation, urlP
   return groupProfile?.avatar ? urlPrefix + groupProfile.avatar : imgConf.assets.gruopavatar
 }
 
+export const isMuted = ({ messageRemindType = TYPES.REMIND }: Conversation) =>
+  messageRemindType !== TYPES.REMIND
+
 /** `seconds` since the epoch, as short as it can be told. */
 export function timeLabel(seconds: number | undefined, now: Date) {
   if (!seconds) return ''
@@ -47,9 +50,11 @@ export function previewOfMessage({
   type,
   payload,
   messageForShow,
+  fromAccount,
 }: NonNullable<Conversation['lastMessage']>) {
   const notice = type === TYPES.CUSTOM && (payload as CustomMessagePayload)
-  return (notice && (noticeText(notice.description) || lastMsgText(notice))) || messageForShow
+  const isMine = fromAccount === sessionRecord.value?.user.userCode
+  return (notice && (noticeText(notice.description, isMine) || lastMsgText(notice))) || messageForShow
 }
 
 /** Who was mentioned in the unread messages of a group, in the order in which it happened. */
