@@ -10,7 +10,7 @@ type Line = [daysAgo: number, time: string, from: string, to: string, text: stri
 
 const lines: Line[] = [
   [6, '09:02', 'zhoumy', company, '各位早上好，这个群以后发公司通知，日常事情也可以在这里说'],
-  [6, '09:05', 'mawj', company, '收到。本月考勤周五截止，漏打卡的同事请及时提交补卡'],
+  [6, '09:05', 'mawj', company, '收到。本月考勤周五截止，漏打卡的同事请及时提交补卡，请假也在“工作流”里申请'],
   [6, '09:06', 'huangyt', company, '收到'],
   [6, '09:11', 'chenyn', company, '收到，谢谢文静'],
   [5, '10:20', 'linxm', clients, '2.2 版本的排期出来了，一诺负责会话列表，子轩负责消息输入'],

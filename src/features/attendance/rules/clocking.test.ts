@@ -42,9 +42,9 @@ const minutes = { lateArrivalTime: 10, earlyLeaveTime: 10 }
 it.each([
   [0, '4T09:05', false, '上班打卡 09:00'],
   [0, '4T09:11', false, '迟到打卡'],
-  [0, '4T09:11', true, '迟到打卡，且不在打卡范围内是否确认打卡？'],
+  [0, '4T09:11', true, '迟到打卡，且不在打卡范围内是否确认打卡？\n确认后需要拍照'],
   [1, '4T17:49', false, '早退打卡'],
-  [1, '4T17:50', true, '不在打卡范围内是否确认打卡？'],
+  [1, '4T17:50', true, '不在打卡范围内是否确认打卡？\n确认后需要拍照'],
 ] as const)('tells what is unusual at point %d, %s', (index, now, isOutside, text) => {
   expect(confirmText(pointOf('09:00-18:00', index, minutes), work, isOutside, at(now))).toBe(text)
 })

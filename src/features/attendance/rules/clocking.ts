@@ -42,6 +42,11 @@ export function timeProblem(point: DayPoint, { shiftType }: ShiftKind, now: numb
 
 /** What is unusual about a clock, or else which one it is. The allowances count here, and only here. */
 export function confirmText(point: DayPoint, kind: ShiftKind, isOutside: boolean, now: number) {
+  // The camera opens next.
+  return question(point, kind, isOutside, now) + (isOutside ? '\n确认后需要拍照' : '')
+}
+
+function question(point: DayPoint, kind: ShiftKind, isOutside: boolean, now: number) {
   if (point.clock) return '您已经打卡，确认更新打卡吗？'
   const { checkinType, lateArrivalTime = 0, earlyLeaveTime = 0 } = point
   const due = momentOf(point.clockInTime)
