@@ -237,9 +237,10 @@ export class Tasks {
     people: Map<string, SessionUser>,
     marked: Set<unknown>,
   ): AgencyJobItem {
-    const { type, contentType, content, description, tag, demandStartTime, demandEndTime } = task
+    const { id, type, contentType, content, description, tag, demandStartTime, demandEndTime } = task
     const sender = people.get(createId)
     return {
+      id,
       type,
       contentType,
       content,

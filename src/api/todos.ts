@@ -20,7 +20,13 @@ export const updAgencyStatus = (change: {
   speedScore?: number
   accomplishExplain?: string
 }) => put('/todos/v1/updAgencyStatus', change)
-export const deleteWorkOrder = (jobIds: Id | Id[]) => del(path('/todos/v1/remove', jobIds))
+/** 100 at a time: an address with more is too long for some proxies. */
+export async function deleteWorkOrder(jobIds: Id | Id[]) {
+  const ids = [jobIds].flat()
+  for (let start = 0; start < ids.length; start += 100)
+    if (!(await del(path('/todos/v1/remove', ids.slice(start, start + 100))))) return false
+  return true
+}
 export const removeUncomingItem = deleteWorkOrder
 
 /** What one sender handed to several receivers is one entry here. */

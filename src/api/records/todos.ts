@@ -54,6 +54,7 @@ export interface AgencyJobReceiver {
 
 /** What one sender handed to one or more receivers at once. */
 export interface AgencyJobItem {
+  id: string
   content: string
   description?: string
   tag?: string

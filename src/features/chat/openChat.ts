@@ -19,7 +19,8 @@ export interface ChatScreenOptions {
   only?: ChatSort
 }
 
-export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis'
+/** To-dos and flash notes have no tab: they open by their key alone. */
+export type TabKey = 'topMsg' | 'newWorkOrder' | 'emphasis' | 'workOrder' | 'flash'
 
 /** The messages of one conversation: the newest page, older ones when asked for, and whatever happens to them. */
 export interface Messages {

@@ -5,7 +5,7 @@ import { fileJson } from '@/app/values'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 import type { OpenChat } from '../openChat'
 import { countTab } from '../topTabs'
-import AddKeyItem from './AddKeyItem.vue'
+import AddKeyItem from '@/components/keyItems/AddKeyItem.vue'
 
 /** What a key item says that is made of a notice, by the notice's kind. */
 const noticeTexts: Record<string, (record: Record<string, string | undefined>) => string | undefined> = {

@@ -1,4 +1,4 @@
-import { computed, shallowRef } from 'vue'
+import { computed, onUnmounted, shallowRef } from 'vue'
 import { addGroupUser } from '@/api/chat'
 import { hideLoading, showLoading } from '@/app/notices'
 import { useOneRun } from '@/app/oneRun'
@@ -17,6 +17,12 @@ export interface ChoicePurpose {
   /** 1 when nobody can be taken out of the choice. */
   type?: string | number
 }
+
+/** The pages on which the choice is made. */
+export const choicePaths = ['choose-person', 'choose-person-list', 'organization-users'].map(
+  page => `/subPackages/upcoming/${page}`,
+)
+const newTodo = '/subPackages/upcoming/create-upcoming'
 
 const groupInfo = '/subPackages/TUI-Chat/chat-info'
 const groupPages = [groupInfo, '/tui_group_packages/group/all-user-list']
@@ -53,6 +59,10 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
   )
   const codes = computed(() => new Set(people.value.map(({ id }) => id)))
   const choose = (users: PickedUser[]) => root.addUpcomingUsers({ users, flag: true })
+  // The choice ends with its pages, or whoever was left there would get the next to-do.
+  onUnmounted(() => {
+    if (!stack.some(({ record }) => [...choicePaths, newTodo].includes(record.path))) choose([])
+  })
   const remove = (code: string) => choose(chosen.value.filter(user => personOf(user).id !== code))
 
   /** Who belongs to the group already. */
@@ -88,7 +98,7 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
     await returnToGroup(groupID)
   }
   const { running, run: confirm } = useOneRun(() =>
-    purpose === 'group' ? addToGroup(groupId!) : replacePage('/subPackages/upcoming/create-upcoming'),
+    purpose === 'group' ? addToGroup(groupId!) : replacePage(newTodo),
   )
 
   return { purpose, people, codes, members, remarks, tap, remove, choose, confirm, running } as const
