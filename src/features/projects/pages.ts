@@ -21,4 +21,9 @@ export const pages: PageRecord[] = [
     title: '管理详情',
     component: () => import('./details/ProjectPage.vue'),
   },
+  {
+    path: '/subPackages/Target-plan/details/index',
+    title: '目标详情',
+    component: () => import('./plan/TargetPlanPage.vue'),
+  },
 ]
