@@ -90,7 +90,10 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
     const { phone, page, card, ...doer } = await phoneOf(userName)
     await doer.openTab('待我操作')
     await doer.act('展会准备', '更新进度')
-    await page().getByRole('slider').press('End')
+    const slider = page().locator('.van-slider')
+    const { width, height } = (await slider.boundingBox())!
+    await slider.click({ position: { x: width - 1, y: height / 2 } })
+    await page().getByText('100%', { exact: true }).waitFor()
     await doer.save()
     await page().getByText('请上传附件').waitFor()
     const choosing = phone.waitForEvent('filechooser')
@@ -113,7 +116,7 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
   await back(lin.phone)
 
   // The chat with someone of the project begins with its card, which leads back to it.
-  await lin.card('展会准备').getByRole('button', { name: '审核人：周明远' }).click()
+  await lin.card('展会准备').getByRole('button', { name: '周明远' }).click()
   await title(lin.phone, '周明远')
   await lin.page().getByText('计划开始时间：').last().click()
   await title(lin.phone, '管理详情')

@@ -49,6 +49,8 @@ it('shows on every page what everybody can read, and names what can be tapped', 
     `/examine_packages/examine/details?id=${idOf('approval')}`,
     `/work_order_packages/info/index?id=${idOf('work-order-occurrence')}`,
     `/subPackages/report/details?id=${idOf('report')}`,
+    `/project_management/detailsProject/projectInfo?id=${idOf('project')}`,
+    `/subPackages/Target-plan/details/index?id=${idOf('project')}`,
     ...pages.keys(),
   ].filter(path => path !== '/dev/components')
   const problems = new Map<string, string>()

@@ -326,7 +326,8 @@ export function seedProjects(services: Services, company: string) {
       .targetPlanDetailInfoVos.map(step => step.targetPlanDetailId)
     for (const [index, { by, reports = [] }] of steps.entries())
       for (const [count, [schedule, detail, income, expenditure]] of reports.entries()) {
-        at(4 + 3 * count + index)
+        // Spread over the time that has passed.
+        at(2 + ((Math.min(ends, 0) - starts) * (count + 1)) / (reports.length + 1) + index / 24)
         const bill = { income, expenditure, ...(expenditure && { workingHours: 8, peopleNumber: 2 }) }
         const planDetailBill = income || expenditure ? [bill] : []
         const fileUrl = schedule === 100 ? proofOf(services, steps[index].plan) : ''
