@@ -198,8 +198,8 @@ export class Groups {
     for (const user of users) this.phones.tell(user, { event: 'conversationRemoved', conversationID: thread })
   }
 
-  /** Every member may change the name, all else is the owner's. */
-  update(user: string, groupID: string, fields: Fields) {
+  /** Every member may change the name, all else is the owner's. With `quiet` the group hears nothing of it. */
+  update(user: string, groupID: string, fields: Fields, { quiet = false } = {}) {
     const thread = groupThread(groupID)
     this.threads.memberView(user, thread)
     const isOwnersMatter = Object.entries(fields).some(
@@ -213,7 +213,7 @@ export class Groups {
     if (JSON.stringify(next) === JSON.stringify(group)) return this.get(user, groupID)
     const { name, avatar, introduction, notification } = next
     this.db.update('chat_group', { name, avatar, introduction, notification }, { id: groupID })
-    this.tip(groupID, user, happened.changed, [], { changedFields: fields })
+    if (!quiet) this.tip(groupID, user, happened.changed, [], { changedFields: fields })
     return this.get(user, groupID)
   }
 

@@ -20,6 +20,11 @@ it('shows the newest notice of a group, which its owner alone publishes and dele
   expect(await texts()).toEqual(['三', '二', '一'])
   expect((await tang.get(`/im/notice/list?groupId=${groupId}`)).msg).toBe('你不在该群聊中')
 
+  const tips = () => {
+    const count = `select count(*) as tips from chat_message where receiver = ? and type = 'TIMGroupTipElem'`
+    return (services.db.prepare(count).get(groupId) as { tips: number }).tips
+  }
+  const told = tips()
   const [third, second] = await list()
   expect(third).toMatchObject({ userName: '林小满' })
   expect((await chen.del(`/im/notice/${third.id}`)).msg).toBe('只有群主可以操作')
@@ -27,8 +32,10 @@ it('shows the newest notice of a group, which its owner alone publishes and dele
   expect((await lin.del(`/im/notice/${third.id}`)).msg).toBe('公告不存在')
   expect(shown()).toBe('二')
 
-  await publish(' ')
-  expect([shown(), await texts()]).toEqual(['', ['二', '一']])
+  expect((await publish(' ')).code).toBe(1001)
+  expect([shown(), await texts()]).toEqual(['二', ['二', '一']])
   await lin.del(`/im/notice/${second.id}`)
-  expect([shown(), await texts()]).toEqual(['', ['一']])
+  expect([shown(), await texts()]).toEqual(['一', ['一']])
+  // Nobody is told that a former one was published again.
+  expect(tips()).toBe(told)
 })

@@ -3,12 +3,13 @@ import { z } from 'zod'
 import type { GroupNotice } from '../../src/api/records/chat'
 import { body, change, listQuery, ok, query, Refused } from '../answers'
 import { groupThread } from '../chat/threads'
+import { filled } from '../fields'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
 type Notice = Omit<GroupNotice, 'id'> & { groupId: string }
 
-const form = z.object({ groupId: z.string(), groupNotice: z.string().trim().max(240) })
+const form = z.object({ groupId: z.string(), groupNotice: filled(240) })
 const noticesQuery = listQuery({ groupId: z.string() })
 
 /** What the owner of a group has announced to its members. The group shows the newest one. */
@@ -28,8 +29,7 @@ export function routes({ db, chat }: Services) {
       const { groupId, groupNotice } = await body(c, form)
       const { userCode, userId, companyId, nickName } = c.get('user')
       return change(c, () => {
-        if (groupNotice)
-          notices.insert({ groupId, groupNotice, userName: nickName }, { company: companyId, owner: userId })
+        notices.insert({ groupId, groupNotice, userName: nickName }, { company: companyId, owner: userId })
         chat.groups.update(userCode, groupId, { notification: groupNotice })
       })
     })
@@ -45,7 +45,7 @@ export function routes({ db, chat }: Services) {
         // The one that stands may have been taken away before.
         if (isNewest && notification === groupNotice) {
           const former = notices.find({ where: { groupId } })?.groupNotice ?? ''
-          chat.groups.update(userCode, groupId, { notification: former })
+          chat.groups.update(userCode, groupId, { notification: former }, { quiet: true })
         }
       })
     })

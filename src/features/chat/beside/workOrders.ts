@@ -70,8 +70,8 @@ export function peopleOfSearch(chat: People, showType: number) {
   const them = others.join() || '-'
   if (showType === 1) return { initiator: me, principal: them }
   if (showType === 2) return { initiator: them, principal: me }
-  const all = [me, ...others].join()
-  return { initiator: all, principal: all }
+  // One list says both, and each makes the address longer.
+  return { initiator: [me, ...others].join() }
 }
 
 /** How many work orders the user shares with the people of the chat. Nothing when it can't be told. */
