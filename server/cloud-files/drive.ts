@@ -5,6 +5,7 @@ import { basename, join } from 'node:path'
 import { TYPES } from '../../src/chat/client/types'
 import type { CloudListType } from '../../src/api/records/cloud'
 import type { SessionUser } from '../../src/api/records/session'
+import { mayInArea, rulesOf } from '../../src/features/cloud-drive/rules'
 import { Refused } from '../answers'
 import type { MessageRow } from '../chat/database'
 import { reachable } from '../chat/sending'
@@ -13,6 +14,7 @@ import { atomic } from '../database'
 import { storedName } from '../filePlaces'
 import { pageOf, Records, type PageQuery, type Stored } from '../records'
 import { domain, type Services } from '../services'
+import { folderOf, nowhere, placeOf, readTop, type Top } from './places'
 
 /** A file or folder of the drive. Its id is the `pkid`. */
 export interface Entry {
@@ -26,8 +28,7 @@ export interface Entry {
   /** Folders stand first with 0. */
   sort: 0 | 1
   /**
-   * What it lies in: a folder's id, or the top of an area as `top` writes it. What lies in a folder goes
-   * with it wherever the folder goes.
+   * What it lies in, as `places.ts` writes it. What lies in a folder goes with it wherever the folder goes.
    */
   place: string
   /** The message of a chat for which it was listed. */
@@ -40,14 +41,6 @@ export interface Entry {
 }
 
 export type StoredEntry = Stored<Entry>
-
-/** An area as its people share it: each person, department and chat has one of its own. */
-const top = (listType: CloudListType, whose: string) => `${listType}:${whose}`
-const bin = (top: string) => `bin ${top}`
-const withoutBin = (place: string) => place.replace(/^bin /, '')
-const isTop = (place: string) => place.includes(':')
-/** Off the bin, but a form or a message still shows it. */
-const nowhere = ''
 
 const keptDays = 30
 
@@ -94,7 +87,7 @@ export class Drive {
       texts: ({ fileShowName, sort, mark }) => (sort && !mark ? [fileShowName] : []),
     })
     services.agenda.on('drive bin', id => {
-      if (this.entries.get(id)?.place.startsWith('bin ')) this.removeForGood(id)
+      if (readTop(this.entries.get(id)?.place ?? nowhere)?.isBin) this.removeForGood(id)
     })
     services.agenda.on('drive removal', id => this.removeForGood(id))
     services.chat.threads.onRecall.add(message => this.follow(message))
@@ -104,12 +97,12 @@ export class Drive {
 
   /** The top under which something lies, also in its bin. */
   private topOf({ place }: Pick<Entry, 'place'>) {
-    while (place && !isTop(place)) place = this.entries.get(place)?.place ?? nowhere
-    return place
+    for (let folder; (folder = folderOf(place));) place = this.entries.get(folder)?.place ?? nowhere
+    return readTop(place)
   }
 
-  areaOf = (entry: Pick<Entry, 'place'>) => (Number(withoutBin(this.topOf(entry))[0]) || 1) as CloudListType
-  isLive = (entry: Pick<Entry, 'place'>) => /^\d/.test(this.topOf(entry))
+  areaOf = (entry: Pick<Entry, 'place'>) => this.topOf(entry)?.listType ?? 1
+  isLive = (entry: Pick<Entry, 'place'>) => this.topOf(entry)?.isBin === false
 
   /** By whom or what the user's areas are named. Visitors share nothing with the company. */
   private ownersFor({ userId, companyId, dept }: SessionUser): Record<CloudListType, string> {
@@ -117,10 +110,10 @@ export class Drive {
     return { 1: userId, 2: company, 3: dept?.deptId ?? '', 4: '' }
   }
 
-  private belongs(place: string, user: SessionUser) {
-    const [listType, whose] = [withoutBin(place)[0], withoutBin(place).slice(2)]
-    if (listType === '4') return this.isInChat(whose, user.userCode)
-    return !!whose && whose === this.ownersFor(user)[Number(listType) as CloudListType]
+  private belongs(top: Top | undefined, user: SessionUser) {
+    if (!top?.whose) return false
+    const { listType, whose } = top
+    return listType === 4 ? this.isInChat(whose, user.userCode) : whose === this.ownersFor(user)[listType]
   }
 
   private isInChat = (thread: string, userCode: string) =>
@@ -130,7 +123,7 @@ export class Drive {
 
   canSee = (entry: Pick<Entry, 'place'>, user: SessionUser) => this.belongs(this.topOf(entry), user)
   canChange = (entry: Pick<Entry, 'place'>, user: SessionUser) =>
-    this.areaOf(entry) !== 2 && this.canSee(entry, user)
+    mayInArea(this.areaOf(entry), 'delete') && this.canSee(entry, user)
 
   /** 0: may open it. -1, 5: why not. Nothing when there is no such file. */
   rightOn(pkid: string, user: SessionUser) {
@@ -161,7 +154,11 @@ export class Drive {
     return entry
   }
 
-  private isOfChat = ({ place }: Pick<Entry, 'place'>) => place.startsWith('4:')
+  /** The chat whose folder it is. */
+  private chatOf({ place }: Pick<Entry, 'place'>) {
+    const top = readTop(place)
+    return top?.listType === 4 && !top.isBin ? top.whose : undefined
+  }
 
   // ---- Chats
 
@@ -172,7 +169,7 @@ export class Drive {
   findChatFolder(user: SessionUser, cooperateType: 1 | 2, target: string) {
     const thread = this.threadOf(user, cooperateType, target)
     return this.isInChat(thread, user.userCode)
-      ? this.entries.find({ where: { place: top(4, thread) } })
+      ? this.entries.find({ where: { place: placeOf({ listType: 4, whose: thread }) } })
       : undefined
   }
 
@@ -182,7 +179,10 @@ export class Drive {
     const thread = this.threadOf(user, cooperateType, target)
     if (cooperateType === 2) chat.threads.memberView(user.userCode, thread)
     else reachable(chat, user.userCode, target)
-    return this.findChatFolder(user, cooperateType, target) ?? this.addFolder('', top(4, thread), user)
+    return (
+      this.findChatFolder(user, cooperateType, target) ??
+      this.addFolder('', placeOf({ listType: 4, whose: thread }), user)
+    )
   }
 
   /** Refuses what belongs to a message that was recalled meanwhile. */
@@ -206,26 +206,26 @@ export class Drive {
 
   /** A chat's folder is called after the group, or for each of two people after the other. */
   nameFor(entry: Entry, { userCode }: SessionUser) {
-    if (!this.isOfChat(entry)) return entry.fileShowName
+    const thread = this.chatOf(entry)
+    if (!thread) return entry.fileShowName
     const { threads, profiles } = this.services.chat
-    const thread = entry.place.slice('4:'.length)
     const other = thread.split('|').find(code => code !== userCode) ?? userCode
     return threads.group(thread)?.name ?? profiles.of(other).nick
   }
 
   /** The tops of the areas that the user may change. */
-  private ownTops({ userId, userCode, dept }: SessionUser) {
+  private ownTops({ userId, userCode, dept }: SessionUser): Top[] {
     const tops = this.chatTops(userCode)
-    if (dept?.deptId) tops.push(top(3, dept.deptId))
-    return [top(1, userId), ...tops]
+    if (dept?.deptId) tops.push({ listType: 3, whose: dept.deptId })
+    return [{ listType: 1, whose: userId }, ...tops]
   }
 
-  private chatTops(userCode: string) {
+  private chatTops(userCode: string): Top[] {
     const views = this.services.chat.db.all<{ thread: string }>(
       'select thread from chat_view where user = ? and member = 1',
       userCode,
     )
-    return views.map(({ thread }) => top(4, thread))
+    return views.map(({ thread }) => ({ listType: 4, whose: thread }))
   }
 
   // ---- Lists
@@ -235,7 +235,7 @@ export class Drive {
     if (!listType && !parentPkid) return this.search(fileShowName, page, user)
     if (listType === 4 && !parentPkid) {
       const text = fileShowName.trim().toLowerCase()
-      const folders = this.entries.list({ where: { place: this.chatTops(user.userCode) } })
+      const folders = this.entries.list({ where: { place: this.chatTops(user.userCode).map(placeOf) } })
       return pageOf(
         folders.filter(folder => this.nameFor(folder, user).toLowerCase().includes(text)),
         page,
@@ -258,14 +258,14 @@ export class Drive {
   private search(text: string, page: PageQuery, user: SessionUser) {
     const own = { owner: user.userId, where: { fileShowName: { contains: text } } }
     const places = [...this.entries.countBy('place', own).keys()].filter(
-      place => !this.isOfChat({ place }) && this.isLive({ place }) && this.canSee({ place }, user),
+      place => !this.chatOf({ place }) && this.isLive({ place }) && this.canSee({ place }, user),
     )
     return this.entries.page(page, { ...own, where: { ...own.where, place: places }, order: { sort: 'asc' } })
   }
 
   /** All places whose files the user sees: the tops of the areas, and the folders below them. */
   placesOf(user: SessionUser) {
-    const places = [...this.ownTops(user), this.topFor(2, user)]
+    const places = [...this.ownTops(user).map(placeOf), this.topFor(2, user)]
     for (let above = places; above.length;) {
       above = this.entries.ids({ where: { place: above, sort: 0 } })
       places.push(...above)
@@ -273,28 +273,32 @@ export class Drive {
     return places
   }
 
+  /** "我的文件 / 合同" */
+  whereIs(entry: Entry, user: SessionUser) {
+    const { title } = rulesOf(this.areaOf(entry))
+    const folder = this.entries.get(folderOf(entry.place) ?? '')
+    return folder ? `${title} / ${this.nameFor(folder, user)}` : title
+  }
+
   /** For questions. */
   describe = (entry: StoredEntry, user: SessionUser) => {
-    const area = ['', '我的文件', '共享文件', '部门文件', '协作文件'][this.areaOf(entry)]
-    const folder = isTop(entry.place) ? undefined : this.entries.get(entry.place)
-    const place = folder ? `${area} / ${this.nameFor(folder, user)}` : area
     const by = this.services.people.user(entry.createId)?.nickName
     return {
-      content: [`位置：${place}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
+      content: [`位置：${this.whereIs(entry, user)}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
       file: entry.filePath,
     }
   }
 
   /** What was deleted in the areas that the user may change. */
   binned(page: PageQuery, user: SessionUser) {
-    const bins = { where: { place: this.ownTops(user).map(bin) } }
+    const bins = { where: { place: this.ownTops(user).map(top => placeOf({ ...top, isBin: true })) } }
     // Most chats have none, and what lies in a single bin comes in its order.
     const place = [...this.entries.countBy('place', bins).keys()]
     return this.entries.page(page, { where: { place }, order: { deletedAt: 'desc' } })
   }
 
   private topFor = (listType: CloudListType, user: SessionUser) =>
-    top(listType, this.ownersFor(user)[listType])
+    placeOf({ listType, whose: this.ownersFor(user)[listType] })
 
   // ---- Changes
 
@@ -309,7 +313,7 @@ export class Drive {
       if (!cooperateAuther) throw new Refused('请选择会话文件夹')
       return this.chatFolder(user, cooperateType, cooperateAuther).id
     }
-    if (listType === 2) throw new Refused('共享文件只能查看和下载')
+    if (!mayInArea(listType, 'add')) throw new Refused('共享文件只能查看和下载')
     if (listType === 3 && !user.dept?.deptId) throw new Refused('您还没有加入部门')
     return this.topFor(listType, user)
   }
@@ -386,7 +390,7 @@ export class Drive {
 
   private ownEntry(pkid: string, user: SessionUser) {
     const entry = this.changeable(pkid, user)
-    if (this.areaOf(entry) !== 1) throw new Refused('只能修改我的文件')
+    if (!mayInArea(this.areaOf(entry), 'change')) throw new Refused('只能修改我的文件')
     return entry
   }
 
@@ -395,7 +399,7 @@ export class Drive {
     atomic(this.services.db, () => {
       const place = this.placeFor(destination, user)
       const above = new Set<string>()
-      for (let at = place; at && !isTop(at); at = this.entries.get(at)!.place) above.add(at)
+      for (let at = folderOf(place); at; at = folderOf(this.entries.get(at)!.place)) above.add(at)
       for (const pkid of pkids) {
         const { id } = this.ownEntry(pkid, user)
         if (above.has(id)) throw new Refused('不能移动到自身或其子文件夹')
@@ -410,10 +414,11 @@ export class Drive {
     atomic(db, () => {
       for (const pkid of pkids) {
         const entry = this.changeable(pkid, user)
-        if (this.isOfChat(entry)) throw new Refused('会话文件夹不能删除')
+        if (this.chatOf(entry)) throw new Refused('会话文件夹不能删除')
         // Someone else was faster.
-        if (!this.isLive(entry)) continue
-        const place = bin(this.topOf(entry))
+        const top = this.topOf(entry)
+        if (!top || top.isBin) continue
+        const place = placeOf({ ...top, isBin: true })
         this.entries.change(pkid, { place, deletedFrom: entry.place, deletedAt: now() })
         agenda.set('drive bin', pkid, now() + keptDays * 24 * 3600_000)
       }
@@ -423,14 +428,14 @@ export class Drive {
   /** Back to where it lay; if that is gone, to the top of its area, in a chat to its folder. */
   restore(pkid: string, user: SessionUser) {
     const entry = this.changeable(pkid, user)
-    if (!entry.place.startsWith('bin ')) return
-    const area = withoutBin(entry.place)
-    const from = entry.deletedFrom ?? ''
-    const folder = isTop(from) ? undefined : this.entries.get(from)
-    const isThere = from === area || (folder && this.topOf(folder) === area)
-    const chatFolder =
-      this.isOfChat({ ...entry, place: area }) && this.entries.find({ where: { place: area } })
-    const place = isThere ? from : chatFolder ? chatFolder.id : area
+    const top = readTop(entry.place)
+    if (!top?.isBin) return
+    const area = placeOf({ ...top, isBin: false })
+    const from = entry.deletedFrom ?? nowhere
+    const topFrom = this.topOf({ place: from })
+    const isThere = !!topFrom && placeOf(topFrom) === area
+    const chatFolder = top.listType === 4 ? this.entries.find({ where: { place: area } }) : undefined
+    const place = isThere ? from : (chatFolder?.id ?? area)
     this.entries.change(pkid, { place, deletedFrom: undefined, deletedAt: undefined })
     this.services.agenda.set('drive bin', pkid)
   }

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Services } from '../services'
 import type { Drive, Entry } from './drive'
+import { placeOf } from './places'
 
 const guide = `欢迎加入！
 
@@ -26,7 +27,11 @@ export function seedSharedFiles(drive: Drive, { files }: Services, companyId: st
   const add = (entry: Pick<Entry, 'fileShowName' | 'fileType' | 'place'> & Partial<Entry>) =>
     drive.add({ filePath: '', fileSize: 0, ...entry }, { companyId, userId: '' })
 
-  const folder = add({ fileShowName: '入职资料', fileType: 'list', place: `2:${companyId}` })
+  const folder = add({
+    fileShowName: '入职资料',
+    fileType: 'list',
+    place: placeOf({ listType: 2, whose: companyId }),
+  })
   for (const [fileShowName, text] of [
     ['会议室一览.csv', rooms],
     ['新员工指南.txt', guide],

@@ -6,6 +6,7 @@ import { formatDate } from '../../src/app/dates'
 import { body, change, checked, listQuery, ok, query, Refused, rows } from '../answers'
 import { driveOf, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
 import { filePage } from '../cloud-files/filePage'
+import { folderOf, placeOf } from '../cloud-files/places'
 import { seedSharedFiles } from '../cloud-files/seed'
 import { Transfers } from '../cloud-files/transfers'
 import { filled, oneOf, storedPath } from '../fields'
@@ -72,7 +73,7 @@ export const steps = {
   'areas of the drive'(services: Services) {
     const { entries } = driveOf(services)
     for (const { id, createId } of entries.list({ where: { place: null } }))
-      entries.change(id, { place: `1:${createId}`, sort: 1 })
+      entries.change(id, { place: placeOf({ listType: 1, whose: createId }), sort: 1 })
   },
 }
 
@@ -122,7 +123,7 @@ export function routes(services: Services) {
       fileType,
       fileSize,
       listType: drive.areaOf(entry),
-      parentPkid: place.includes(':') ? '0' : place,
+      parentPkid: folderOf(place) ?? '0',
       status: deletedAt ? 0 : 1,
       sort,
       createTime: formatDate(createdAt),
@@ -133,9 +134,12 @@ export function routes(services: Services) {
     .get('/system/list/list', c => {
       const { status, auther, ...filter } = query(c, filesQuery)
       const user = c.get('user')
+      // The same file may lie in several places: a search through all of them says which.
+      const isEverywhere = !filter.listType && !filter.parentPkid
+      const where = (entry: StoredEntry) => (isEverywhere ? { where: drive.whereIs(entry, user) } : {})
       const page =
         status === 0 ? drive.binned(filter, user) : drive.list({ ...filter, own: !!auther }, filter, user)
-      return rows(c, { ...page, list: page.list.map(entry => show(c, entry)) })
+      return rows(c, { ...page, list: page.list.map(entry => ({ ...show(c, entry), ...where(entry) })) })
     })
     .post('/system/list', takesFile, async c => {
       const user = c.get('user')

@@ -15,6 +15,8 @@ export interface CloudFile {
   listType: CloudListType
   /** "0" at the root of an area. */
   parentPkid: string
+  /** Area and folder, in lists that go through several. */
+  where?: string
   /** 1 live, 0 in the recycle bin. */
   status: number
   /** Folders stand first with 0, files have 1. */

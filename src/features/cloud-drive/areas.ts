@@ -1,23 +1,13 @@
-import type { CloudFile, CloudListType } from '@/api/records/cloud'
+import type { CloudFile } from '@/api/records/cloud'
 import { imgConf } from '@/app/pictures'
-
-export interface Area {
-  type: CloudListType
-  title: string
-  icon: string
-  /** What can be done there, beside opening and downloading. */
-  actions: ('add' | 'delete' | 'change')[]
-}
+import { areaRules } from './rules'
 
 const { cloud } = imgConf
 
-/** In the order of tabs and tiles. */
-export const areas: Area[] = [
-  { type: 1, title: '我的文件', icon: cloud.tab_icon_01, actions: ['add', 'delete', 'change'] },
-  { type: 2, title: '共享文件', icon: cloud.tab_icon_02, actions: [] },
-  { type: 3, title: '部门文件', icon: cloud.tab_icon_03, actions: ['add', 'delete'] },
-  { type: 4, title: '协作文件', icon: cloud.tab_icon_04, actions: ['delete'] },
-]
+const icons = { 1: cloud.tab_icon_01, 2: cloud.tab_icon_02, 3: cloud.tab_icon_03, 4: cloud.tab_icon_04 }
+
+export const areas = areaRules.map(rules => ({ ...rules, icon: icons[rules.type] }))
+export type Area = (typeof areas)[number]
 
 /** Addresses carry the area as a text. */
 export const areaOf = (type: unknown) => areas.find(area => area.type === Number(type)) ?? areas[0]
