@@ -36,6 +36,7 @@ const signs: Record<string, string> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', 
 export const textOfHtml = (html: string) =>
   html
     .replace(/<\/(p|div|li|h\d|tr)>|<br\s*\/?>/gi, '\n')
+    .replace(/<\/t[dh]>/gi, ' ')
     .replace(/<[^<>]*>/g, '')
     .replace(/&(nbsp|lt|gt|quot|#39|amp);/g, (_, name: string) => signs[name])
     .trim()

@@ -1,12 +1,14 @@
 import { expect, it } from 'vitest'
 import { back, openTab, startApp, title, top } from './app'
+import { shakyLine } from './shakyLine'
 import { startModel } from './standInModel'
 
 it.each(['a model', 'its own answers'])('helps people and sums up their chats with %s', async answers => {
   const model = answers === 'a model' ? await startModel() : undefined
   const app = await startApp({ modelService: model?.address })
+  const line = await shakyLine(Number(new URL(app.url).port))
   try {
-    const lin = await app.phoneOf('linxm')
+    const lin = await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`)
     const page = () => top(lin)
     const ask = async (question: string) => {
       await page().getByPlaceholder('请输入你想要问的问题~').fill(question)
@@ -41,6 +43,14 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       await page().getByRole('button', { name: '取消' }).click()
       await page().getByRole('button', { name: '取消' }).waitFor({ state: 'hidden' })
       expect(await lastAnswer().innerText()).toContain('还有很多要说')
+
+      // The server goes on while the line is cut, and the page waits for it.
+      await ask('更详细地说')
+      await lastAnswer().getByText('还有很多要说').nth(3).waitFor()
+      line.cut()
+      await page().getByRole('button', { name: '取消' }).click()
+      await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
+      expect(await lastAnswer().innerText()).toMatch(/更详细地说[^]*还有很多要说/)
     }
 
     // With a document
@@ -92,6 +102,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await top(gao).getByText('聊天解析异常，或没有当前时间没有聊天记录').waitFor()
     expect(app.errors).toEqual([])
   } finally {
+    line.close()
     await app.close()
     model?.close()
   }

@@ -24,8 +24,10 @@ export interface Helper {
 /** What one user and one helper have said to each other. */
 interface Talk {
   botId: string
-  /** When it began or, since then, the last answer came. */
+  /** When the last answer came; 0 without any. */
   talkedAt: number
+  /** The address of the last document that came with a question. */
+  fileUrl?: string
 }
 
 interface Asked {
@@ -82,14 +84,21 @@ export class Helpers {
     return helper
   }
 
-  /** Each helper's newest talk with the user, the last one first. Earlier versions gave those without an answer a 0. */
+  /**
+   * Each helper's newest talk with the user, the last one first. It counts once it has an answer, or while one is
+   * written.
+   */
   private newestTalks({ userId }: SessionUser) {
     const { list: talks } = this.talks.page(
       { pageSize: 1000 },
       { owner: userId, where: { talkedAt: { from: 1 } }, order: { talkedAt: 'desc' } },
     )
+    const begun = [...this.underWay.values()]
+      .reverse()
+      .flatMap(({ talkId }) => this.talks.get(talkId) ?? [])
+      .filter(({ createId }) => createId === userId)
     const newest = new Map<string, string>()
-    for (const { id, botId } of talks) if (!newest.has(botId)) newest.set(botId, id)
+    for (const { id, botId } of [...begun, ...talks]) if (!newest.has(botId)) newest.set(botId, id)
     return newest
   }
 
@@ -136,8 +145,8 @@ export class Helpers {
   /** The talk with this id; without one, a new talk. */
   openTalk(id: string, botId: string, user: SessionUser) {
     if (id) return this.ownTalk(id, botId, user).id
-    const at = this.services.now()
-    return this.talks.insert({ botId, talkedAt: at }, { company: user.companyId, owner: user.userId, at }).id
+    const { companyId: company, userId: owner } = user
+    return this.talks.insert({ botId, talkedAt: 0 }, { company, owner, at: this.services.now() }).id
   }
 
   /** What was said last, the oldest first. */
@@ -145,6 +154,8 @@ export class Helpers {
     this.exchanges.page({ pageSize }, { where: { talkId } }).list.reverse()
 
   remembered = (talkId: string) => this.last(talkId, rememberedExchanges)
+
+  documentOf = (talkId: string) => this.talks.get(talkId)?.fileUrl
 
   /** Hands on the answer. As long as it is written, whoever comes back to the talk finds the question. */
   async *answering(asked: Asked, id: string, answer: AsyncIterable<string>) {
@@ -160,7 +171,8 @@ export class Helpers {
     const at = this.services.now()
     this.services.db.transaction(() => {
       this.exchanges.insert(exchange, { company: companyId, owner: userId, at }, id)
-      this.talks.change(exchange.talkId, { talkedAt: at })
+      const { talkId, fileUrl } = exchange
+      this.talks.change(talkId, { talkedAt: at, ...(fileUrl && { fileUrl }) })
     })()
   }
 

@@ -83,10 +83,9 @@ it('reads a document that comes with the question, of its own store only', async
   const { fileName: path } = await upload('季度目标.txt', '华东区的签约目标是三百万')
   const fileUrl = `http://localhost${path}/${encodeURIComponent('季度目标.txt')}`
   const { answer } = await ask('linxm', '签约目标是多少', { fileUrl })
-  expect(answer?.itemRetriever).toContainEqual({
-    document_name: '季度目标.txt',
-    content: '华东区的签约目标是三百万',
-  })
+  expect(answer?.itemRetriever).toContainEqual(
+    expect.objectContaining({ document_name: '季度目标.txt', content: '华东区的签约目标是三百万' }),
+  )
   const [, question] = await historyOf('linxm', (await helperOf('linxm')).botId, answer!.conversation_id)
   expect(JSON.parse(question.content)).toEqual([{ text: '签约目标是多少' }, { file_url: fileUrl }])
 
@@ -203,8 +202,8 @@ it('passes the question, the talk and the finds to the model, and what it says t
     content: '第一句。',
     created_at: expect.any(Number),
   })
-  const { data } = await as('linxm').get(`/cozeAgents/messageList/${botId}/${conversationId}`)
-  expect(JSON.parse(data.messageList).data).toHaveLength(4)
+  const history = await as('linxm').get(`/cozeAgents/messageList/${botId}/${conversationId}`)
+  expect(JSON.parse(history.data.messageList).data).toHaveLength(4)
 
   // Whoever leaves while the first answer is written finds the talk, with the question, and can stop it.
   const first = (await post({ content: '很长' })).body!.getReader()
@@ -218,6 +217,21 @@ it('passes the question, the talk and the finds to the model, and what it says t
   while (!(await first.read()).done);
   const stopped = (await as('linxm').get(`/cozeAgents/messageList/${botId}/${newest}`)).data
   expect(JSON.parse(stopped.messageList).data[0]).toMatchObject({ type: 'answer', content: '第一句。' })
+
+  // A talk whose first question failed is none: the one before stays in reach.
+  await eventsOf(await post({ content: '失败' }))
+  const [{ conversationId: reached }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
+  expect(reached).toBe(newest)
+
+  // Further questions are about the same document and the same finds.
+  const { data } = await as('linxm').upload('/storage/v1/uploadAvatar', new File(['三百万'], 'a.txt'), {
+    flag: '1001',
+  })
+  const about = { fileUrl: `http://localhost${data.fileName ?? data}/目标.txt`, conversationId }
+  await eventsOf(await post({ content: '会话列表卡顿', ...about }))
+  await eventsOf(await post({ content: '是谁在做', conversationId }))
+  expect(asked?.messages.at(-1)?.content).toBe('附件“目标.txt”：\n三百万\n\n是谁在做')
+  expect(asked?.messages[0].content).toMatch(/提问者是林小满。[^]*会话列表卡顿排查/)
 
   const several = await Promise.all(Array.from({ length: 4 }, () => post({ content: '很长' })))
   const types = several.map(({ headers }) => headers.get('Content-Type')).sort()

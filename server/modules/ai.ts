@@ -7,7 +7,7 @@ import { decoded } from '../../src/app/values'
 import { TYPES } from '../../src/chat/client/types'
 import { answer } from '../ai/answer'
 import { readAttachment, readFound, type Attachment } from '../ai/documents'
-import { helpersOf } from '../ai/helpers'
+import { helpersOf, type Exchange } from '../ai/helpers'
 import { periodOf } from '../ai/period'
 import { samples } from '../ai/seed'
 import { Answers } from '../ai/stream'
@@ -54,6 +54,24 @@ export function routes(services: Services) {
   const answers = new Answers()
   const whole = (content: string): Partial<AnswerEvent> => ({ content, created_at: Math.floor(now() / 1000) })
 
+  /** The file that came with the question, or else the last document of the talk. That it can't be read is said once. */
+  async function attachmentFor(talkId: string, fileUrl?: string) {
+    const address = fileUrl ?? helpers.documentOf(talkId)
+    const file = /\/files\/([^/]+)/.exec(address ?? '')?.[1]
+    const attachment = file ? await readAttachment(file, fileName(address!), services) : undefined
+    const isReadable = attachment?.text || (attachment?.picture && settings.modelService)
+    return fileUrl || isReadable ? attachment : undefined
+  }
+
+  /** What the answer before rested on: the next question may be about the same. */
+  const findsBefore = (talk: Exchange[]) =>
+    (talk.at(-1)?.finds ?? []).map(({ document_name: title, content, kind = '资料', at = 0 }) => ({
+      kind,
+      title,
+      content,
+      at,
+    }))
+
   /** What an answer rests on. */
   async function findsFor(content: string, user: SessionUser, sources: string[], attachment?: Attachment) {
     const own = attachment?.text
@@ -87,11 +105,21 @@ export function routes(services: Services) {
       const asked = { talkId, question: content, fileUrl }
       let finds: KnownFind[] = []
       async function* write(stopped: AbortSignal) {
-        const file = /\/files\/([^/]+)/.exec(fileUrl ?? '')?.[1]
-        const attachment = file ? await readAttachment(file, fileName(fileUrl!), services) : undefined
-        finds = await findsFor(content, user, sources, attachment)
+        const attachment = await attachmentFor(talkId, fileUrl)
         const talk = helpers.remembered(talkId)
-        yield* answer({ text: content, attachment, talk, finds, instruction }, settings, stopped)
+        finds = await findsFor(content, user, sources, attachment)
+        // Without a model all finds are named: there only what fits the question helps.
+        if (settings.modelService || !finds.length) {
+          const known = new Set(finds.map(({ title }) => title))
+          const before = findsBefore(talk).filter(({ kind, title }) => kind !== '附件' && !known.has(title))
+          finds = [...finds, ...before].slice(0, 10)
+        }
+        const { nickName: asker } = user
+        yield* answer(
+          { text: content, attachment, talk, finds, instruction, asker, now: now() },
+          settings,
+          stopped,
+        )
       }
       return answers.stream(
         c,
@@ -99,9 +127,11 @@ export function routes(services: Services) {
         { conversation_id: talkId },
         (stopped, id) => helpers.answering(asked, id, write(stopped)),
         (text, id) => {
-          const itemRetriever = finds.map(({ title, content }) => ({
+          const itemRetriever = finds.map(({ title, content, kind, at }) => ({
             document_name: title,
             content: content.slice(0, 5000),
+            kind,
+            at,
           }))
           helpers.keep({ ...asked, answer: text, finds: itemRetriever }, id, user)
           return [{ ...whole(text), itemRetriever }]

@@ -1,6 +1,6 @@
 import type { Agent, AiSummary } from './records/ai'
 import type { Id, Page } from './records/common'
-import { get, path, post } from './request'
+import { get, path, post, request } from './request'
 
 /** What the agents' platform says itself arrives as JSON text. */
 
@@ -16,8 +16,14 @@ export const getAiCommonQuestion = (agentId: Id) => get<string>(path('/cozeAgent
 export const aiCanVision = ({ aiAgentsId }: { aiAgentsId: Id }) =>
   get<boolean>(path('/aiAgents/isVision', aiAgentsId))
 
-export const aiChatHistory = ({ botId, conversationId }: { botId: Id; conversationId: Id }) =>
-  get<{ messageList: string }>(path('/cozeAgents/messageList', botId, conversationId))
+export const aiChatHistory = (
+  { botId, conversationId }: { botId: Id; conversationId: Id },
+  options?: { quiet: boolean },
+) =>
+  request<{ messageList: string }>({
+    url: path('/cozeAgents/messageList', botId, conversationId),
+    ...options,
+  })
 /** Stops an answer that is still being written. */
 export const suspendAiChat = (chat: { conversationId: Id; chatId: Id }) => post('/cozeAgents/cancel', chat)
 /** Earlier summaries of a chat. */

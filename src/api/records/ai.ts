@@ -22,6 +22,9 @@ export interface AiSummary {
 export interface RetrievedDocument {
   document_name: string
   content: string
+  /** What it is, and its time: milliseconds, 0 without one. */
+  kind?: string
+  at?: number
 }
 
 /** A part of a talk with an assistant, in its stream and in its history. */
