@@ -11,13 +11,18 @@ const button = (phone: Page, name: string) => top(phone).getByRole('button', { n
 const go = (phone: Page, path: string) =>
   phone.goto(new URL(`/subPackages/meeting/${path}`, phone.url()).href)
 
-/** What the company server knows of a meeting. */
-async function record(userName: string, meetingId: string) {
-  const { userId } = app.services.people.called(userName)
-  const headers = { Authorization: app.services.sessions.start(userId) }
-  const answer = await fetch(`${app.url}/api/office/meeting/detail/${meetingId}`, { headers })
+/** Asks the company server as someone. */
+async function ask(userName: string, path: string, body?: BodyInit) {
+  const Authorization = app.services.sessions.start(app.services.people.called(userName).userId)
+  const method = body === undefined ? 'GET' : 'POST'
+  const answer = await fetch(`${app.url}/api/office/meeting/${path}`, {
+    method,
+    headers: { Authorization },
+    body,
+  })
   return (await answer.json()).data
 }
+const record = (userName: string, meetingId: string) => ask(userName, `detail/${meetingId}`)
 
 /** How long the recordings are, in the order in which people hear them. */
 const lengthsOf = (phone: Page, attachment: string) =>
@@ -35,6 +40,12 @@ const lengthsOf = (phone: Page, attachment: string) =>
       ),
     attachment.split(','),
   )
+
+/** Waits until so many seconds are recorded. A busy machine shows not every one. */
+const recorded = (phone: Page, seconds: number) =>
+  top(phone)
+    .getByText(new RegExp(`当前录音时长：0:(0[${seconds}-9]|[1-5])`))
+    .waitFor()
 
 it('plans, records and writes down a meeting, whatever happens to the line and the app', async () => {
   // linxm plans it with chenyn and zhaozx.
@@ -84,10 +95,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await zhao.getByText('当前正在录音，请等待其他人结束后在进行录音').waitFor()
   expect(await button(zhao, '结束录音').count()).toBe(0)
 
-  // A busy machine shows not every second.
-  await top(chen)
-    .getByText(/当前录音时长：0:(0[5-9]|[1-5])/)
-    .waitFor()
+  await recorded(chen, 5)
   let uploads = 0
   await chen.route('**/uploadMeetingFile', route => {
     if (++uploads === 2) line.out()
@@ -133,4 +141,47 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await sun.getByText('该会议不存在或您未参加').waitFor()
   expect(app.errors).toEqual([])
   line.close()
+})
+
+it('keeps what a memo has recorded when the app is closed in the middle, also without a line', async () => {
+  const lin = await app.phoneOf('linxm')
+  await lin.context().route('**/addOrUpd', route => route.abort())
+  await go(lin, 'quickMeeting')
+  await button(lin, '开始录音').click()
+  await recorded(lin, 6)
+  await lin.close()
+
+  const again = await lin.context().newPage()
+  await lin.context().unroute('**/addOrUpd')
+  await again.goto(app.url)
+  const memos = async () =>
+    (await ask('linxm', 'list?status=2&meetingType=2')).list as { meetingId: string }[]
+  await expect.poll(async () => (await memos()).length).toBe(2)
+  const attachment = async () => (await record('linxm', (await memos())[0].meetingId)).attachment as string
+  await expect.poll(attachment).not.toBe('')
+  const [length] = await lengthsOf(again, await attachment())
+  expect(length).toBeGreaterThan(1)
+})
+
+it('begins to record after two requests, however much is stored', async () => {
+  const form = { meetingName: '长会', stime: '2099-01-01 10:00' }
+  const meetingId: string = await ask('linxm', 'addOrUpd', JSON.stringify(form))
+  await ask('linxm', 'changeStatus', JSON.stringify({ meetingId, status: 1 }))
+  for (let count = 0; count < 20; count++) {
+    const files = new FormData()
+    files.append('meetingId', meetingId)
+    files.append('files', new File(['sound'], 'a.mp3'))
+    await ask('linxm', 'uploadMeetingFile', files)
+  }
+  const lin = await app.phoneOf('linxm')
+  await go(lin, `meetingStart?id=${meetingId}`)
+  await button(lin, '开始录音').waitFor()
+  const requests: string[] = []
+  lin.on('request', request => requests.push(new URL(request.url()).pathname))
+  await button(lin, '开始录音').click()
+  await button(lin, '结束录音').waitFor()
+  expect(requests.filter(path => path.startsWith('/api/') || path.startsWith('/files/'))).toEqual([
+    `/api/office/meeting/detail/${meetingId}`,
+    '/api/office/meeting/changeStatus',
+  ])
 })

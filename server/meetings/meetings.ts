@@ -104,11 +104,9 @@ export class Meetings {
     return meeting
   }
 
-  /** Changes a meeting, and what is to happen to it by itself. */
-  private keep(id: string, fields: Partial<Plan>) {
+  /** Sets what is to happen to a meeting by itself. Yields its place in lists. */
+  private schedule(id: string, { status, start, reminderStartTime }: Plan) {
     const { agenda, now } = this.services
-    const meeting = { ...this.records.get(id)!, ...fields }
-    const { status, start, reminderStartTime } = meeting
     const isPlanned = status === 0
     agenda.set(
       agendaOf.reminder,
@@ -116,14 +114,18 @@ export class Meetings {
       isPlanned && reminderStartTime ? start - reminderStartTime * minute : undefined,
     )
     agenda.set(agendaOf.day, id, isPlanned && now() < dayEnd(start) ? dayEnd(start) : undefined)
-    agenda.set(agendaOf.recorder, id, status === 3 ? now() + longestRecording : undefined)
-    return this.records.change(id, { ...fields, place: placeOf(meeting, now()) })!
+    if (status !== 3) agenda.set(agendaOf.recorder, id)
+    return placeOf({ status, start }, now())
   }
 
-  private keepTexts(id: string, texts: Partial<Texts>) {
-    this.texts.change(textsIdOf(id), texts)
-    // Searches read them with the meeting.
-    this.records.change(id, {})
+  private keep(id: string, fields: Partial<Plan>) {
+    const place = this.schedule(id, { ...this.records.get(id)!, ...fields })
+    this.records.change(id, { ...fields, place })
+  }
+
+  /** The phone that records has said so. */
+  private hearRecorder(id: string) {
+    this.services.agenda.set(agendaOf.recorder, id, this.services.now() + longestRecording)
   }
 
   save(user: SessionUser, { meetingId, ...form }: MeetingForm) {
@@ -134,8 +136,12 @@ export class Meetings {
     if (meeting.status === 2 && !isHost && remark !== undefined)
       throw new Refused('会议已结束，只有主持人可以修改')
     const ended = form.status === 2 && { status: 2 as const, recorder: '' }
+    // Searches read the texts with the meeting: it is saved after them.
+    this.texts.change(textsIdOf(meetingId), {
+      ...(remark !== undefined && { remark }),
+      ...(isHost && hostsTexts),
+    })
     this.keep(meetingId, { ...(isHost && this.plan(user, form, meeting)), ...ended })
-    this.keepTexts(meetingId, { ...(remark !== undefined && { remark }), ...(isHost && hostsTexts) })
     return meetingId
   }
 
@@ -172,9 +178,9 @@ export class Meetings {
       recordedBy: isMemo ? [owner] : [],
       recordings: [],
       unwritten: 0,
+      ...this.plan(user, form),
     }
-    this.records.insert({ ...plan, ...this.plan(user, form) }, origin, id)
-    this.keep(id, {})
+    this.records.insert({ ...plan, place: this.schedule(id, plan) }, origin, id)
     return id
   }
 
@@ -283,6 +289,7 @@ export class Meetings {
     if (isOthers) throw new Refused('当前正在录音，请等待其他人结束后在进行录音')
     const recordedBy = [...new Set([...meeting.recordedBy, user.userId])]
     this.keep(id, { status: 3, recorder: session, recordedBy })
+    this.hearRecorder(id)
   }
 
   /** Whoever has recorded something brings it also after the end, or when they are no more invited. */
@@ -307,7 +314,7 @@ export class Meetings {
       this.records.change(id, { recordings: all, unwritten: meeting.unwritten + 1 })
       this.services.agenda.set(transcriptEntry, id, this.services.now() + transcriptPause)
     }
-    if (meeting.status === 3 && meeting.recorder === session) this.keep(id, {})
+    if (meeting.status === 3 && meeting.recorder === session) this.hearRecorder(id)
     return isNew
   }
 

@@ -109,6 +109,8 @@ it('lets one phone record at a time', async () => {
   expect(await status()).toBe(3)
   after(14 * minute)
   expect(await status()).toBe(3)
+  // Notes say nothing of the phone that records.
+  await save(lin, { remark: '<p>记录</p>' })
   after(minute)
   expect(await status()).toBe(1)
   expect(await setStatus(zhao, 3)).toBe(1000)
