@@ -51,6 +51,8 @@ it('shows on every page what everybody can read, and names what can be tapped', 
     `/subPackages/report/details?id=${idOf('report')}`,
     `/project_management/detailsProject/projectInfo?id=${idOf('project')}`,
     `/subPackages/Target-plan/details/index?id=${idOf('project')}`,
+    `/target_packages/newTarget/details/index?id=${idOf('target')}`,
+    `/target_packages/newTarget/add/index?id=${idOf('target')}`,
     ...pages.keys(),
   ].filter(path => path !== '/dev/components')
   const problems = new Map<string, string>()

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import type { TargetPlanV2 } from '@/api/records/targets'
+import { AddForm, AddFormItem, formToRequest, targetToForm } from './targetForm'
+
+const target = {
+  targetPlanId: '1',
+  parentId: '',
+  status: 2,
+  title: '上线',
+  targetAmount: 90,
+  sprintAmount: 100,
+  dareAmount: 110.5,
+  amountUnit: 5,
+  amountProportion: 100,
+  headUserId: 'lin',
+  startTime: '2025-03-01 00:00:00',
+  endTime: '2025-03-31 23:59:59',
+  content: '<p>三月</p>',
+  annex: '',
+  createSubtarget: 1,
+  isNeedCheck: 2,
+} as TargetPlanV2
+const part = { ...target, targetPlanId: '2', parentId: '1', content: '', headUserId: 'gone' }
+
+it('sends nothing as changed that nobody has touched', () => {
+  const { loaded, ...request } = formToRequest(
+    targetToForm({ ...target, subTargetPlans: [part] }, () => true),
+  )
+  expect(request).toEqual(loaded)
+  expect(request).toMatchObject({
+    startTime: '2025-03-01 00:00:00',
+    endTime: '2025-03-31 23:59:59',
+    dareAmount: '110.5',
+  })
+  expect(request.subTargetPlans).toMatchObject([{ targetPlanId: '2', content: '<p>三月</p>' }])
+})
+
+it('asks for another head where one has left, but not where the head is given', () => {
+  const isHere = (userId: string) => userId !== 'gone'
+  const form = targetToForm({ ...target, subTargetPlans: [part] }, isHere)
+  expect([form.headUserId, form.parts.list[0].headUserId]).toEqual(['lin', ''])
+  expect(targetToForm(part, isHere).headUserId).toBe('gone')
+})
+
+it('gives parts without days those of the target, and sends none of a target that is not broken down', () => {
+  const form = { ...AddForm(), startTime: '2025-03-01', endTime: '2025-03-31' }
+  form.parts.list = [{ ...AddFormItem(form), startTime: '', endTime: '2025-03-05' }]
+  expect(formToRequest(form).subTargetPlans).toMatchObject([
+    { startTime: '2025-03-01 00:00:00', endTime: '2025-03-05 23:59:59' },
+  ])
+  expect(formToRequest({ ...form, createSubtarget: 0 }).subTargetPlans).toEqual([])
+})
