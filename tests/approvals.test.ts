@@ -178,6 +178,9 @@ it('asks for files where a step wants them, and hands out its to-do', async () =
   await he.popup.getByRole('button', { name: '确定' }).last().click()
   await he.told('创建工单成功')
   await he.page().getByText('报价 1').waitFor()
+  await he.phone.goto(`${app.url}/subPackages/Work-order/index`)
+  await he.page().getByRole('button', { name: '未开始(1)' }).click()
+  await he.page().getByRole('button', { name: '下单并登记入库' }).waitFor()
 
   const chen = await phoneOf('chenyn')
   await chen.phone.goto(`${app.url}/examine_packages/examine/details?id=${id}`)

@@ -1,0 +1,129 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { administrator } from '../server/chat/profiles'
+import { startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+const list = '/subPackages/Work-order/index'
+
+async function phoneOf(userName: string) {
+  const phone: Page = await app.phoneOf(userName)
+  const page = () => top(phone)
+  const button = (name: string) => page().getByRole('button', { name, exact: true })
+  /** A popup's own. */
+  const popup = phone.locator('.van-popup:not(.leaving):visible')
+  return {
+    phone,
+    page,
+    button,
+    popup,
+    card: (text: string) => page().getByRole('article').filter({ hasText: text }),
+    told: (text: string) => phone.getByText(text, { exact: true }).last().waitFor(),
+    open: (path: string) => phone.goto(app.url + path),
+    /** Reads what the company has told, and follows the last notice with this headline. */
+    async follow(hint: string) {
+      await phone.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2C${administrator}`)
+      await page().getByText(`提示：${hint}`).last().click()
+      await title(phone, '工单详情')
+      await page().getByLabel('工单内容').waitFor()
+    },
+  }
+}
+
+it('hands a to-do to three people, who report until it is reviewed', async () => {
+  const content = '核对三月的客户名单'
+  const lin = await phoneOf('linxm')
+  await lin.open('/subPackages/upcoming/choose-person')
+  await lin.page().getByText('选择新的负责人').first().click()
+  for (const name of ['陈一诺', '吴俊杰'])
+    await lin.page().getByRole('button', { name, pressed: false }).click()
+  await lin.button('确定').click()
+  await title(lin.phone, '创建工单事项')
+  // Whoever is chosen later joins them.
+  await lin.page().getByRole('button', { name: '等2人' }).click()
+  await title(lin.phone, '选择用户')
+  await lin.page().getByRole('button', { name: '赵子轩', pressed: false }).click()
+  await lin.button('确定').click()
+  await lin.page().getByText('等3人').waitFor()
+  await lin.page().getByPlaceholder('添加工单内容').fill(content)
+  await lin.button('截止时间').click()
+  await lin.popup.getByRole('button', { name: '确认' }).click()
+  await lin
+    .page()
+    .getByText(/ 截止$/)
+    .waitFor()
+  await lin.button('确定').click()
+  await lin.told('新建工单成功')
+  // Not the pages on which people were chosen.
+  await lin.phone.waitForURL('**/pages/tabbar/tabbar')
+
+  const chen = await phoneOf('chenyn')
+  await chen.follow('您有新的工单')
+  expect(await chen.page().getByLabel('工单内容').inputValue()).toBe(content)
+  await chen.page().getByLabel('工单进度').click()
+  await chen.popup.getByRole('radio', { name: '100%' }).click()
+  await chen.button('保存').click()
+  await chen.told('保存成功')
+
+  await lin.follow('工单待复核')
+  await lin.page().getByRole('radio').nth(4).click()
+  await lin.button('复核').click()
+  await lin.told('复核成功')
+  await lin.page().getByRole('tab', { name: '已复核' }).waitFor()
+
+  await lin.open(list)
+  await lin
+    .page()
+    .getByRole('button', { name: /^未开始/ })
+    .click()
+  const wu = lin.card(content).getByRole('listitem').filter({ hasText: '吴俊杰' })
+  await wu.getByRole('button', { name: '提醒' }).click()
+  await lin.popup.getByPlaceholder('请输入提醒说明').fill('今天下班前要用')
+  await lin.popup.getByRole('button', { name: '确定' }).click()
+  await lin.told('提醒成功')
+  const { page, follow } = await phoneOf('wujj')
+  await follow('请尽快处理工单')
+  expect(await page().getByLabel('工单内容').inputValue()).toBe(content)
+  expect(app.errors).toEqual([])
+})
+
+it('makes a work order of a flash note, and cancels it for one of its people', async () => {
+  const note = '旧手机打开会话要两秒'
+  const chen = await phoneOf('chenyn')
+  await chen.open(list)
+  await chen
+    .page()
+    .getByRole('button', { name: /^未开始/ })
+    .click()
+  await chen.card(note).getByRole('button', { name: '转工单' }).click()
+  await chen.popup.getByRole('button', { name: '转工单' }).click()
+  await chen.told('请选择结束时间')
+  await chen.popup.getByText('1天', { exact: true }).click()
+  await chen.popup.getByRole('button', { name: '转工单' }).click()
+  await chen.card(note).getByText('总时长：').waitFor()
+
+  const zhao = chen.card(note).getByRole('listitem').filter({ hasText: '赵子轩' })
+  await zhao.getByRole('button', { name: '取消工单' }).click()
+  await chen.phone.getByText('确定取消吗？').waitFor()
+  await chen.phone.getByRole('button', { name: '确定', exact: true }).last().click()
+  await zhao.getByText('已取消').waitFor()
+
+  // What is said about one's part, the other side reads.
+  const lin = await phoneOf('linxm')
+  await lin.follow('您有新的工单')
+  await lin.open(list)
+  await lin
+    .page()
+    .getByRole('button', { name: /^未开始/ })
+    .click()
+  const own = (phone: typeof lin) => phone.card(note).getByRole('listitem').filter({ hasText: '林小满' })
+  await own(lin).getByRole('button', { name: '评论' }).click()
+  await lin.card(note).getByLabel('评论', { exact: true }).last().fill('先从缓存查起')
+  await lin.card(note).getByRole('button', { name: '发送' }).click()
+  await lin.told('评论成功')
+  await own(chen).getByRole('button', { name: '评论' }).click()
+  await chen.card(note).getByText('先从缓存查起').waitFor()
+  expect(app.errors).toEqual([])
+})
