@@ -30,6 +30,7 @@ export const fieldNames: Record<string, string> = {
   email: '邮箱',
   endTime: '结束时间',
   expenditure: '支出金额',
+  executeNumber: '执行次数',
   extendTitle: '标题',
   fileShowName: '文件名称',
   fileSize: '文件',

@@ -4,6 +4,7 @@ import { approvalsOf } from '../approvals/approvals'
 import { body, change, ok, Refused } from '../answers'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
+import { seedPeriodicTasks } from '../periodic-tasks/seed'
 import { changedTask, newStatus, newTask, note, reminder, report, search, taskName } from '../todos/requests'
 import { pastTasks, seedTasks } from '../todos/seed'
 import { Tasks } from '../todos/tasks'
@@ -70,7 +71,11 @@ export function routes(services: Services) {
 }
 
 export const steps = { 'to-dos of approvals as tasks': takeOverTodos }
-export const companySteps = { 'task samples': seedTasks }
+export const companySteps = {
+  'task samples': seedTasks,
+  // One of them leads to a to-do.
+  'periodic task samples': seedPeriodicTasks,
+}
 
 /** What approvals brought before there was more to do with it than to keep it. */
 function takeOverTodos(services: Services) {

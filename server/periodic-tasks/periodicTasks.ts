@@ -217,35 +217,36 @@ export class PeriodicTasks {
     this.remind(task)
   }
 
-  private remind({ id, companyId, content, linkUrl, remindMethod, ...task }: Stored<Task>) {
-    const { people, agenda, chat, settings } = this.services
-    const chosen = {
-      1: {},
-      2: { deptId: this.withBelow(task.reminded) },
-      3: { id: task.reminded },
-    }[task.remindedType]
-    // Whoever belongs to them now.
-    const receivers = people.accounts.ids({ company: companyId, where: { ...chosen, ...colleague } })
-    const hasText = remindMethod.includes('2') && isLoopback(settings)
+  private remind(task: Stored<Task>) {
+    const { agenda, chat, settings } = this.services
+    const notice = this.noticeOf(task)
+    const hasText = task.remindMethod.includes('2') && isLoopback(settings)
     if (hasText)
       agenda.forEach(
         textEntry,
-        receivers.map(userId => `${id} ${userId}`),
+        notice.to.map(userCode => `${task.id} ${userCode}`),
       )
-    if (hasText && !remindMethod.includes('1')) return
-    const { companyCode } = people.companies.get(companyId)!
-    chat.notify({
-      to: receivers.map(userId => `${companyCode}-${userId}`),
-      description: 'periodic_task_reminded',
-      data: JSON.stringify({ content: asHtml(content), linkUrl }),
-      text: content,
-    })
+    if (!hasText || task.remindMethod.includes('1')) chat.notify({ ...notice, text: task.content })
   }
 
   /** There is no line to a phone network: text messages show on the console of this machine. */
-  private sendText(taskId: string, userId: string) {
+  private sendText(taskId: string, userCode: string) {
     const task = this.records.get(taskId)
-    if (task) console.log(`${this.services.people.user(userId)!.phonenumber} 的短信：${task.content}`)
+    if (task) console.log(`${this.services.people.byCode(userCode)!.phonenumber} 的短信：${task.content}`)
+  }
+
+  /** What it says in the chat, to whoever belongs to the chosen ones now. */
+  noticeOf({ companyId, remindedType, reminded, content, linkUrl }: Stored<Task>) {
+    const { companies, accounts } = this.services.people
+    const chosen = { 1: {}, 2: { deptId: this.withBelow(reminded) }, 3: { id: reminded } }[remindedType]
+    const { companyCode } = companies.get(companyId)!
+    return {
+      to: accounts
+        .ids({ company: companyId, where: { ...chosen, ...colleague } })
+        .map(userId => `${companyCode}-${userId}`),
+      description: 'periodic_task_reminded',
+      data: JSON.stringify({ content: asHtml(content), linkUrl }),
+    }
   }
 
   private withBelow(departments: string[]): string[] {

@@ -2,8 +2,8 @@ import { h } from 'vue'
 import { $t } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
 import RichText from '@/components/editor/RichText.vue'
-import type { ChatExtension } from '../extensions'
-import { noticeCard } from './notice'
+import { noticeCard } from '@/features/chat/cards/notice'
+import type { ChatExtension } from '@/features/chat/extensions'
 
 function openLink(link = '') {
   if (link.includes('http')) $t('当前链接地址配置的是PC网页端地址')
@@ -16,7 +16,7 @@ const periodicTaskCard = noticeCard<{ content?: string; linkUrl?: string }>(({ c
   tap: linkUrl ? () => openLink(linkUrl) : undefined,
 }))
 
-/** Reminders of periodic tasks. */
+/** What the chat shows of periodic tasks. */
 export const chat: ChatExtension = {
   cards: {
     periodic_task_reminded: { card: periodicTaskCard, isReduced: true, preview: '[周期事务提醒]' },

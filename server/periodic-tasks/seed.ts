@@ -1,0 +1,96 @@
+import { TYPES } from '../../src/chat/client/types'
+import { administrator } from '../chat/profiles'
+import { newId } from '../records'
+import { forSamples, type Services } from '../services'
+import { pastTasks } from '../todos/seed'
+import { PeriodicTasks } from './periodicTasks'
+import { taskForm } from './requests'
+import { nextMoment } from './schedule'
+
+const day = 24 * 3600_000
+
+interface Sample {
+  content: string
+  linkUrl: string
+  to: string[]
+  /** Of each month. */
+  date: number
+}
+
+/** Monthly reminders that lead to pages without an entry elsewhere. The last ones have been read. */
+export function seedPeriodicTasks(services: Services, company: string) {
+  const { people, chat, now } = services
+  if (!people.isSample(company)) return
+  // It leads to a to-do, and both are some days old.
+  const todo = pastTasks(services).tasks.records.find({ company, where: { content: '准备周五的版本演示' } })
+  const samples: Sample[] = [
+    {
+      content: '整理上月的工单和闪记，已完成的请复核',
+      linkUrl: '/subPackages/Work-order/index',
+      to: ['linxm', 'zhoumy', 'huangyt', 'mawj'],
+      date: 1,
+    },
+    {
+      content: '把下月的工作交代给负责的同事',
+      linkUrl: '/subPackages/upcoming/choose-person',
+      to: ['linxm', 'huangyt', 'mawj'],
+      date: 25,
+    },
+    {
+      content: '核对周期事务，停用不再需要的提醒',
+      linkUrl: '/subPackages/periodic-transactions/index',
+      to: ['linxm', 'zhoumy', 'mawj'],
+      date: 20,
+    },
+    {
+      content: '更新版本演示的准备进度',
+      linkUrl: `/subPackages/upcoming/detail?id=${todo?.jobs[0].id}`,
+      to: ['linxm', 'chenyn', 'wujj', 'zhaozx'],
+      date: new Date(now() - 2 * day).getDate(),
+    },
+  ]
+
+  const forms = samples.map(({ date, to, ...sample }) => {
+    const form = taskForm.parse({
+      ...sample,
+      timeType: 3,
+      timeObj: { list: [date], time: '09:00', month: '' },
+      remindMethod: '1',
+      remindedType: 3,
+      remindedUsers: to.map(userName => ({ userId: people.called(userName).userId })),
+      executeMethod: 1,
+      isSchedule: '',
+      status: 0,
+    })
+    return { form, last: lastMoment(form, now()) }
+  })
+  // A chat keeps the order of time.
+  for (const { form, last } of forms.sort((one, other) => one.last - other.last)) {
+    const tasks = new PeriodicTasks(forSamples(services, () => last))
+    const task = tasks.records.get(tasks.save(people.called('linxm'), form))!
+    const { to: receivers, ...notice } = tasks.noticeOf(task)
+    for (const receiver of receivers) {
+      const { thread } = chat.threads.append(
+        {
+          ID: newId(),
+          type: TYPES.CUSTOM,
+          conversationType: TYPES.C2C,
+          from: administrator,
+          to: receiver,
+          payload: { ...notice, extension: '' },
+        },
+        { at: last },
+      )
+      // What lay there unread before stays so.
+      for (const { user, conversation, unread } of chat.threads.members(thread))
+        if (unread === 1) chat.threads.markRead(user, conversation)
+    }
+  }
+}
+
+/** The one before now, of a monthly rhythm. */
+function lastMoment(schedule: Parameters<typeof nextMoment>[0], now: number) {
+  let last = nextMoment(schedule, now - 32 * day)!
+  for (let next = last; next <= now; next = nextMoment(schedule, next)!) last = next
+  return last
+}

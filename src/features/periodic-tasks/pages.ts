@@ -1,0 +1,12 @@
+import type { PageRecord } from '@/app/pageTable'
+
+const folder = '/subPackages/periodic-transactions'
+
+export const pages: PageRecord[] = [
+  { path: `${folder}/index`, title: '周期事务', component: () => import('./TasksPage.vue') },
+  {
+    path: `${folder}/user-list/index`,
+    title: '被提醒人列表',
+    component: () => import('./MembersPage.vue'),
+  },
+]
