@@ -45,7 +45,7 @@ export function seedPeriodicTasks(services: Services, company: string) {
     {
       content: '更新版本演示的准备进度',
       linkUrl: `/subPackages/upcoming/detail?id=${todo?.jobs[0].id}`,
-      to: ['linxm', 'chenyn', 'wujj', 'zhaozx'],
+      to: ['linxm', 'chenyn', 'wujj'],
       date: new Date(now() - 2 * day).getDate(),
     },
   ]
