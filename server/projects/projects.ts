@@ -297,8 +297,8 @@ export class Projects {
     this.services.chat.write(creator.userCode, `您发起的项目“${title}”${what}，原因：${reason}`)
   }
 
-  private setStatus(project: Stored<Project>, status: number, audit = project.audit) {
-    const stoppedAt = [5, 6].includes(status) ? (project.stoppedAt ?? this.services.now()) : undefined
+  setStatus(project: Stored<Project>, status: number, audit = project.audit) {
+    const stoppedAt = [5, 6, 7].includes(status) ? (project.stoppedAt ?? this.services.now()) : undefined
     for (const { id } of this.stepsOf(project.id)) this.steps.change(id, { projectStatus: status })
     return this.records.change(project.id, { status, stoppedAt, audit })!
   }

@@ -337,6 +337,7 @@ export function seedProjects(services: Services, company: string) {
         )
       }
     if (cancelled) decide(from, 5, cancelled)
-    if (more) projects.records.change(id, more)
+    const saved = projects.records.change(id, more ?? {})!
+    projects.setStatus(saved, saved.status)
   }
 }
