@@ -56,6 +56,11 @@ export function useDraft<Form extends object>(
     began = Object.fromEntries(Object.entries(before).filter(([field]) => field in still)) as Partial<Form>
   }
 
+  /** These fields are saved, and the page stays: the next record may have more in them. */
+  function stored(fields: Partial<Form>) {
+    if (start) start = { ...start, ...deepCopy(fields) }
+  }
+
   const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
-  return { restored: !!kept, touch, renew, changes, mayLeave, done: () => (saved = true) }
+  return { restored: !!kept, touch, renew, changes, stored, mayLeave, done: () => (saved = true) }
 }

@@ -35,10 +35,14 @@ export function useMeeting(id: string) {
 
   /** Notes of a meeting that goes on are stored as soon as they are written. */
   async function saveNotes() {
-    const { own, before } = draft.changes()
-    if (own.remark === undefined) return
-    if (await addOrUpd({ meetingId: id, remark: own.remark, before: { remark: before.remark } }))
-      await loaded.reload()
+    const {
+      own: { remark },
+      before,
+    } = draft.changes()
+    if (remark === undefined) return
+    if (!(await addOrUpd({ meetingId: id, remark, before: { remark: before.remark } }))) return
+    draft.stored({ remark })
+    await loaded.reload()
   }
 
   return { form, draft, meeting, ...loaded, isHost, save, saveNotes }
