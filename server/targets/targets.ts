@@ -220,10 +220,12 @@ export class Targets {
     return { ...target, subTargetPlans }
   }
 
-  private insert(user: SessionUser, form: TargetFields, above?: Pick<Stored<Target>, 'id' | 'rootId'>) {
+  private insert(user: SessionUser, form: TargetFields, above?: Stored<Target>) {
     this.checkForm(user, form, form)
     const id = newId()
-    const place = { ...rootFields(above?.rootId ?? id), parentId: above?.id ?? '' }
+    const place = above
+      ? deriveSubTargetTreeFields({ ...above, targetPlanId: above.id }, form)
+      : rootFields(id)
     const origin = { company: user.companyId, owner: user.userId, at: this.services.now() }
     return this.records.insert({ ...form, ...place, ...nothingDone }, origin, id)
   }

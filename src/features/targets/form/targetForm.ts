@@ -74,14 +74,14 @@ function fieldsOf(target: TargetPlanV2, isHere: IsHere, isHeadGiven = false): Ta
 }
 
 export function targetToForm(target: TargetPlanV2, isHere: IsHere): AddForm {
-  const fields = fieldsOf(target, isHere, !!target.parentId)
+  const fields = () => fieldsOf(target, isHere, !!target.parentId)
   const parts = (): AddFormItem[] =>
     (target.subTargetPlans ?? []).map(part => ({
       ...fieldsOf({ ...part, content: part.content || target.content }, isHere),
       key: part.targetPlanId,
       isComputed: true,
     }))
-  return { ...fields, parts: { list: parts(), loaded: parts() }, loaded: { ...fields } }
+  return { ...fields(), parts: { list: parts(), loaded: parts() }, loaded: fields() }
 }
 
 const requestOf = (fields: TargetFields, above = fields) => ({
