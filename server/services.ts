@@ -63,10 +63,14 @@ export function domain<Domain>(build: (services: Services) => Domain) {
   }
 }
 
-/** The same company for samples, at a time of their own: what domains register there counts for nobody else. */
+/**
+ * The same company for samples, at a time of their own: what domains register there counts for nobody else, and nobody
+ * is told of anything.
+ */
 export const forSamples = (services: Services, now = services.now): Services => ({
   ...services,
   now,
+  chat: Object.assign(Object.create(services.chat) as Chat, { notify() {}, write() {} }),
   access: new Access(),
   search: new Search(),
   agenda: new Agenda(services.db, services.now),

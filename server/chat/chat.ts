@@ -118,9 +118,14 @@ export class Chat {
       )
       return this.agenda.set('notice told', id, this.now() + 1)
     }
+    // Whoever has left hears of nothing.
+    if (conversationType === TYPES.C2C && !this.profiles.isHere(to)) return
     const payload = { data, description, extension }
-    const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload }
-    this.threads.append(message, { knownTo })
+    const needReadReceipt = from !== administrator
+    const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload, needReadReceipt }
+    const row = this.threads.append(message, { knownTo })
+    // As what phones send.
+    if (from !== administrator) this.history.keepRow(row)
     if (text) this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
   }
 

@@ -162,7 +162,7 @@ export function seedTargets(services: Services, company: string) {
     return formatDate(date, 'YYYY-MM-DD')
   }
   let clock = now()
-  const targets = new Targets({ ...forSamples(services, () => clock), chat: { notify: () => {} } })
+  const targets = new Targets(forSamples(services, () => clock))
   const setClock = (days: number) =>
     (clock = Math.min(new Date(`${dayOf(days)}T16:40`).getTime(), services.now()))
 

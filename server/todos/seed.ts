@@ -15,9 +15,8 @@ export function pastTasks(services: Services) {
   const then = forSamples(services, () => clock)
   // Reminders that wait for their turn would take it when the company's own are due.
   then.agenda.forEach = () => {}
-  const chat = { groups: services.chat.groups, notify: () => {} }
   return {
-    tasks: new Tasks({ ...then, chat }),
+    tasks: new Tasks(then),
     at: (time: number) => void (clock = Math.min(time, services.now())),
     /** Brings them to today: some have run out since. */
     finish() {
