@@ -77,6 +77,8 @@ const fieldContent = z.object({
 
 export const newApproval = z.object({
   workflowTemplateId: id,
+  /** The visit on which the sponsor comes along. */
+  visitingRecordId: idOrNone,
   extendTitle: filled(200),
   extendAmount: z.coerce.string().max(100).optional(),
   extendAmountLabel: z.string().max(100).optional(),

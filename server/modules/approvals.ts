@@ -4,6 +4,7 @@ import { completion, decision, newApproval, search, templateSearch } from '../ap
 import { seedApprovals, seedTemplates } from '../approvals/seed'
 import { body, change, ok, query } from '../answers'
 import type { CompanyEnv, Services } from '../services'
+import { visitsOf } from '../visits/visits'
 
 /** Approvals and the templates they start from. */
 export function routes(services: Services) {
@@ -35,7 +36,12 @@ export function routes(services: Services) {
       )
       .post('/workflow/v1/addWorkflow', async c => {
         const approval = await body(c, newApproval)
-        return change(c, () => approvals.create(c.get('user'), approval))
+        const { visitingRecordId } = approval
+        const user = c.get('user')
+        const create = () => approvals.create(user, approval)
+        return change(c, () =>
+          visitingRecordId ? visitsOf(services).approvalOf(user.userId, visitingRecordId, create) : create(),
+        )
       })
       .get('/workflow/v1/list', c => ok(c, approvals.list(c.get('user').userId, query(c, search))))
       .get('/workflow/v1/getWorkflowCount', c => ok(c, approvals.counts(c.get('user').userId)))

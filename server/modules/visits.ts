@@ -4,7 +4,7 @@ import { body, change } from '../answers'
 import { id, idOrNone, text } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 import { seedVisits } from '../visits/seed'
-import { Visits } from '../visits/visits'
+import { visitsOf } from '../visits/visits'
 
 const answer = z.object({
   visitingRecordId: id,
@@ -17,7 +17,7 @@ const answer = z.object({
 
 /** Visits to customers, and the colleagues who are invited to come along. */
 export function routes(services: Services) {
-  const visits = new Visits(services)
+  const visits = visitsOf(services)
   return new Hono<CompanyEnv>().post('/visitingRecord/peersConfirm', async c => {
     const answered = await body(c, answer)
     return change(c, () => visits.answer(c.get('user').userId, answered))

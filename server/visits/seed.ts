@@ -1,7 +1,7 @@
 import { formatDate } from '../../src/app/dates'
 import { approvalsOf } from '../approvals/approvals'
 import { newApproval } from '../approvals/requests'
-import type { Services } from '../services'
+import { forSamples, type Services } from '../services'
 import { visitRecords, type Visit } from './visits'
 
 interface Sample extends Pick<
@@ -53,7 +53,7 @@ const samples: Sample[] = [
 export function seedVisits(services: Services, company: string) {
   const { people, now, chat } = services
   if (!people.isSample(company)) return
-  const approvals = approvalsOf(services)
+  const approvals = approvalsOf(forSamples(services))
   const momentOf = ([days, time]: [number, string]) => {
     const date = new Date(now())
     date.setDate(date.getDate() + days)

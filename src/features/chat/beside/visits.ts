@@ -1,13 +1,11 @@
 import { createWorkflow, getExamDetails } from '@/api/approvals'
 import { visitConfirm } from '@/api/crm'
-import { withRefusal } from '@/api/refusals'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import { timeForamt, timeToDate } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
 import { ask, askText } from '@/components/dialogs/ask'
-import { localGet, localSave } from '@/platform/storage'
 
 /** An invitation to come along to a customer. */
 export interface Visit {
@@ -99,29 +97,18 @@ export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
   }
 }
 
-const startedKey = 'visitApprovals'
-/** The approvals that were started for visits, by the visits' ids: the answer or its card may not get through. */
-const started = () => localGet<Record<string, string | undefined>>(startedKey) ?? {}
-
-/** The user's own approval for the visit. A second try goes on with the one of the first. */
-async function approvalOf({ visitingRecordId = '', workflowId = '', peerPeopleId }: Visit) {
-  const known = started()[visitingRecordId]
-  if (known) return known
+/** The user's own approval for the visit. The server has one already when an earlier try got no further. */
+async function approvalOf({ visitingRecordId, workflowId = '', peerPeopleId }: Visit) {
   const inviter = await getExamDetails({ workflowId })
-  const answer = inviter && (await createWorkflow(peerApproval(inviter.data, peerPeopleId)))
-  if (answer) localSave(startedKey, { ...started(), [visitingRecordId]: answer.data })
-  return answer?.data
+  if (!inviter) return
+  return (await createWorkflow({ ...peerApproval(inviter.data, peerPeopleId), visitingRecordId }))?.data
 }
 
 export const confirmPeers = (visit: Visit, message: Message) =>
   ask('确认同行吗？', {
     async run() {
       const workflowId = await approvalOf(visit)
-      if (!workflowId) return false
-      const given = { confirmStatus: 1, confirmResult: visit.confirmResult ?? '', workflowId } as const
-      const { answer: isDone, refused } = await withRefusal(() => answer(visit, message, given))
-      // The server may have no such approval any more: then the next try starts one.
-      if (refused) localSave(startedKey, { ...started(), [visit.visitingRecordId!]: undefined })
-      return isDone
+      const confirmResult = visit.confirmResult ?? ''
+      return !!workflowId && answer(visit, message, { confirmStatus: 1, confirmResult, workflowId })
     },
   })
