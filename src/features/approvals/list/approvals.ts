@@ -45,13 +45,14 @@ export function rangeProblem({ startTime, endTime }: Pick<Filters, 'startTime' |
   return startTime > endTime ? '开始时间必须小于结束时间' : ''
 }
 
-/** 4 is withdrawn, and what the user has handled while others still decide. */
 export const states: Record<ApprovalStatus, { label: string; color?: string }> = {
   1: { label: '待处理', color: 'var(--warning)' },
   2: { label: '处理通过', color: 'var(--success)' },
   3: { label: '处理驳回', color: 'var(--danger)' },
-  4: { label: '已处理' },
+  4: { label: '已撤回' },
 }
+/** Of what the user has handled while others still decide. */
+export const handled = { label: '已处理' }
 
 /** Stands before the title. */
 export const urgencyMark = (urgency: number) => ['', '（加急）'][urgency] ?? '（特急）'
