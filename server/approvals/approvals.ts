@@ -17,8 +17,9 @@ import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { builtInOf } from './builtIns'
+import { tellNext } from './notice'
 import type { Decision, NewApproval, Search } from './requests'
-import { approvalRecords, type Approval, type Step } from './store'
+import { approvalRecords, currentStep, type Approval, type Step } from './store'
 import { Templates } from './templates'
 
 const changed = () => new Refused('您没有权限，或工作流已有变化，请刷新后重试')
@@ -98,7 +99,7 @@ export class Approvals {
       timeoutTime: '',
       specialApproval: 0,
     }))
-    return this.records.insert(
+    const approval = this.records.insert(
       {
         template: this.templates.show(template),
         workflowTemplateName: template.workflowTemplateName,
@@ -115,7 +116,9 @@ export class Approvals {
         ...builtIn,
       },
       { company: sponsor.companyId, owner: sponsor.userId, at: this.services.now() },
-    ).id
+    )
+    tellNext(this.services, approval, 'new', sponsor)
+    return approval.id
   }
 
   list(me: string, { keyword, workflowType, startTime, endTime, status, ...query }: Search & PageQuery) {
@@ -170,7 +173,8 @@ export class Approvals {
       extendAmountLabel: approval.extendAmountLabel,
       startTime: formatDate(approval.createdAt),
       workflowTemplateName: approval.workflowTemplateName,
-      approverName: names([currentStep(approval).approver]),
+      // Withdrawn before anybody saw it.
+      approverName: approval.status === 4 ? '' : names([currentStep(approval).approver]),
       carbonName: names(approval.steps.flatMap(({ copies }) => copies)),
       sponsorAvatar: sponsor?.avatar ?? '',
       sponsorName: sponsor?.nickName ?? approval.sponsorName,
@@ -283,18 +287,19 @@ export class Approvals {
     if (approval.detailSort !== sort) throw changed()
     const processingTime = formatDate(this.services.now())
     if (decision.status === 3) {
-      this.change(approval, sort, { ...decision, processingTime }, { status: 3 })
-      return
+      const rejected = this.change(approval, sort, { ...decision, processingTime }, { status: 3 })
+      return tellNext(this.services, rejected, 'rebut', me)
     }
     if (step.isVoucher && !decision.voucher) throw new Refused('请上传附件')
     const isLast = sort === approval.steps.length
-    this.change(
+    const passed = this.change(
       approval,
       sort,
       { ...decision, processingTime },
       isLast ? { status: 2 } : { detailSort: sort + 1 },
     )
     if (isLast && approval.AdMakeupCardRecord) this.attendance.makeUp(approval, approval.AdMakeupCardRecord)
+    tellNext(this.services, passed, 'pass', me)
   }
 
   /** What was passed with less than all of it done: its approver completes it, or the sponsor is content. */
@@ -335,7 +340,9 @@ export class Approvals {
     if (approval?.status !== 1 || !approval.steps.some(isTheirs)) return
     const sponsor = this.services.people.user(approval.createId)!
     const standIn = (step: Step) => ({ ...step, approver: this.templates.approverOf(step, sponsor).userId })
-    this.records.change(id, { steps: approval.steps.map(step => (isTheirs(step) ? standIn(step) : step)) })
+    const steps = approval.steps.map(step => (isTheirs(step) ? standIn(step) : step))
+    const handedOver = this.records.change(id, { steps })!
+    if (isTheirs(currentStep(approval))) tellNext(this.services, handedOver, 'pass', sponsor)
   }
 
   /** Whether someone has passed a step of the sponsor's that brings a to-do. */
@@ -348,5 +355,3 @@ export class Approvals {
 }
 
 export const approvalsOf = domain(services => new Approvals(services))
-
-export const currentStep = ({ steps, detailSort }: Approval) => steps[detailSort - 1]

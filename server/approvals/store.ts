@@ -59,9 +59,14 @@ export interface Approval extends BuiltIn {
   lastDay?: string
 }
 
-function peopleOf({ status, steps, detailSort }: Approval): Involvement[] {
+/** The step that decides now, or was the last to decide. */
+export const currentStep = ({ steps, detailSort }: Pick<Approval, 'steps' | 'detailSort'>) =>
+  steps[detailSort - 1]
+
+function peopleOf(approval: Approval): Involvement[] {
+  const { status, steps } = approval
   return [
-    ...(status === 1 ? [{ person: steps[detailSort - 1].approver, role: 'approver' }] : []),
+    ...(status === 1 ? [{ person: currentStep(approval).approver, role: 'approver' }] : []),
     ...steps.filter(step => step.status !== 1).map(({ approver }) => ({ person: approver, role: 'handled' })),
     ...steps.flatMap(({ copies }) => copies).map(person => ({ person, role: 'copy' })),
   ]

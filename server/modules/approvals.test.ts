@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ApprovalSummary, ApprovalTemplate, WorkflowDetails } from '../../src/api/records/approvals'
-import { openCompany } from '../testing'
+import { noticesTo, openCompany } from '../testing'
 
 /** A company on a Thursday at nine. */
 async function openOnThursday() {
@@ -108,6 +108,25 @@ it('goes from step to step, and only its current approver decides', async () => 
   expect(await chen.del(`/workflow/v1/delWorkflow/${id}`)).toMatchObject({ code: 1001 })
 })
 
+it('tells whoever comes next, and the sponsor how it ended', async () => {
+  const { user, services } = await openOnThursday()
+  const told = (userName: string) =>
+    noticesTo(services, userName).flatMap(({ description, actionType, optName, status, rebutReason }) =>
+      description === 'approval' ? [[actionType, optName, status, rebutReason].join(' ').trim()] : [],
+    )
+  const everyone = () => ['chenyn', 'linxm', 'mawj'].map(told)
+  // Samples tell nobody.
+  expect(everyone()).toEqual([[], [], []])
+  const { data: id } = await user('chenyn').ask('事假申请', leave())
+  await user('linxm').pass(id)
+  expect(everyone()).toEqual([[], ['new 陈一诺'], ['pass 林小满 1']])
+  await user('mawj').reject(id)
+  expect(told('chenyn')).toEqual(['rebut 马文静 2 请改期'])
+  const { data: short } = await user('chenyn').ask('通用申请')
+  await user('linxm').pass(short)
+  expect(told('chenyn')).toContain('pass 林小满 2')
+})
+
 it('names in the flow whoever will decide', async () => {
   const { user } = await openOnThursday()
   const approvers = async (userName: string, templateName: string) => {
@@ -131,7 +150,7 @@ it('names in the flow whoever will decide', async () => {
 })
 
 it('goes to the next one up when an approver leaves the company', async () => {
-  const { user } = await openOnThursday()
+  const { user, services } = await openOnThursday()
   const [chen, lin, zhou] = [user('chenyn'), user('linxm'), user('zhoumy')]
   const { data: id } = await chen.ask('通用申请', { extendTitle: '换工位' })
   const leaver = user('wujj')
@@ -139,6 +158,8 @@ it('goes to the next one up when an approver leaves the company', async () => {
   await leaver.del('/sys/monitor/v1/online/logoutAndDel')
   await lin.del('/sys/monitor/v1/online/logoutAndDel')
   expect(await zhou.titles(2)).toEqual(expect.arrayContaining(['换工位', '结清垫款']))
+  const notice = { extendTitle: '换工位', actionType: 'pass', status: 1, optName: '陈一诺' }
+  expect(noticesTo(services, 'zhoumy')).toContainEqual(expect.objectContaining(notice))
   expect(await zhou.pass(id)).toMatchObject({ code: 1000 })
 })
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { QuestionForm, ReportSummary } from '../../src/api/records/reports'
-import { openCompany } from '../testing'
+import { noticesTo, openCompany } from '../testing'
 
 /** A company on a Thursday at nine, whose people write reports. */
 async function openOnThursday() {
@@ -43,7 +43,7 @@ async function openOnThursday() {
         ).data.list,
     }
   }
-  return { user, to, company, wait: (hours: number) => (now += hours * 3600_000) }
+  return { user, to, company, services, wait: (hours: number) => (now += hours * 3600_000) }
 }
 
 const titles = (list: ReportSummary[]) => list.map(({ title }) => title)
@@ -73,7 +73,7 @@ it('shows a report to its writer and receivers, with who has read and discussed 
 })
 
 it('keeps drafts to their writer, and what was submitted as it is', async () => {
-  const { user, wait } = await openOnThursday()
+  const { user, to, services, wait } = await openOnThursday()
   const [chen, lin] = [user('chenyn'), user('linxm')]
   const { data: id } = await chen.add('支付联调记录', { operation: 1 })
   wait(1)
@@ -84,7 +84,13 @@ it('keeps drafts to their writer, and what was submitted as it is', async () => 
   expect((await lin.edit(id, '别人的草稿')).code).toBe(1001)
 
   wait(1)
-  expect((await chen.edit(id, '支付联调完成')).data).toBe(id)
+  const told = () =>
+    ['linxm', 'zhaozx'].flatMap(name => noticesTo(services, name).filter(notice => notice.id === id))
+  expect(told()).toEqual([])
+  expect((await chen.edit(id, '支付联调完成', { carbon: to('zhaozx', 'linxm') })).data).toBe(id)
+  expect(told()).toMatchObject(
+    Array(2).fill({ title: '支付联调完成', typeName: '日报', reporterName: '陈一诺' }),
+  )
   expect(await drafts()).toEqual([])
   const list = await lin.list({ selUser: [chen.userId], startTime: '2025-03-06', endTime: '2025-03-06' })
   expect(list.map(({ title, createTime }) => [title, createTime])).toEqual([

@@ -4,6 +4,7 @@ import { formatDate } from '../../src/app/dates'
 import type { Access } from '../access'
 import { Refused } from '../answers'
 import type { Base } from '../base'
+import type { Chat } from '../chat/chat'
 import { Comments } from '../comments'
 import { atomic } from '../database'
 import type { People } from '../people'
@@ -33,6 +34,7 @@ function peopleOf({ createId, isDraft, recipient, carbon }: Stored<Report>): Inv
 interface Needs extends Base {
   people: People
   access: Access
+  chat: Pick<Chat, 'notify'>
 }
 
 /** What people report, and who gets it. Whoever asks is the first argument. */
@@ -60,8 +62,9 @@ export class Reports {
     })
   }
 
-  /** Keeps a new report, or a draft once more. */
-  save({ userId, companyId }: SessionUser, { operation, ...form }: ReportForm, draftId?: string) {
+  /** Keeps a new report, or a draft once more. Who gets it is told when it is submitted. */
+  save(writer: SessionUser, { operation, ...form }: ReportForm, draftId?: string) {
+    const { userId, companyId } = writer
     const draft = draftId && this.records.get(draftId)
     if (draftId && !(draft && draft.createId === userId)) throw new Refused('该草稿已不存在')
     if (draft && !draft.isDraft) throw new Refused('该汇报已提交，不能再修改')
@@ -76,7 +79,21 @@ export class Reports {
       // Kept anew: lists go by the age of records.
       if (draftId) this.records.remove(draftId)
       const origin = { company: companyId, owner: userId, at: this.services.now() }
-      return this.records.insert(report, origin, draftId).id
+      const kept = this.records.insert(report, origin, draftId)
+      if (!kept.isDraft) this.tell(kept, writer)
+      return kept.id
+    })
+  }
+
+  private tell(report: Stored<Report>, { userCode, companyCode }: SessionUser) {
+    const { id, title, typeName, type, reporterName, content, ctype } = this.textOf(report)
+    const receivers = new Set([...report.recipient, ...report.carbon].map(personOf))
+    this.services.chat.notify({
+      to: [...receivers].map(userId => `${companyCode}-${userId}`),
+      from: userCode,
+      description: 'workReport',
+      data: JSON.stringify({ id, title, typeName, type, reporterName, content, ctype }),
+      text: '发来了工作汇报消息',
     })
   }
 
@@ -151,6 +168,7 @@ export class Reports {
     const writer = this.services.people.user(createId)
     return {
       ...this.textOf(report),
+      createId,
       recipient: receivers(report.recipient),
       carbon: receivers(report.carbon),
       voucher: report.voucher,

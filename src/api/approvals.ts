@@ -28,8 +28,8 @@ export const getExamineType = () => get<{ id: string; name: string }[]>('/audit/
 /** The answer is the approval's id. */
 export const createWorkflow = (approval: object) => post<string>('/workflow/v1/addWorkflow', approval)
 export const getExamineList = (query: object) => get<Page<ApprovalSummary>>('/workflow/v1/list', query)
-export const getExamDetails = (data: { workflowId: Id }, { quiet = false } = {}) =>
-  request<WorkflowDetails>({ url: '/workflow/v1/getWorkflowByWorkflowId', data, quiet })
+export const getExamDetails = (query: { workflowId: Id }) =>
+  get<WorkflowDetails>('/workflow/v1/getWorkflowByWorkflowId', query)
 /** The current approver passes or rejects. */
 export const examStatusChange = (decision: object) => put('/workflow/v1/updWorkflowStaus', decision)
 export const workflowFinish = (progress: object) =>

@@ -21,11 +21,20 @@ vi.mock('./sending', () => ({
   },
 }))
 
-const payload = { data: '{}', description: 'approval', extension: '' }
 const names = () => [...told.values()]
 
-beforeEach(() => {
+/** A phone on which this still waits for its receivers. */
+async function start(...receivers: string[]) {
+  const payload = { data: '{}', description: 'approval', extension: '' }
+  if (receivers.length)
+    localStorage.setItem('notices', JSON.stringify([{ id: 'notice', from: 'CG-1', receivers, payload }]))
   vi.resetModules()
+  const { sendWaitingNotices } = await import('./notices')
+  await sendWaitingNotices()
+  return sendWaitingNotices
+}
+
+beforeEach(() => {
   localStorage.clear()
   told.clear()
   toasts.length = 0
@@ -33,26 +42,20 @@ beforeEach(() => {
 
 it('tells everyone once, also after a restart without a line, whoever refuses', async () => {
   failures = [0, CODE.NO_LINE]
-  const before = await import('./notices')
-  before.sendNotice(['a', 'b', 'c'], payload)
-  await vi.waitFor(() => expect(names()).toEqual(['a', 'b']))
-
-  vi.resetModules()
+  await start('a', 'b', 'c')
+  expect(names()).toEqual(['a', 'b'])
   failures = [0, CODE.BLOCKED]
-  const { sendNotice, sendWaitingNotices } = await import('./notices')
-  await sendWaitingNotices()
+  await start()
   expect(toasts).toHaveLength(1)
-  sendNotice(['d'], payload)
-  await vi.waitFor(() => expect(names()).toEqual(['a', 'b', 'd']))
+  expect(names()).toEqual(['a', 'b'])
   expect(localStorage.getItem('notices')).toBe('[]')
 })
 
 it('does not speak for someone who has signed out', async () => {
-  failures = [CODE.NO_LINE]
-  const { sendNotice, sendWaitingNotices } = await import('./notices')
-  sendNotice(['a', 'b'], payload)
-  await vi.waitFor(() => expect(names()).toEqual(['a']))
+  failures = [0, CODE.NO_LINE]
+  const sendWaitingNotices = await start('a', 'b')
+  told.clear()
   me = 'CG-2'
   await sendWaitingNotices()
-  expect(names()).toEqual(['a'])
+  expect(names()).toEqual([])
 })

@@ -1,11 +1,13 @@
-import { randomId } from '@/platform/randomId'
 import { localGet, localSave } from '@/platform/storage'
 import { useRootStore } from '@/stores/root'
 import { CODE, TYPES, type ChatFailure, type CustomMessagePayload } from './client/types'
 import { imSendMessage, tellRefusal } from './sending'
 import { chatClient } from './current'
 
-/** A business notice that some people still have to get. It waits on the phone, also when the app ends. */
+/**
+ * A business notice that some people still have to get. Phones sent them in earlier versions, and may still have some
+ * that wait for a line; now the server does it.
+ */
 interface WaitingNotice {
   id: string
   from?: string
@@ -20,12 +22,6 @@ let waiting = localGet<WaitingNotice[]>(key) ?? []
 function hold(notices: WaitingNotice[]) {
   waiting = notices
   localSave(key, waiting)
-}
-
-/** Tells people in the chat, now or when there is a line again. What they are told of has happened anyway. */
-export function sendNotice(receivers: string[], payload: CustomMessagePayload) {
-  hold([...waiting, { id: randomId(), from: useRootStore().user?.userCode, receivers, payload }])
-  void sendWaitingNotices()
 }
 
 let sending = false

@@ -22,6 +22,8 @@ interface ReportText {
 }
 
 export interface WorkReport extends ReportText {
+  /** The writer's `userId`. */
+  createId: string
   recipient: Receiver[]
   carbon: Receiver[]
   voucher: AttachmentItem[]

@@ -1,4 +1,4 @@
-import type { ApprovalStep, CarbonUser, WorkflowDetails } from '@/api/records/approvals'
+import type { CarbonUser, WorkflowDetails } from '@/api/records/approvals'
 import type { AttachmentItem } from '@/api/records/common'
 import { timeToDate } from '@/app/dates'
 import { decoded } from '@/app/values'
@@ -114,38 +114,3 @@ export const flowEntries = ({ mod, details, upLimitTime = [] }: WorkflowDetails)
 /** The step that decides now. */
 export const currentStep = ({ mod, details }: WorkflowDetails) =>
   details.find(({ sort }) => sort === mod.detailSort)
-
-export type Action = 'new' | 'pass' | 'rebut'
-
-interface Receiver {
-  /** A chat account. */
-  code: string
-  name: string
-  /** 1 decides now, 2 is the sponsor, nothing for a new approval. */
-  status: 1 | 2 | null
-}
-
-/**
- * Who is told of an action, by the approval as it was before. Steps without a person are passed over, two at the
- * most.
- */
-export function receiverOf({ mod, details }: WorkflowDetails, action: Action): Receiver | undefined {
-  const sponsor = { code: mod.sponsorCode, name: mod.sponsorName, status: 2 as const }
-  const steps = [...details].sort((one, other) => one.sort - other.sort)
-  const next = (from: number) => {
-    const few = steps.slice(from, from + 3)
-    return few.find(({ approverCode }) => approverCode) ?? (few.length === 3 ? few[2] : undefined)
-  }
-  const person = (step: ApprovalStep, status: 1 | null) =>
-    step.approverCode ? { code: step.approverCode, name: step.approverName, status } : undefined
-
-  if (action === 'rebut') return sponsor
-  if (action === 'new') {
-    const first = next(0)
-    return first && person(first, null)
-  }
-  const current = steps.findIndex(({ sort }) => sort === mod.detailSort)
-  if (current < 0) return
-  const following = next(current + 1)
-  return following ? person(following, 1) : sponsor
-}

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
 import { answerText } from '../formContent'
-import { findTargetCodes, findTargets, formRules } from './reportForm'
+import { findTargets, formRules } from './reportForm'
 
 const person = (id: string, parentId?: string) =>
   ({ id, name: id, type: 3, code: `CG-${id}`, parentId }) as OrganizationNode
@@ -29,7 +29,6 @@ it('sends receivers with their department, in the order of the company', () => {
     ['company', 'company', 'A'],
     ['sales', 'sales', 'C'],
   ])
-  expect(findTargetCodes(tree, ['C', 'B', 'A', 'B'])).toEqual(['CG-A', 'CG-B', 'CG-C'])
 })
 
 it.each([

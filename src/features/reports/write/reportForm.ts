@@ -1,4 +1,3 @@
-import type { OrganizationNode } from '@/api/records/people'
 import type { FormContentEntry, Receiver, ReportDefaults, WorkReport } from '@/api/records/reports'
 import type { AttachmentItem } from '@/api/records/common'
 import { pathToId, peopleOf, type Organization } from '@/app/organization'
@@ -48,18 +47,13 @@ export const defaultsToForm = ({ recipient, carbon, title, type }: ReportDefault
   ...(title && { title }),
 })
 
-function peopleWith(tree: Organization, ids: readonly string[]): OrganizationNode[] {
-  const chosen = new Set(ids)
-  return peopleOf(tree).filter(({ id }) => chosen.has(id))
-}
-
 /** The chosen people as the server keeps them, in the order of the company. */
-export const findTargets = (tree: Organization, ids: readonly string[]): Receiver[] =>
-  peopleWith(tree, ids).map(({ id, parentId }) => {
-    const department = parentId || (pathToId(tree, id).at(-2)?.id ?? '')
-    return [department, department, id]
-  })
-
-/** Their chat accounts. */
-export const findTargetCodes = (tree: Organization, ids: readonly string[]) =>
-  peopleWith(tree, ids).map(({ code }) => code)
+export function findTargets(tree: Organization, ids: readonly string[]): Receiver[] {
+  const chosen = new Set(ids)
+  return peopleOf(tree)
+    .filter(({ id }) => chosen.has(id))
+    .map(({ id, parentId }) => {
+      const department = parentId || (pathToId(tree, id).at(-2)?.id ?? '')
+      return [department, department, id]
+    })
+}

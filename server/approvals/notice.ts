@@ -1,0 +1,45 @@
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import type { Stored } from '../records'
+import type { Services } from '../services'
+import { currentStep, type Approval } from './store'
+
+/** "pass" and "rebut" are decisions, and "pass" also has someone decide in place of a leaver. */
+type Action = 'new' | 'pass' | 'rebut'
+
+/** Tells whoever decides next that an approval waits for them, or its sponsor how it ended. */
+export function tellNext(
+  { people, chat }: Pick<Services, 'people' | 'chat'>,
+  approval: Stored<Approval>,
+  actionType: Action,
+  doer: SessionUser,
+) {
+  const { id, createId, status, workflowTemplateName, extendTitle, sponsorName, createdAt } = approval
+  const { approver, rebutReason } = currentStep(approval)
+  const receiver = people.user(status === 1 ? approver : createId)!
+  const notice = {
+    optName: doer.nickName,
+    createBy: sponsorName,
+    workflowTemplateName,
+    workflowId: id,
+    extendTitle,
+    sponsorName,
+    createTime: formatDate(createdAt),
+    nextPrincipal: receiver.nickName,
+    // 1 decides now, 2 is the sponsor.
+    status: actionType === 'new' ? null : status === 1 ? 1 : 2,
+    actionType,
+    // For the other clients of the server.
+    viewRouter: { path: '/Approvalmodule/Approval/check', query: { workflowId: id } },
+    modulePath: '/Approvalmodule/Approvallist',
+    des: '进入工作流列表',
+    ...(rebutReason && { rebutReason }),
+  }
+  chat.notify({
+    to: receiver.userCode,
+    from: doer.userCode,
+    description: 'approval',
+    data: JSON.stringify(notice),
+    text: '发来了工作流消息',
+  })
+}
