@@ -3,7 +3,7 @@ import { afterAll, expect, it, vi } from 'vitest'
 import { Approvals } from '../server/approvals/approvals'
 import { notAllowed } from '../server/chat/refusals'
 import { TYPES } from '../src/chat/client/types'
-import { messageField, startApp, top } from './app'
+import { back, messageField, startApp, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -80,6 +80,63 @@ it('makes work orders of what was written and said, and both find them beside th
   await popup(gao).getByText('暂无数据').waitFor()
   await button(gao, '我负责').click()
   await popup(gao).getByText('周五前核对三月的报销单据').waitFor()
+  expect(app.errors).toEqual([])
+})
+
+it('keeps what was written on while a work order was saved, and its card takes new titles', async () => {
+  const lin = await chatOf('linxm', 'gaoyh')
+  let save = () => {}
+  const saved = new Promise<void>(resolve => (save = resolve))
+  await lin.route('**/workOrder/insertByAddBo', async route => {
+    await saved
+    await route.continue()
+  })
+  await messageField(lin).fill('周三前订好一间会议室')
+  await button(lin, '工单').click()
+  await popup(lin).getByLabel('周', { exact: true }).fill('1')
+  await confirm(lin)
+  await popup(lin).getByRole('button', { name: '取消' }).first().click()
+  await lin.getByRole('button', { name: '离开' }).click()
+  await lin.getByRole('dialog', { name: '新增工单' }).waitFor({ state: 'detached' })
+  await messageField(lin).fill('周三前订好一间会议室，要大的')
+  save()
+  await told(lin, '操作成功')
+  expect(await messageField(lin).inputValue()).toBe('周三前订好一间会议室，要大的')
+
+  const { db, sessions } = app.services
+  const { id } = db
+    .prepare(
+      `select id from records where kind = 'work-order-occurrence' and data like '%周三前订好一间会议室%'`,
+    )
+    .get() as { id: string }
+  chat.notify({
+    to: codeOf('gaoyh'),
+    from: codeOf('linxm'),
+    description: 'workOrder',
+    data: JSON.stringify({ workOrderDetailId: id }),
+  })
+  const gao = await app.phoneOf('gaoyh')
+  const openChat = () =>
+    gao
+      .getByRole('button', { name: /林小满/ })
+      .first()
+      .click()
+  const card = (title: string) => top(gao).getByRole('article').getByText(title, { exact: true })
+  await openChat()
+  await card('周三前订好一间会议室').waitFor()
+  await fetch(`${app.url}/api/workOrder/modifyToWorkOrder`, {
+    method: 'PUT',
+    headers: { Authorization: sessions.start(people.called('linxm').userId) },
+    body: JSON.stringify({
+      workOrderDetailId: id,
+      title: '周三前订好长江厅',
+      description: '',
+      attachment: '',
+    }),
+  })
+  await back(gao)
+  await openChat()
+  await card('周三前订好长江厅').waitFor()
   expect(app.errors).toEqual([])
 })
 

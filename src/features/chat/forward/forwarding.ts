@@ -1,3 +1,4 @@
+import { watchEffect } from 'vue'
 import { copyFile } from '@/api/cloud'
 import { $t, hideLoading, showLoading } from '@/app/notices'
 import { imgConf } from '@/app/pictures'
@@ -14,6 +15,7 @@ import { askClient, chatClient } from '@/chat/current'
 import { onceConnected, tellOffline } from '@/chat/sending'
 import { weChatPages } from '@/components/files/weChatPages'
 import { shareToWeChat } from '@/platform/wechat'
+import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import { closeCheckMore } from '../actions/selection'
 import { keepAsOwn } from '../actions/weChat'
@@ -105,10 +107,18 @@ async function sendSome(messages: ChatMessage[], target: ConversationTarget) {
 /** One message after the other, in their order. */
 export const sendSingle = (chosen: ChatMessage[], chat: OpenChat) =>
   forward(chosen, chat, async (messages, target) => {
-    const missed: ChatMessage[] = []
-    for (let sent = 0; sent < messages.length; sent += atOnce)
-      missed.push(...(await sendSome(messages.slice(sent, sent + atOnce), target)))
-    return { missed }
+    // Without a line all of them wait at once: what waits outlives the end of the app.
+    let unfollow = () => {}
+    const offline = new Promise<void>(resolve => {
+      unfollow = watchEffect(() => useChatStore().isOffline && resolve())
+    })
+    const runs: Promise<ChatMessage[]>[] = []
+    for (let sent = 0; sent < messages.length; sent += atOnce) {
+      runs.push(sendSome(messages.slice(sent, sent + atOnce), target))
+      await Promise.race([runs.at(-1), offline])
+    }
+    unfollow()
+    return { missed: (await Promise.all(runs)).flat() }
   })
 
 export const sendSingItem = (message: ChatMessage, chat: OpenChat) => sendSingle([message], chat)

@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { TYPES } from '../src/chat/client/types'
+import { startApp, title, top } from './app'
+import { shakyLine } from './shakyLine'
+
+const app = await startApp()
+const line = await shakyLine(Number(new URL(app.url).port))
+const address = `http://127.0.0.1:${line.port}`
+afterAll(async () => {
+  line.close()
+  await app.close()
+})
+const { chat, people } = app.services
+const [lin, chen] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
+
+const say = (from: string, to: string, text: string) =>
+  chat.threads.append({
+    ID: `said ${text}`,
+    from,
+    to,
+    conversationType: TYPES.C2C,
+    type: TYPES.TEXT,
+    payload: { text },
+  })
+const message = (phone: Page, text: string) =>
+  top(phone).getByRole('article').filter({ hasText: text }).last()
+async function act(phone: Page, text: string, entry: string) {
+  await message(phone, text).locator('.bubble').dispatchEvent('pointerdown')
+  await phone.locator('menu').getByRole('button', { name: entry, exact: true }).click()
+}
+const told = (phone: Page, text: string) => phone.getByText(text).last().waitFor()
+
+/** Moves the chat up (-1) or down until a message stands there. */
+const scrollTo = (phone: Page, text: string, way: -1 | 1) =>
+  expect
+    .poll(async () => {
+      await top(phone)
+        .locator('.messages .list')
+        .evaluate((area, way) => area.scrollBy(0, way * 100_000), way)
+      return message(phone, text).count()
+    })
+    .toBe(1)
+
+/** Ends the app of a phone, and starts it again. */
+async function restart(phone: Page, whileClosed: () => unknown) {
+  const path = new URL(phone.url()).pathname + new URL(phone.url()).search
+  const context = phone.context()
+  await phone.close()
+  await whileClosed()
+  const next = await context.newPage()
+  await next.goto(address + path)
+  return next
+}
+
+it('takes messages back, and passes others on, once there is a line again, also after the end of the app', async () => {
+  for (let index = 1; index <= 60; index++) say(chen, lin, `第${index}条`)
+  for (const text of ['说错了', '不要了']) say(lin, chen, text)
+  let phone = await app.phoneOf('linxm', address)
+  const other = await app.phoneOf('chenyn')
+  await app.openChat(other, 'linxm')
+  await app.openChat(phone, 'chenyn')
+  await message(phone, '不要了').waitFor()
+  await act(phone, '不要了', '多选')
+  await scrollTo(phone, '第1条', -1)
+  await top(phone).getByRole('checkbox', { name: '全选' }).click()
+  await top(phone).getByRole('button', { name: '逐一转发' }).click()
+  await title(phone, '选择会话')
+  line.out()
+  await top(phone).getByRole('button', { name: '赵子轩' }).first().click()
+  await told(phone, '网络未连接，恢复后自动发送')
+  await top(phone).getByRole('button', { name: '取消' }).click()
+  await scrollTo(phone, '不要了', 1)
+  await act(phone, '说错了', '撤回')
+  await told(phone, '网络未连接，恢复后自动撤回')
+  await act(phone, '不要了', '删除')
+  await told(phone, '网络未连接，恢复后自动删除')
+
+  phone = await restart(phone, line.back)
+  await top(other).getByText('对方撤回了一条消息').waitFor()
+  await message(phone, '不要了').waitFor({ state: 'detached' })
+  await message(other, '不要了').waitFor()
+  await phone.goto(
+    `${address}/subPackages/TUI-Chat/chat?conversationID=C2C${people.called('zhaozx').userCode}`,
+  )
+  await message(phone, '第60条').waitFor()
+  expect(app.errors).toEqual([])
+})
