@@ -53,6 +53,8 @@ it('reminds colleagues in their chats, at once and each month', async () => {
   await button(lin, '确定').click()
   await field(lin, '触发时间：').getByText('请选择触发时间').waitFor()
   await button(lin, '31').click()
+  // Phone browsers do so by themselves when the user was elsewhere for a while.
+  await lin.reload()
   await top(lin).getByText('提醒时间会默认为该月份最后一天').waitFor()
   await button(lin, '确定').click()
   await card(lin, '写周报').getByText('状态：启用').waitFor()

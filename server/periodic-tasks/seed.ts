@@ -43,9 +43,9 @@ export function seedPeriodicTasks(services: Services, company: string) {
       date: 20,
     },
     {
-      content: '更新版本演示的准备进度',
+      content: '看看版本演示准备得怎么样了',
       linkUrl: `/subPackages/upcoming/detail?id=${todo?.jobs[0].id}`,
-      to: ['linxm', 'chenyn', 'wujj'],
+      to: ['linxm', 'chenyn'],
       date: new Date(now() - 2 * day).getDate(),
     },
   ]
