@@ -69,7 +69,7 @@ it('tells who gave a task that it is done', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('shows a request for leave to its sender, and that it was refused', async () => {
+it('shows a request for leave to its sender, and why it was refused', async () => {
   const chen = await phoneOf('chenyn')
   await chen.open('/examine_packages/examine/index')
   await chen.button('新增').click()
@@ -95,6 +95,6 @@ it('shows a request for leave to its sender, and that it was refused', async () 
   await lin.told('编辑成功')
 
   await app.openChat(chen.phone, 'linxm')
-  await chen.page().getByText('已驳回，请重新发起').waitFor()
+  await chen.page().getByText('驳回原因：当天发版，请改期').waitFor()
   expect(app.errors).toEqual([])
 })
