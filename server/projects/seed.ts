@@ -148,6 +148,22 @@ const samples: Sample[] = [
     },
   },
   {
+    from: 'huangyt',
+    title: '官网改版',
+    type: '专项目标',
+    starts: -40,
+    ends: -5,
+    plan: '<p>新首页和案例页，手机上也要好看。</p>',
+    managers: ['huangyt'],
+    reviewers: ['linxm'],
+    copies: ['zhoumy'],
+    steps: [
+      { by: 'zhaozx', plan: '制作页面', weights: 70, reports: [[80, '首页已完成，案例页在改', 0, 3200]] },
+      { by: 'liusy', plan: '收集客户案例', weights: 30, reports: [[40, '已有四家同意', 0, 0]] },
+    ],
+    review: 'passed',
+  },
+  {
     from: 'mawj',
     title: '办公室搬迁',
     type: '专项目标',
