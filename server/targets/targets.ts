@@ -2,41 +2,25 @@ import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/ta
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { isAdministrator } from '../../src/app/organization'
+import { amountKinds, amountProblem, proportionOf, sumOf } from '../../src/features/targets/amounts'
+import { targetSteps } from '../../src/features/targets/notice'
 import {
-  amountKinds,
-  amountProblem,
-  deriveSubTargetTreeFields,
-  isBelow,
   lockedFields,
   lockedSubFields,
-  proportionOf,
-  reachedStatus,
-  rootFields,
   statusByTime,
-  sumOf,
   targetActions,
-  targetSteps,
-  totalsOf,
   type TargetAction,
   type TargetField,
 } from '../../src/features/targets/rules'
+import { deriveSubTargetTreeFields, isBelow, rootFields } from '../../src/features/targets/treeFields'
 import { Refused } from '../answers'
 import type { Chat } from '../chat/chat'
-import { grouped, remembering } from '../people'
+import { remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
+import { cancelled, renewedTree, type Target } from './tree'
 import type { ChangedTarget, NewTarget, ProgressForm, TargetFields, TargetsQuery } from './requests'
-
-export interface Target extends TargetFields, ReturnType<typeof rootFields> {
-  /** What was passed on the target itself, without those below. */
-  done: number
-  doneRatio: number
-  totalFinishAmount: number
-  totalFinishRatioAmount: number
-  /** 3 reached, 4 exceeded, 6 cancelled; 0 while the time tells how it stands. */
-  outcome: number
-}
 
 /** What the one who reported it has done since the last time. */
 interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
@@ -52,7 +36,6 @@ interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
   status: 1 | 2 | 3
 }
 
-const cancelled = 6
 const nothingDone = { done: 0, doneRatio: 0, totalFinishAmount: 0, totalFinishRatioAmount: 0, outcome: 0 }
 
 const handOver = 'target progress of leaver'
@@ -304,27 +287,10 @@ export class Targets {
     for (const id of gone) this.records.remove(id)
   }
 
-  /** Brings the places, sums and states of a tree up to date, from the root down. */
+  /** Brings the places, sums and states of a tree up to date. */
   private renew(rootId: string) {
-    const stored = this.records.list({ where: { rootId }, oldestFirst: true })
-    const partsOf = grouped(stored, ({ parentId }) => parentId)
-    const tree = partsOf.get('')!.map(target => ({ target, place: rootFields(rootId) }))
-    // What it finds below a target, the walk comes to later.
-    for (const { target, place } of tree) {
-      const above = { ...place, targetPlanId: target.id, amountUnit: target.amountUnit }
-      for (const part of partsOf.get(target.id) ?? [])
-        tree.push({ target: part, place: deriveSubTargetTreeFields(above, part) })
-    }
-    const totals = totalsOf(
-      tree.map(({ target, place }) => ({ ...target, ...place, targetPlanId: target.id })),
-    )
-    for (const { target, place } of tree) {
-      const sums = totals.get(target.id)!
-      const outcome = target.outcome === cancelled ? cancelled : reachedStatus({ ...target, ...sums })
-      const fields: Partial<Target> = { ...place, ...sums, outcome }
-      const isNew = (name: string) => fields[name as keyof Target] !== target[name as keyof Target]
-      if (Object.keys(fields).some(isNew)) this.records.change(target.id, fields)
-    }
+    const tree = this.records.list({ where: { rootId }, oldestFirst: true })
+    for (const { id, fields } of renewedTree(tree)) this.records.change(id, fields)
   }
 
   /** What has not begun below goes along. */

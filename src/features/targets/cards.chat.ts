@@ -2,7 +2,7 @@ import { formatTimer } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { accent, danger, noticeCard } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
-import { targetSteps } from './rules'
+import { targetSteps } from './notice'
 
 const footers: Record<number, string | undefined> = { 1: '查看', 2: '审核', 3: '目标计划' }
 

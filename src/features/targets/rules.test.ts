@@ -3,20 +3,13 @@ import {
   amountProblem,
   amountsByOne,
   amountsOfShare,
-  deriveSubTargetTreeFields,
-  lockedFields,
-  lockedSubFields,
   numberCalculate,
   numberToLocaleString,
-  parentIdPathLevel,
   progressTexts,
-  reachedStatus,
-  rootFields,
-  statusByTime,
-  targetActions,
   targetProgressValue,
-  totalsOf,
-} from './rules'
+} from './amounts'
+import { lockedFields, lockedSubFields, reachedStatus, statusByTime, targetActions } from './rules'
+import { deriveSubTargetTreeFields, parentIdPathLevel, rootFields, totalsOf } from './treeFields'
 
 it.each([
   [100, 45.5, '45.50%', '-54.5'],

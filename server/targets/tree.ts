@@ -1,0 +1,38 @@
+import { reachedStatus } from '../../src/features/targets/rules'
+import { deriveSubTargetTreeFields, rootFields, totalsOf } from '../../src/features/targets/treeFields'
+import { grouped } from '../people'
+import type { Stored } from '../records'
+import type { TargetFields } from './requests'
+
+/** The outcome of a target that was cancelled. */
+export const cancelled = 6
+
+export interface Target extends TargetFields, ReturnType<typeof rootFields> {
+  /** What was passed on the target itself, without those below. */
+  done: number
+  doneRatio: number
+  totalFinishAmount: number
+  totalFinishRatioAmount: number
+  /** 3 reached, 4 exceeded, 6 cancelled; 0 while the time tells how it stands. */
+  outcome: number
+}
+
+/** The targets of a tree whose place, sums or state differ from what follows from the others, with these fields. */
+export function renewedTree(targets: Stored<Target>[]) {
+  const partsOf = grouped(targets, ({ parentId }) => parentId)
+  const tree = partsOf.get('')!.map(target => ({ target, place: rootFields(target.id) }))
+  // What it finds below a target, the walk comes to later.
+  for (const { target, place } of tree) {
+    const above = { ...place, targetPlanId: target.id, amountUnit: target.amountUnit }
+    for (const part of partsOf.get(target.id) ?? [])
+      tree.push({ target: part, place: deriveSubTargetTreeFields(above, part) })
+  }
+  const totals = totalsOf(tree.map(({ target, place }) => ({ ...target, ...place, targetPlanId: target.id })))
+  return tree.flatMap(({ target, place }) => {
+    const sums = totals.get(target.id)!
+    const outcome = target.outcome === cancelled ? cancelled : reachedStatus({ ...target, ...sums })
+    const fields: Partial<Target> = { ...place, ...sums, outcome }
+    const isNew = (name: string) => fields[name as keyof Target] !== target[name as keyof Target]
+    return Object.keys(fields).some(isNew) ? { id: target.id, fields } : []
+  })
+}
