@@ -15,6 +15,7 @@ async function phoneOf(userName: string) {
     phone,
     page,
     button,
+    confirm: () => inPopup('确定').click(),
     openReports: () => phone.goto(`${app.url}/subPackages/report/index`),
     async choose(option: string) {
       await button('新增').click()
@@ -46,7 +47,8 @@ async function phoneOf(userName: string) {
       // Phone browsers do so by themselves when the user was elsewhere for a while.
       if (reload) await phone.reload()
       await inPopup('确定').click()
-      await page().getByRole('cell', { name: tasks, exact: true }).waitFor()
+      // Among the earlier answers, and in what goes out.
+      await page().getByRole('cell', { name: tasks, exact: true }).last().waitFor()
     },
     /** Saves by the button with this name. */
     async finish(action: '暂存' | '提交') {
@@ -99,6 +101,12 @@ it('brings a report with a filled form to its receivers, who discuss it', async 
     expect(await receiver.page().getByText('支付接口上线').count()).toBe(1)
   }
 
+  // The writer has nothing to say about it.
+  await sun.openCard('linxm', '支付接口上线')
+  await title(sun.phone, '成果汇报')
+  await back(sun.phone)
+  await sun.page().getByPlaceholder('请多发工单').waitFor()
+
   await sun.openReports()
   const card = sun.page().getByRole('button').filter({ hasText: '支付接口上线' })
   await card.getByLabel('评论').getByText('(1)').waitFor()
@@ -125,10 +133,14 @@ it('keeps a draft with its answers, until it is submitted', async () => {
   await restarted.page().getByText('重发已完成').waitFor()
   await restarted.button('显示/隐藏').click()
   await restarted.fillForm('29')
+  // The first answer was wrong.
+  await restarted.page().getByRole('button', { name: '移除表单 1' }).click()
+  await restarted.confirm()
+  await restarted.page().getByRole('button', { name: '移除表单 2' }).waitFor({ state: 'detached' })
   await restarted.finish('提交')
   const card = restarted.page().getByRole('button').filter({ hasText: '离线消息进展' })
-  await card.getByRole('cell', { name: '23', exact: true }).waitFor()
   await card.getByRole('cell', { name: '29', exact: true }).waitFor()
+  expect(await card.getByRole('cell', { name: '23', exact: true }).count()).toBe(0)
 
   const lin = await phoneOf('linxm')
   await lin.openCard('chenyn', '离线消息进展')

@@ -11,9 +11,11 @@ export interface AnswerTable {
   rows: string[][]
 }
 
+export const tableOf = ({ resultDetailList }: FormContentEntry): AnswerTable => ({
+  header: resultDetailList.map(({ questionTitle }) => questionTitle),
+  rows: [resultDetailList.map(({ result }) => answerText(result))],
+})
+
 /** The question forms that were filled in with a report: a table for each, in their order. */
 export const tablesOf = (formContent?: string | null) =>
-  (fileJson<FormContentEntry[]>(formContent, 'parse') ?? []).map(({ resultDetailList }): AnswerTable => ({
-    header: resultDetailList.map(({ questionTitle }) => questionTitle),
-    rows: [resultDetailList.map(({ result }) => answerText(result))],
-  }))
+  (fileJson<FormContentEntry[]>(formContent, 'parse') ?? []).map(tableOf)
