@@ -189,3 +189,35 @@ it('asks for files where a step wants them, and hands out its to-do', async () =
   await chen.page().getByText('特批完成', { exact: true }).waitFor()
   expect(app.errors).toEqual([])
 })
+
+it('tells whoever decides next, though a phone dies after its save and an approver leaves in the middle', async () => {
+  const chen = await phoneOf('chenyn')
+  await chen.phone.goto(`${app.url}/examine_packages/examine/create/select-template`)
+  await chen.page().getByText('通用申请').click()
+  await chen.page().getByPlaceholder('请输入标题').fill('借用演示手机')
+  // The phone dies as soon as the server has the approval.
+  const saved = new Promise<void>(resolve => {
+    void chen.phone.route('**/workflow/v1/addWorkflow', async route => {
+      await route.fetch()
+      resolve()
+    })
+  })
+  await chen.button('提交').click()
+  await saved
+  await chen.phone.context().close()
+
+  const lin = await phoneOf('linxm')
+  await lin.openNotice('chenyn', '刚刚发起了 【通用申请】待你处理')
+  await lin.page().getByText('借用演示手机').waitFor()
+  app.services.people.leave(people.called('linxm').userId)
+  await app.services.agenda.settle()
+
+  const zhou = await phoneOf('zhoumy')
+  await zhou.openNotice('chenyn', '待你处理')
+  await zhou.page().getByText('借用演示手机').waitFor()
+  await zhou.pass()
+  await zhou.told('编辑成功')
+  const restarted = await phoneOf('chenyn')
+  await restarted.openNotice('zhoumy', '已处理完成')
+  expect(app.errors).toEqual([])
+})
