@@ -23,6 +23,9 @@ export interface Report extends Omit<ReportForm, 'operation'> {
   openedBy: string[]
 }
 
+/** Characters. A longer text stays in the report: a million of them for each of thousands would take gigabytes. */
+const longestInNotice = 20_000
+
 const personOf = (receiver: string[]) => receiver[2]
 
 function peopleOf({ createId, isDraft, recipient, carbon }: Stored<Report>): Involvement[] {
@@ -87,12 +90,14 @@ export class Reports {
 
   private tell(report: Stored<Report>, { userCode, companyCode }: SessionUser) {
     const { id, title, typeName, type, reporterName, content, ctype } = this.textOf(report)
+    const notice = { id, title, typeName, type, reporterName, content, ctype }
+    if (content.length > longestInNotice) notice.content = ''
     const receivers = new Set([...report.recipient, ...report.carbon].map(personOf))
     this.services.chat.notify({
       to: [...receivers].map(userId => `${companyCode}-${userId}`),
       from: userCode,
       description: 'workReport',
-      data: JSON.stringify({ id, title, typeName, type, reporterName, content, ctype }),
+      data: JSON.stringify(notice),
       text: '发来了工作汇报消息',
     })
   }
