@@ -53,6 +53,8 @@ it('shows on every page what everybody can read, and names what can be tapped', 
     `/subPackages/Target-plan/details/index?id=${idOf('project')}`,
     `/target_packages/newTarget/details/index?id=${idOf('target')}`,
     `/target_packages/newTarget/add/index?id=${idOf('target')}`,
+    `/subPackages/meeting/meetingDetails?id=${idOf('meeting')}`,
+    `/subPackages/meeting/meetingStart?id=${idOf('meeting')}`,
     ...pages.keys(),
   ].filter(path => path !== '/dev/components')
   const problems = new Map<string, string>()

@@ -51,7 +51,8 @@ const longestProbe = 10_000
 export function soundLength(address: string) {
   const sound = new Audio()
   return new Promise<number>(resolve => {
-    sound.ondurationchange = () => Number.isFinite(sound.duration) && resolve(sound.duration)
+    // iPhones say 0 before they know.
+    sound.ondurationchange = () => sound.duration > 0 && sound.duration < Infinity && resolve(sound.duration)
     sound.onerror = () => resolve(0)
     setTimeout(() => resolve(0), longestProbe)
     sound.preload = 'metadata'

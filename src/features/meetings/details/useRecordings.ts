@@ -41,6 +41,11 @@ export function useRecordings(addresses: () => string[]) {
     failed => failed && next(),
   )
 
+  watch(
+    () => state.duration,
+    duration => duration && lengths.set(state.address, duration),
+  )
+
   const position = computed(() => sum(addresses().slice(0, index.value)) + state.position)
   const toggle = () => (state.playing ? pause() : void play(addresses()[index.value]))
   return { total, position, isPlaying: computed(() => state.playing), toggle }

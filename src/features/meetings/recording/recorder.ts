@@ -6,6 +6,7 @@ import { sysToast } from '@/app/notices'
 import { wait } from '@/app/timing'
 import type { TransferRun } from '@/app/transfer'
 import { storeFile, UploadFailure, whileUploading } from '@/app/upload'
+import { ask } from '@/components/dialogs/ask'
 import { clearPermissionStorageKey } from '@/components/dialogs/permissions'
 import { whenAllowed } from '@/components/dialogs/whenAllowed'
 import { keepAwake } from '@/platform/awake'
@@ -163,15 +164,15 @@ async function mayRecord(subject: Subject) {
 
 /** A lost line does not end a recording, the end of the meeting does. */
 function stopRefused({ refused }: { refused: boolean }) {
-  if (refused) void stopRecording('会议已结束，录音已停止')
+  if (refused) void stopRecording('会议已结束或正由他人录音，录音已停止')
 }
 
-/** Ends the recording and sends it. */
-export async function stopRecording(notice?: string) {
+/** Ends the recording and sends it. Whoever did not end it reads why, also when they look at the phone later. */
+export async function stopRecording(trouble?: string) {
   if (!end) return
   const { subject } = state
   await end()
-  if (notice) await sysToast(notice)
+  if (trouble) void ask(trouble, { yes: '知道了', no: '' })
   await sendRecordings(subject)
 }
 
