@@ -161,7 +161,11 @@ it('moves, deletes and restores a folder with all it holds', async () => {
   await chen.put('/system/list', { pkid: outer, status: 1 })
   expect(await zhao.names({ listType: 3, parentPkid: 0 })).toEqual(['外层', '方案.docx'])
   expect(await zhao.names({ listType: 3, parentPkid: outer })).toEqual(['内层'])
-  expect(await chen.names({ fileShowName: '层', auther: 'chenyn' })).toEqual(['内层', '外层'])
+  const found = await chen.list({ fileShowName: '层', auther: 'chenyn' })
+  expect(found).toMatchObject([
+    { fileShowName: '内层', where: '部门文件 / 外层' },
+    { fileShowName: '外层', where: '部门文件' },
+  ])
 })
 
 it('empties the bin after 30 days, but for what a form or a chat still shows', async () => {
