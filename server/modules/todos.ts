@@ -36,7 +36,7 @@ export function routes(services: Services) {
       ok(c, { data: tasks.page(c.get('user'), await body(c, search)) }),
     )
     .post('/todos/v1/agencyGroupByStatus', async c =>
-      ok(c, tasks.counts(c.get('user'), await body(c, search))),
+      ok(c, await tasks.counts(c.get('user'), await body(c, search))),
     )
     .get('/todos/v1/getInfo/:id', c => ok(c, tasks.details(c.get('user'), c.req.param('id'))))
     .post('/todos/v1/findRecieverByCondition', async c =>

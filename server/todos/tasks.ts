@@ -8,6 +8,7 @@ import type {
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { partsOfCode } from '../../src/app/organization'
+import { breathe } from '../../src/app/timing'
 import { Refused } from '../answers'
 import { commentsOf } from '../comments'
 import { keyItemRecords } from '../keyItems'
@@ -15,17 +16,20 @@ import { newId, Records, type Filter, type Involvement, type PageQuery, type Sto
 import type { Services } from '../services'
 import { reported, settled, takenUp } from './status'
 
-/** What one receiver has to do with a task. */
-export interface Job {
-  id: string
-  reciever: string
-  status: TodoStatus
-  schedule: number
-  voucher: string
+export interface Review {
   score: number
   qualityScore: number
   speedScore: number
   accomplishExplain: string
+}
+
+/** What one receiver has to do with a task. There can be thousands: what nobody has said yet takes no room. */
+export interface Job extends Partial<Review> {
+  id: string
+  reciever: string
+  status: TodoStatus
+  schedule: number
+  voucher?: string
 }
 
 interface Content {
@@ -50,7 +54,6 @@ export interface Task extends Content {
 }
 
 export type NewTask = Content & { sender: string; recievers: string[]; voucher: string }
-export type Review = Pick<Job, 'score' | 'qualityScore' | 'speedScore' | 'accomplishExplain'>
 
 /** What a list of tasks is asked for. */
 export interface Search {
@@ -83,18 +86,16 @@ type Needs = Omit<Services, 'chat'> & { chat: Pick<Services['chat'], 'notify' | 
 /** The id of a job begins with that of its task. */
 const taskIdOf = (id: string) => id.split('-')[0]
 
-const newJobs = (taskId: string, count: number, recievers: string[], voucher = '') =>
+const newJobs = (taskId: string, count: number, recievers: string[], voucher?: string) =>
   recievers.map((reciever, index): Job => ({
     id: `${taskId}-${count + index + 1}`,
     reciever,
     status: 1,
     schedule: 0,
     voucher,
-    score: 0,
-    qualityScore: 0,
-    speedScore: 0,
-    accomplishExplain: '',
   }))
+
+const blank = { voucher: '', score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
 
 /** In a list everyone finds a task by the status of their own job, its sender by that of any. */
 function involved({ createId, jobs }: Stored<Task>): Involvement[] {
@@ -221,9 +222,18 @@ export class Tasks {
   }
 
   /** Counts go by the same conditions as the list, whatever status it shows. */
-  counts(user: SessionUser, search: Search): TodoCounts {
-    const count = (status: TodoStatus) => this.records.count(this.filter(user, search, status))
-    return { noStarted: count(1), inProgress: count(2), completed: count(3), overdue: count(5) }
+  async counts(user: SessionUser, search: Search): Promise<TodoCounts> {
+    const count = async (status: TodoStatus) => {
+      // Other requests get their turn in between.
+      await breathe()
+      return this.records.count(this.filter(user, search, status))
+    }
+    return {
+      noStarted: await count(1),
+      inProgress: await count(2),
+      completed: await count(3),
+      overdue: await count(5),
+    }
   }
 
   /** The jobs that the user keeps as key items. */
@@ -295,6 +305,7 @@ export class Tasks {
       document,
       demandStartTime,
       demandEndTime,
+      ...blank,
       ...own,
       jobId: id,
       sender: createId,
@@ -331,7 +342,7 @@ export class Tasks {
 
   keep(company: string, { sender, recievers, voucher, ...content }: NewTask) {
     const id = newId()
-    const jobs = newJobs(id, 0, recievers, voucher)
+    const jobs = newJobs(id, 0, recievers, voucher || undefined)
     const task = { ...content, jobs, jobCount: jobs.length }
     const kept = this.records.insert(task, { company, owner: sender, at: this.services.now() }, id)
     this.planEnd(kept)
@@ -374,7 +385,7 @@ export class Tasks {
   report(
     user: SessionUser,
     jobId: string,
-    report: { status: TodoStatus; oldStatus?: TodoStatus } & Pick<Job, 'schedule' | 'voucher'>,
+    report: { status: TodoStatus; oldStatus?: TodoStatus; schedule: number; voucher: string },
   ) {
     const { task, job } = this.concerning(user, jobId)
     const isSender = this.isSender(task, user)
@@ -485,8 +496,14 @@ export class Tasks {
     this.tell(job.reciever, task, job, { type: 2, hint: '请尽快处理工单', desc })
   }
 
+  /** The task whose receivers are being told: read for each of thousands, it would take a minute. */
+  private told?: { changes: number; task?: Stored<Task> }
+
   private tellReceiver(jobId: string, news: (task: Task) => News) {
-    const task = this.find(jobId)
+    const { changes } = this.records
+    if (this.told?.changes !== changes || this.told.task?.id !== taskIdOf(jobId))
+      this.told = { changes, task: this.find(jobId) }
+    const { task } = this.told
     const job = task?.jobs.find(({ id }) => id === jobId)
     if (task && job) this.tell(job.reciever, task, job, news(task))
   }
