@@ -1,4 +1,5 @@
 import type { SampleNotices } from '../modules/sample-notices'
+import type { Task } from '../todos/tasks'
 
 interface Occurrence {
   title: string
@@ -9,11 +10,14 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const order = recordOf<Occurrence>('work-order-occurrence', ({ readers }) =>
     readers.includes(receiver.userId),
   )
+  const job = recordOf<Pick<Task, 'jobs'>>('task', ({ jobs }) =>
+    jobs.some(({ reciever }) => reciever === receiver.userId),
+  )?.jobs.find(({ reciever }) => reciever === receiver.userId)
   const workOrderDetailId = order?.id ?? 'missing'
   const statistic = { createNum: 12, actualCreateNum: 9, doneNum: 10, actualDoneNum: 7 }
   const createTime = '2025-03-07 09:05:00'
   const task = {
-    id: 'missing',
+    id: job?.id ?? 'missing',
     sender: sender.nickName,
     receiver: receiver.nickName,
     time: '2025-03-07 18:00',
@@ -27,9 +31,9 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
       { msgType: 2, type: 2, createTime },
     ],
     agencyJob_remind: [
-      { ...task, hint: '你有新的待办', type: 1, desc: '带上测试手机', info: '请及时处理' },
-      { ...task, hint: '待办已更新', type: 2, desc: '改到明天', info: '请及时处理' },
-      { ...task, hint: '待办将到期', newsType: 1, content: '整理演示数据', info: '请及时处理' },
+      { ...task, hint: '工单待复核', type: 1, info: '整理演示数据' },
+      { ...task, hint: '请尽快处理工单', type: 2, desc: '今天下班前要用', info: '整理演示数据' },
+      { ...task, hint: '工单已逾期', newsType: 1, content: '整理演示数据' },
     ],
     target_remind: [
       { ...task, hint: '目标将到期', newsType: 2, content: '三月新客户 20 家', info: '请更新进度' },
