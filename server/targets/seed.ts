@@ -162,7 +162,8 @@ export function seedTargets(services: Services, company: string) {
     return formatDate(date, 'YYYY-MM-DD')
   }
   let clock = now()
-  const targets = new Targets(forSamples(services, () => clock))
+  const then = forSamples(services, () => clock)
+  const targets = new Targets(then)
   const setClock = (days: number) =>
     (clock = Math.min(new Date(`${dayOf(days)}T16:40`).getTime(), services.now()))
 
@@ -207,4 +208,6 @@ export function seedTargets(services: Services, company: string) {
     complete(id, root, creator)
     if (cancelled) targets.cancel(creator, id)
   }
+  clock = now()
+  then.agenda.run(Infinity)
 }

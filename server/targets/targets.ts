@@ -14,7 +14,6 @@ import {
 } from '../../src/features/targets/rules'
 import { deriveSubTargetTreeFields, isBelow, rootFields } from '../../src/features/targets/treeFields'
 import { Refused } from '../answers'
-import type { Chat } from '../chat/chat'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../search'
@@ -39,6 +38,7 @@ interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
 const nothingDone = { done: 0, doneRatio: 0, totalFinishAmount: 0, totalFinishRatioAmount: 0, outcome: 0 }
 
 const handOver = 'target progress of leaver'
+const toLookAt = 'target to look at'
 
 /** The fields that a form has changed and may change. */
 const changesOf = (form: TargetFields, loaded: object, locked: ReadonlySet<TargetField>) =>
@@ -56,16 +56,12 @@ function checkAmounts(target: TargetFields) {
   }
 }
 
-interface Needs extends Pick<Services, 'db' | 'now' | 'people' | 'access' | 'agenda' | 'search'> {
-  chat: Pick<Chat, 'notify'>
-}
-
 /** Numbers to reach, broken down over people, and the progress that they report. */
 export class Targets {
   readonly records
   private readonly progress
 
-  constructor(private readonly services: Needs) {
+  constructor(private readonly services: Services) {
     const { db, access, agenda, search } = services
     this.records = new Records<Target>(db, 'target', {
       fields: ['title', 'rootId', 'parentId', 'headUserId', 'startTime', 'endTime', 'outcome'],
@@ -92,6 +88,12 @@ export class Targets {
     })
     search.add('目标', { records: this.records, readable: user => this.seenBy(user) })
     agenda.on(handOver, id => this.findChecker(this.progress.get(id)))
+    agenda.on(toLookAt, subject => {
+      const [id, editor] = subject.split(' ')
+      const target = this.records.get(id)
+      if (target && target.headUserId !== editor)
+        this.tell(target.headUserId, target, 1, services.people.user(editor))
+    })
   }
 
   /** What waits for someone who has left is checked by whoever would be asked now. */
@@ -259,10 +261,9 @@ export class Targets {
     this.remove(target.rootId, parts.filter(isRemoved))
     this.renew(target.rootId)
 
-    for (const { targetPlanId } of kept) {
-      const part = this.records.get(targetPlanId)
-      if (part && part.headUserId !== user.userId) this.tell(part.headUserId, part, 1, user)
-    }
+    // There may be hundreds.
+    const news = kept.map(({ targetPlanId }) => `${targetPlanId} ${user.userId}`)
+    this.services.agenda.forEach(toLookAt, news)
   }
 
   private changeFields(user: SessionUser, target: Stored<Target>, changes: Partial<TargetFields>) {
@@ -389,10 +390,8 @@ export class Targets {
   /** By `type` of the notice: 1 to the head, 2 to the checker, 3 to the head whose progress was rejected. */
   private tell(userId: string, { id, title }: Stored<Target>, type: 1 | 2 | 3, from?: SessionUser) {
     const { people, chat } = this.services
-    const to = people.user(userId)?.userCode
-    if (!to || !people.isHere(to)) return
     chat.notify({
-      to,
+      to: people.user(userId)!.userCode,
       from: from?.userCode,
       description: 'newTargetPlan',
       data: JSON.stringify({ title, targetPlanId: id, type }),
