@@ -46,6 +46,8 @@ export async function openLongRecorder({ onTime, onTrouble }: Listeners) {
 
   return {
     begin(order: Omit<RecordingOrder, 'rate' | 'sound'>) {
+      if (microphone.getTracks().some(({ readyState }) => readyState === 'ended'))
+        throw new Error('The microphone is gone')
       const { port1, port2 } = new MessageChannel()
       const listener = new AudioWorkletNode(context, 'tap')
       listener.port.postMessage(port1, [port1])

@@ -2,7 +2,8 @@ import { onUnmounted } from 'vue'
 import { $t } from '@/app/notices'
 import { onBack } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
-import { stopRecording, useRecording, type Subject } from './recorder'
+import { stopRecording, useRecording } from './recorder'
+import type { Subject } from './unsent'
 
 /** A page that records: while it does, there is no way back, and nothing else to do. */
 export function useRecordingPage(subject: Subject) {
