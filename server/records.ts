@@ -267,12 +267,12 @@ export class Records<T extends object> {
         [person, role, state],
       ]),
     )
-    // There can be thousands: only what differs is written.
-    const known = this.all<Required<Involvement>>(
-      'select person, role, state from involved_people where record = ?',
+    // There can be thousands: they are read as one text, and only what differs is written.
+    const [{ known }] = this.all<{ known: string }>(
+      'select json_group_array(json_array(person, role, state)) as known from involved_people where record = ?',
       id,
     )
-    for (const { person, role, state } of known) {
+    for (const [person, role, state] of JSON.parse(known) as [string, string, string | number][]) {
       const key = `${role} ${person}`
       if (!wanted.has(key))
         this.run(

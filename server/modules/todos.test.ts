@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { AgencyJobItem } from '../../src/api/records/todos'
 import { Records } from '../records'
+import { hire } from '../../tests/largeCompany'
 import { noticesTo, openCompany } from '../testing'
 import { steps } from './todos'
 
@@ -135,6 +136,16 @@ it('lets its sender add people once and delete what nobody has begun', async () 
   await chen.report(jobIds[0], 0, 1)
   await lin.del(`/todos/v1/remove/${jobIds[0]}`)
   expect(await lin.task()).toBeUndefined()
+})
+
+it('gives thousands the same to do', async () => {
+  const { phone, services } = await openTodos()
+  hire(services)
+  const staff = services.people.inCompany(services.people.called('linxm').companyId)
+  const lin = phone('linxm')
+  await lin.add(staff.map(({ userName }) => userName))
+  expect((await lin.task()).jobIds).toHaveLength(staff.length)
+  expect(phone(staff.at(-1)!.userName).hints()).toEqual(['您有新的工单'])
 })
 
 it('makes a work order of a flash note, for its receivers too', async () => {

@@ -46,11 +46,16 @@ interface Content {
   demandEndTime: string
 }
 
+/** Who is to get a job, with the proof that it begins with. */
+type Person = Pick<Job, 'reciever' | 'voucher'>
+
 /** What its owner, the sender, has handed to one or more receivers. */
 export interface Task extends Content {
   jobs: Job[]
   /** How many it has ever had: no other gets the id of one that was deleted. */
   jobCount: number
+  /** Who gets a job in one of the next turns, of thousands. */
+  waiting?: Person[]
 }
 
 export type NewTask = Content & { sender: string; recievers: string[]; voucher: string }
@@ -83,17 +88,23 @@ interface News {
 
 type Needs = Omit<Services, 'chat'> & { chat: Pick<Services['chat'], 'notify' | 'groups'> }
 
+/** So many people get their jobs with one request: thousands would hold up the others. */
+const portion = 100
+
 /** The id of a job begins with that of its task. */
 const taskIdOf = (id: string) => id.split('-')[0]
 
-const newJobs = (taskId: string, count: number, recievers: string[], voucher?: string) =>
-  recievers.map((reciever, index): Job => ({
+const newJobs = (taskId: string, count: number, people: Person[]) =>
+  people.map(({ reciever, voucher }, index): Job => ({
     id: `${taskId}-${count + index + 1}`,
     reciever,
     status: 1,
     schedule: 0,
     voucher,
   }))
+
+const peopleOf = ({ recievers, voucher }: Pick<NewTask, 'recievers' | 'voucher'>): Person[] =>
+  recievers.map(reciever => ({ reciever, voucher: voucher || undefined }))
 
 const blank = { voucher: '', score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
 
@@ -141,6 +152,7 @@ export class Tasks {
       this.tellReceiver(jobId, () => ({ newsType: 1, hint: '工单已逾期' })),
     )
     agenda.on('task overdue', id => this.runOut(id))
+    agenda.on('task joining', id => this.takeIn(id))
   }
 
   private get time() {
@@ -335,14 +347,15 @@ export class Tasks {
   /** Gives the id of the first job. */
   add({ companyId, userId }: SessionUser, task: NewTask) {
     this.checkReceivers(companyId, task.recievers)
-    const kept = this.keep(companyId, task)
+    const kept = this.keep(companyId, { ...task, recievers: task.recievers.slice(0, portion) })
     this.tellOfNew(userId, kept, kept.jobs)
+    this.letWait(kept, peopleOf({ ...task, recievers: task.recievers.slice(portion) }))
     return kept.jobs[0].id
   }
 
   keep(company: string, { sender, recievers, voucher, ...content }: NewTask) {
     const id = newId()
-    const jobs = newJobs(id, 0, recievers, voucher || undefined)
+    const jobs = newJobs(id, 0, peopleOf({ recievers, voucher }))
     const task = { ...content, jobs, jobCount: jobs.length }
     const kept = this.records.insert(task, { company, owner: sender, at: this.services.now() }, id)
     this.planEnd(kept)
@@ -352,13 +365,30 @@ export class Tasks {
   /** More people get the same to do. */
   join(user: SessionUser, jobId: string, userIds: string[]) {
     const { task } = this.sentBy(user, jobId)
-    const joining = userIds.filter(id => !task.jobs.some(({ reciever }) => reciever === id))
+    const waiting = task.waiting ?? []
+    const present = new Set([...task.jobs, ...waiting].map(({ reciever }) => reciever))
+    const joining = userIds.filter(id => !present.has(id))
     this.checkReceivers(task.companyId, joining)
-    const jobs = newJobs(task.id, task.jobCount, joining)
-    const jobCount = task.jobCount + jobs.length
-    const saved = this.save(task, { jobs: [...task.jobs, ...jobs], jobCount })
-    this.tellOfNew(user.userId, saved, jobs)
+    this.letWait(task, [...waiting, ...joining.map(reciever => ({ reciever }))])
+    this.takeIn(task.id)
     return task.jobs[0].id
+  }
+
+  private letWait(task: Stored<Task>, waiting: Person[]) {
+    if (!waiting.length) return
+    this.records.change(task.id, { waiting })
+    this.services.agenda.set('task joining', task.id, this.services.now())
+  }
+
+  /** The next of those who wait get their jobs. */
+  private takeIn(id: string) {
+    const task = this.records.get(id)
+    if (!task?.waiting?.length) return
+    const jobs = newJobs(id, task.jobCount, task.waiting.slice(0, portion))
+    const jobCount = task.jobCount + jobs.length
+    const saved = this.save(task, { jobs: [...task.jobs, ...jobs], jobCount, waiting: undefined })
+    this.tellOfNew(task.createId, saved, jobs)
+    this.letWait(saved, task.waiting.slice(portion))
   }
 
   private tellOfNew(doer: string, { type }: Task, jobs: Job[]) {
