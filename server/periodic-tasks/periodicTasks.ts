@@ -122,10 +122,7 @@ export class PeriodicTasks {
     const { remindedCompanies, remindedDepts, remindedUsers, ...fields } = form
     const former = id === undefined ? undefined : this.get(user, id)
     // Whoever only switches a task sends no schedule. What else stands there may be older than the task.
-    if (former && isSchedule === undefined) {
-      const { status } = form
-      return this.store(user, { ...former, status }, former, { status })
-    }
+    if (former && isSchedule === undefined) return this.store(user, { status: form.status }, former)
     const ids = [
       remindedCompanies.map(({ companyId }) => companyId),
       remindedDepts.map(({ deptId }) => deptId),
@@ -154,8 +151,9 @@ export class PeriodicTasks {
       : accounts.ids({ company, where: { ...where, ...colleague } })
   }
 
-  private store(user: SessionUser, task: Task, former?: Stored<Task>, changes: Partial<Task> = task) {
+  private store(user: SessionUser, changes: Task | Pick<Task, 'status'>, former?: Stored<Task>) {
     const { now, agenda } = this.services
+    const task = { ...former, ...changes } as Task
     const isOn = task.status === 0
     const next = nextMoment(task, now())
     if (task.status !== 1) this.check(task, next)

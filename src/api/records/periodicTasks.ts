@@ -16,7 +16,7 @@ export interface PeriodicTask {
   content: string
   /** 1 yearly, 2 quarterly, 3 monthly, 4 weekly, 5 once at a day and time. */
   timeType: 1 | 2 | 3 | 4 | 5
-  /** The moment it begins ("YYYY-MM-DD HH:mm:ss"). */
+  /** When it reminds next; the one moment of a task without a rhythm ("YYYY-MM-DD HH:mm:ss"). */
   cronExpression: string
   timeObj: { list: number[]; time: string; month: string }
   /** 1 chat, 2 text message, joined by ",". */
