@@ -32,6 +32,7 @@ const values = (name: string) => [
   '2099-03-05_1_1',
   dictionaries.get('work_type')![0].dictCode,
   '[]',
+  'a@b.example',
   `/files/${'0'.repeat(32)}.pdf`,
   true,
 ]
@@ -104,6 +105,8 @@ const openRoutes = [
   'GET /webView/file',
   'GET /webView/workReport',
   'GET /webView/targetPlanLuckySheet',
+  // The same for everybody.
+  'GET /webView/mailCode',
 ]
 
 /** What companies share with each other on purpose. */

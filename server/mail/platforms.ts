@@ -1,0 +1,16 @@
+import { html } from 'hono/html'
+import type { EmailPlatform } from '../../src/api/records/mail'
+
+export const helpPath = '/webView/mailCode'
+
+/** What kinds of accounts people bind, with the path of a page that tells how to get the code. */
+export const platforms: EmailPlatform[] = [
+  { emailType: 'MORVANTA', emailTypeName: '企业邮箱', authCodeDetail: helpPath },
+  { emailType: 'OTHER', emailTypeName: '其他邮箱', authCodeDetail: '' },
+]
+
+export const codeHelp = {
+  title: '授权码获取方式',
+  text: html`<p>企业邮箱的邮件由公司服务器直接收发，不连接外部邮箱平台。</p>
+    <p>绑定时请自行设定一个授权码。服务器不保存它，修改账号时重新输入即可。</p>`,
+}

@@ -1,0 +1,52 @@
+import { z } from 'zod'
+import { hasAddress, isBareAddress, splitAddresses } from '../../src/app/mailAddresses'
+import { listQuery } from '../answers'
+import { filled, id, oneOf, paths } from '../fields'
+
+const search = z.string().max(200).optional()
+
+export const mailsQuery = listQuery({
+  boxType: oneOf(0, 1, 2).default(2),
+  readed: oneOf(0, 1).optional(),
+  emailUserId: z.string().max(64).optional(),
+  emailType: z.string().max(64).optional(),
+  searchValue: search,
+})
+export type MailsQuery = z.output<typeof mailsQuery>
+
+export const accountsQuery = listQuery({ searchValue: search })
+export type AccountsQuery = z.output<typeof accountsQuery>
+
+/** Each may have a name before it. */
+const addresses = z
+  .string()
+  .max(50_000)
+  .default('')
+  .refine(text => splitAddresses(text).every(hasAddress), '请填写正确邮箱')
+
+/** The sender's address is that of the account. Nobody puts a mail into an inbox by hand. */
+export const mailForm = z.object({
+  receiveAddr: addresses,
+  carbonAddr: addresses,
+  subject: filled(500),
+  content: filled(3_000_000),
+  attachment: paths,
+  boxType: oneOf(0, 1),
+  emailUserId: id,
+})
+export type MailForm = z.output<typeof mailForm>
+
+/** A mail that was read, or an account that is enabled or disabled. */
+export const stateChange = z.union([
+  z.object({ id, readed: oneOf(1) }),
+  z.object({ id, status: oneOf(0, 1) }),
+])
+
+/** The authorisation code is asked for and kept nowhere: nothing signs in with it here. */
+export const accountForm = z.object({
+  emailType: filled(64),
+  emailAddress: filled(200).refine(isBareAddress, '请输入正确的邮箱地址'),
+  emailAuthcode: filled(500),
+})
+export const changedAccount = accountForm.extend({ id })
+export type AccountForm = z.output<typeof accountForm>

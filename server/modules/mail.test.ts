@@ -1,0 +1,182 @@
+import { expect, it } from 'vitest'
+import type { EmailInfo } from '../../src/api/records/mail'
+import { openCompany } from '../testing'
+
+const { as, company, services } = await openCompany()
+// Nobody of these has a sample account, but huangyt.
+const [he, gao, song, huang] = ['hejs', 'gaoyh', 'songjn', 'huangyt'].map(as)
+type Asker = typeof he
+
+const bind = async (asker: Asker, emailAddress: string) =>
+  asker.post('/email/emailUser', { emailType: 'MORVANTA', emailAddress, emailAuthcode: 'secret-code' })
+const hes = (await bind(he, 'he@a.example')).data as string
+const gaos = (await bind(gao, 'gao@a.example')).data as string
+const songs = (await bind(song, 'Song@b-c.163.example')).data as string
+
+const text = { subject: '报价', content: '<p>请看附件</p>' }
+const send = (asker: Asker, emailUserId: string, receiveAddr: string, more = {}) =>
+  asker.post('/email/emailBox', { ...text, boxType: 1, emailUserId, receiveAddr, ...more })
+const list = async (asker: Asker, query: string) =>
+  (await asker.get(`/email/emailBox/list?${query}`)).data.list as EmailInfo[]
+const newest = async (asker: Asker, box = 2) => {
+  const [{ id }] = await list(asker, `boxType=${box}`)
+  return (await asker.get(`/email/emailBox/${id}`)).data as EmailInfo
+}
+const letters = () =>
+  services.db.prepare("select count(*) as count from records where kind = 'mail-letter'").get() as {
+    count: number
+  }
+
+it('delivers a mail to receivers and copies, each with a copy of their own and one text', async () => {
+  const before = letters().count
+  const file = `/files/${'a'.repeat(32)}.pdf`
+  await send(he, hes, '高远航 <GAO@a.example>；song@B-C.163.example', {
+    carbonAddr: 'he@a.example',
+    attachment: `https://elsewhere.example${file}`,
+    fromAddr: 'boss@a.example',
+  })
+  expect(await newest(he, 1)).toMatchObject({ sendStatus: 1, fromAddr: 'he@a.example', readed: 1 })
+  for (const asker of [he, gao, song]) {
+    expect((await asker.get('/email/emailBox/getUserEmailCount')).data).toBe(1)
+    expect(await newest(asker)).toMatchObject({
+      ...text,
+      boxType: 2,
+      readed: 0,
+      fromAddr: '何嘉树 <he@a.example>',
+      attachment: `http://localhost${file}`,
+    })
+  }
+  expect(letters().count).toBe(before + 1)
+
+  const { id } = await newest(gao)
+  await gao.put('/email/emailBox', { id, readed: 1 })
+  expect(await list(gao, 'boxType=2&readed=0')).toEqual([])
+  expect(await list(gao, 'boxType=2&readed=&searchValue=何嘉')).toHaveLength(1)
+
+  const own = [...(await list(he, 'boxType=1')), ...(await list(he, 'boxType=2'))].map(mail => mail.id)
+  await he.del(`/email/emailBox/${own.join()}`)
+  await gao.del(`/email/emailBox/${id}`)
+  expect(await newest(song)).toMatchObject(text)
+  await song.del(`/email/emailBox/${(await newest(song)).id}`)
+  expect(letters().count).toBe(before)
+})
+
+it('says when an address is unknown, and reaches the others', async () => {
+  await send(he, hes, 'gao@a.example,nobody@a.example')
+  expect(await newest(he, 1)).toMatchObject({ sendStatus: 0 })
+  expect(await newest(gao)).toMatchObject(text)
+})
+
+it('keeps a draft as it was written', async () => {
+  const draft = {
+    subject: '半句',
+    content: '<p>还没',
+    receiveAddr: 'gao@a.example',
+    carbonAddr: 'x@y.example',
+  }
+  await he.post('/email/emailBox', { ...draft, boxType: 0, emailUserId: hes })
+  expect(await newest(he, 0)).toMatchObject({ ...draft, emailUserId: hes, sendDate: '' })
+})
+
+it.each<[string, () => Promise<{ code: number; msg: string }>, string]>([
+  ['an account of somebody else', () => send(gao, hes, 'he@a.example'), '该邮箱账号不存在或已删除'],
+  ['no receiver', () => send(he, hes, ' ,'), '请填写收件人'],
+  ['a bad copy address', () => send(he, hes, 'gao@a.example', { carbonAddr: '某人' }), '请填写正确邮箱'],
+  [
+    'a mail for an inbox',
+    () => send(he, hes, 'gao@a.example', { boxType: 2 }),
+    '提交的内容有误，请返回后重试',
+  ],
+  [
+    'more than 500 addresses',
+    () => send(he, hes, Array.from({ length: 501 }, (_, index) => `a${index}@a.example`).join()),
+    '收件人和抄送人不能超过500个',
+  ],
+  ['a bound address in capitals', () => bind(gao, 'HE@A.example'), '该邮箱地址已被绑定'],
+  ['a name with an address', () => bind(gao, '高 <g@a.example>'), '请输入正确的邮箱地址'],
+  [
+    'an account of somebody else to disable',
+    () => gao.put('/email/emailBox', { id: hes, status: 0 }),
+    '该邮箱账号不存在或已删除',
+  ],
+])('refuses %s', async (_, ask, msg) => expect(await ask()).toMatchObject({ code: 1001, msg }))
+
+it('shows and changes nobody else’s mail', async () => {
+  await send(he, hes, 'gao@a.example')
+  const { id } = await newest(gao)
+  expect((await he.get(`/email/emailBox/${id}`)).code).toBe(1001)
+  expect((await he.put('/email/emailBox', { id, readed: 1 })).code).toBe(1001)
+  await he.del(`/email/emailBox/${id}`)
+  expect(await newest(gao)).toMatchObject({ id, readed: 0 })
+})
+
+it('lets a disabled account receive only, until it is saved again', async () => {
+  await gao.put('/email/emailBox', { id: gaos, status: 0 })
+  expect((await send(gao, gaos, 'he@a.example')).msg).toBe('该邮箱账号已禁用，无法发送邮件')
+  expect((await gao.get('/email/emailUser/userList')).data).toEqual([])
+  await send(he, hes, 'gao@a.example', { subject: '照样收到' })
+  expect(await newest(gao)).toMatchObject({ subject: '照样收到' })
+
+  const account = { id: gaos, emailType: 'MORVANTA', emailAddress: 'gao@a.example', emailAuthcode: 'other' }
+  await gao.put('/email/emailUser', account)
+  expect((await gao.get('/email/emailUser/userList')).data).toMatchObject([{ id: gaos, createBy: '高远航' }])
+})
+
+it('stores no authorisation code', () => {
+  const rows = services.db.prepare("select data from records where instr(data, 'secret-code')").all()
+  expect(rows).toEqual([])
+})
+
+it('offers whom somebody wrote to lately, and the colleagues of their own company', async () => {
+  await send(he, hes, 'new@a.example,GAO@a.example')
+  const { common, company } = (await he.get('/email/emailUser/liaisonCombo')).data
+  expect(common.slice(0, 2)).toEqual([{ emailAddress: 'new@a.example' }, { emailAddress: 'GAO@a.example' }])
+  const addresses = common.map(({ emailAddress }: { emailAddress: string }) => emailAddress.toLowerCase())
+  expect(new Set(addresses).size).toBe(addresses.length)
+  expect(company[0].childList).toContainEqual(
+    expect.objectContaining({
+      name: '客户端组',
+      childList: expect.arrayContaining([
+        expect.objectContaining({ name: '陈一诺', params: { email: 'chenyn@chenguang.example' } }),
+      ]),
+    }),
+  )
+  expect(JSON.stringify(company)).not.toContain('宋佳宁')
+  expect(JSON.stringify((await as('lusq').get('/email/emailUser/liaisonCombo')).data)).not.toContain('何嘉树')
+})
+
+it('takes the accounts of who leaves: mail to them fails', async () => {
+  services.people.leave(services.people.called('songjn').userId)
+  await send(he, hes, 'song@b-c.163.example')
+  expect(await newest(he, 1)).toMatchObject({ sendStatus: 0 })
+  expect((await send(huang, songs, 'he@a.example')).code).toBe(1001)
+})
+
+it('tells how to get a code, without the app', async () => {
+  const [{ authCodeDetail }] = (await he.get('/email/emailPlatform/typeList')).data
+  expect(await (await company.request(authCodeDetail)).text()).toContain('授权码')
+})
+
+it('opens a page of an inbox of 10,000 mails as fast as one of 100', async () => {
+  const { mailsOf } = await import('../mail/mails')
+  const { records } = mailsOf(services)
+  const { userId, companyId: company } = services.people.called('linxm')
+  const [mail] = records.list({ owner: userId, where: { boxType: 2 } })
+  services.db.transaction(() => {
+    for (const [owner, count] of [
+      ['small', 100],
+      ['large', 10_000],
+    ] as const)
+      for (let index = 0; index < count; index++)
+        records.insert({ ...mail, readed: index % 2 ? 1 : 0 }, { company, owner, at: mail.createdAt + index })
+  })()
+  const steps = (person: string, role: string) => {
+    const begin = performance.now()
+    for (let run = 0; run < 100; run++) records.page({ pageSize: 15 }, { people: { person, role } })
+    return performance.now() - begin
+  }
+  for (const role of ['inbox', 'unread']) {
+    const ratios = Array.from({ length: 7 }, () => steps('large', role) / steps('small', role))
+    expect(Math.min(...ratios)).toBeLessThan(1.5)
+  }
+})

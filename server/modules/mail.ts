@@ -1,0 +1,106 @@
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
+import { Hono } from 'hono'
+import { body, change, ok, query } from '../answers'
+import { mailsOf } from '../mail/mails'
+import { codeHelp, helpPath, platforms } from '../mail/platforms'
+import {
+  accountForm,
+  accountsQuery,
+  changedAccount,
+  mailForm,
+  mailsQuery,
+  stateChange,
+} from '../mail/requests'
+import { seedMails } from '../mail/seed'
+import { writtenPage } from '../plainPage'
+import type { CompanyEnv, Services } from '../services'
+import { serverAddress } from '../settings'
+
+const pack = promisify(gzip)
+
+/** Mail between the accounts that people have bound here. */
+export function routes(services: Services) {
+  const { people, search, settings } = services
+  const mails = mailsOf(services)
+  search.add('邮件', {
+    records: mails.records,
+    readable: ({ userId }) => ({ people: { person: userId } }),
+  })
+
+  /** The contacts of each company as JSON, until somebody changes: thousands of people take too long each time. */
+  let contacts = new Map<string, string>()
+  let changes = ''
+  function contactsOf(companyId: string) {
+    if (changes !== mails.contactChanges) contacts = new Map()
+    changes = mails.contactChanges
+    const known = contacts.get(companyId) ?? JSON.stringify(mails.contactsIn(people.tree(companyId)))
+    contacts.set(companyId, known)
+    return known
+  }
+
+  return new Hono<CompanyEnv>()
+    .get('/email/emailPlatform/typeList', c => {
+      const server = serverAddress(settings, c.req)
+      return ok(
+        c,
+        platforms.map(({ authCodeDetail, ...platform }) => ({
+          ...platform,
+          authCodeDetail: authCodeDetail && server + authCodeDetail,
+        })),
+      )
+    })
+    .get('/email/emailUser/userCombo', c => ok(c, mails.allAccountsOf(c.get('user'))))
+    .get('/email/emailUser/list', c => ok(c, mails.accountsOf(c.get('user'), query(c, accountsQuery))))
+    .get('/email/emailUser/userList', c => ok(c, mails.sendersOf(c.get('user'))))
+    .get('/email/emailUser/liaisonCombo', async c => {
+      const user = c.get('user')
+      const company = people.isColleague(user.userId, user.companyId)
+        ? contactsOf(user.companyId)
+        : JSON.stringify(mails.contactsIn(people.visitorTree(user.userId)))
+      const common = JSON.stringify(mails.recentContacts(user))
+      const answer = `{"code":1000,"msg":"操作成功","data":{"common":${common},"company":${company}}}`
+      c.header('Content-Type', 'application/json')
+      c.header('Vary', 'Accept-Encoding', { append: true })
+      if (!c.req.header('Accept-Encoding')?.includes('gzip')) return c.body(answer)
+      c.header('Content-Encoding', 'gzip')
+      return c.body(new Uint8Array(await pack(answer)))
+    })
+    .get('/email/emailUser/:id', c => ok(c, mails.accountOf(c.get('user'), c.req.param('id'))))
+    .post('/email/emailUser', async c => {
+      const form = await body(c, accountForm)
+      return change(c, () => mails.saveAccount(c.get('user'), form))
+    })
+    .put('/email/emailUser', async c => {
+      const { id, ...form } = await body(c, changedAccount)
+      return change(c, () => mails.saveAccount(c.get('user'), form, id))
+    })
+    .delete('/email/emailUser/:id', c =>
+      change(c, () => mails.removeAccount(c.get('user'), c.req.param('id'))),
+    )
+
+    .get('/email/emailBox/list', c => ok(c, mails.list(c.get('user'), query(c, mailsQuery))))
+    .get('/email/emailBox/getUserEmailCount', c => ok(c, mails.countUnread(c.get('user'))))
+    .get('/email/emailBox/:id', c =>
+      ok(c, mails.open(c.get('user'), c.req.param('id'), serverAddress(settings, c.req))),
+    )
+    .post('/email/emailBox', async c => {
+      const form = await body(c, mailForm)
+      return change(c, () => mails.save(c.get('user'), form))
+    })
+    .put('/email/emailBox', async c => {
+      const form = await body(c, stateChange)
+      return change(c, () =>
+        'status' in form
+          ? mails.setStatus(c.get('user'), form.id, form.status)
+          : mails.markRead(c.get('user'), form.id),
+      )
+    })
+    .delete('/email/emailBox/:ids', c =>
+      change(c, () => mails.remove(c.get('user'), c.req.param('ids').split(','))),
+    )
+}
+
+export const pages = () => new Hono().get(helpPath, c => writtenPage(c, codeHelp))
+
+export const companySteps = { 'mail samples': seedMails }
