@@ -45,6 +45,9 @@ export class Mesh {
     const { local, iceServers, received } = this.options
     const connection = new RTCPeerConnection({ iceServers })
     for (const track of local.getTracks()) connection.addTrack(track, local)
+    // Without a camera of its own the phone still shows those of the others.
+    if (offers && !local.getVideoTracks().length)
+      connection.addTransceiver('video', { direction: 'recvonly' })
     connection.ontrack = ({ streams: [stream] }) => received(id, stream)
     this.peers.set(id, { connection, offers, offered: 0, queue: Promise.resolve() })
   }
@@ -53,10 +56,7 @@ export class Mesh {
     this.peers.get(id)!.offered = Date.now()
     this.inTurn(id, async connection => {
       const restart = connection.signalingState !== 'stable' || !!connection.remoteDescription
-      await connection.setLocalDescription(
-        // Without a camera of its own the phone still shows those of the others.
-        await connection.createOffer({ iceRestart: restart, offerToReceiveVideo: true }),
-      )
+      await connection.setLocalDescription(await connection.createOffer({ iceRestart: restart }))
       await this.tell(id, connection)
     })
   }
