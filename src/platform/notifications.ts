@@ -9,8 +9,9 @@ export interface Notice {
 
 const phoneNotices = () => import('@capacitor/local-notifications')
 
-/** Browsers without a worker, as on an address that is not secure, show no notices. */
-const worker = 'serviceWorker' in navigator ? navigator.serviceWorker : undefined
+/** Browsers without a worker, as on an address that is not secure, show no notices. Nor does a tab on an iPhone. */
+const worker =
+  'Notification' in globalThis && 'serviceWorker' in navigator ? navigator.serviceWorker : undefined
 
 /** Asks whether the app may show notices. Browsers let it ask only after a tap of the user. */
 export async function allowNotices() {
