@@ -3,6 +3,7 @@ import { openLink } from './links'
 import type { TransferOptions } from './phoneFiles'
 import { randomId } from './randomId'
 import { networkTimeout } from './settings'
+import { fromStored, toStored, type StoredFile } from './storedFile'
 import { onPhone } from './system'
 
 let lastChoice = -Infinity
@@ -119,16 +120,16 @@ export async function keepFile(address: string, name: string, options: TransferO
   const content = await transfer<Blob>(address, 'blob', options)
   const path = randomId()
   const { set, store } = await keptFiles()
-  await set(path, new File([content], name, { type: content.type }), store)
+  await set(path, await toStored(new File([content], name, { type: content.type })), store)
   return { path, size: content.size }
 }
 
 export async function openKeptFile(path: string) {
   if (onPhone) return (await import('./phoneFiles')).open(path)
   const { get, store } = await keptFiles()
-  const file = await get<File>(path, store)
-  if (!file) throw new Error('文件不存在')
-  showFile(file)
+  const stored = await get<StoredFile | File>(path, store)
+  if (!stored) throw new Error('文件不存在')
+  showFile(fromStored(stored))
 }
 
 export async function dropKeptFile(path: string) {

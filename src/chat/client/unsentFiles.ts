@@ -1,5 +1,6 @@
 import { createStore, del, get, keys, set, type UseStore } from 'idb-keyval'
 import { isOwned } from '@/platform/storage'
+import { fromStored, toStored, type StoredFile } from '@/platform/storedFile'
 import type { ChatMessage, LocalFile } from './types'
 import { uploads } from './uploads'
 
@@ -9,19 +10,22 @@ const held = new Map<string, LocalFile>()
 const largestKept = 10 * 1024 * 1024
 
 let store: UseStore | undefined
-/** The files on the phone, by the `ID` of their message. A browser may refuse to keep any. */
+let last: Promise<unknown> = Promise.resolve()
+/**
+ * The files on the phone, by the `ID` of their message. A browser may refuse to keep any. One after the other: what is
+ * dropped may still be on its way there.
+ */
 async function onPhone<Result>(use: (store: UseStore) => Promise<Result>) {
   if (!('indexedDB' in globalThis)) return
-  try {
-    return await use((store ??= createStore('chat', 'unsentFiles')))
-  } catch (error) {
-    console.error('unsent file', error)
-  }
+  const result = last.then(() => use((store ??= createStore('chat', 'unsentFiles'))))
+  last = result.catch(error => console.error('unsent file', error))
+  return result.catch(() => undefined)
 }
 
 export function keepFile(ID: string, { file, url, after }: LocalFile) {
   held.set(ID, { file, url, after })
-  if (file.size <= largestKept) void onPhone(store => set(ID, { file, url }, store))
+  if (file.size <= largestKept)
+    void onPhone(async store => set(ID, { file: await toStored(file), url }, store))
 }
 
 export const unsentFile = (ID: string) => held.get(ID)
@@ -56,10 +60,11 @@ export const hasLocalFile = ({ type, payload }: ChatMessage) =>
 
 /** After a restart of the app the former address shows nothing: the message gets a new one. */
 export async function withKeptFile(message: ChatMessage) {
-  const kept = await onPhone(store => get<LocalFile>(message.ID, store))
+  const kept = await onPhone(store => get<{ file: StoredFile | File; url: string }>(message.ID, store))
   if (!kept) return message
+  const file = fromStored(kept.file)
   const [, ending] = /(#.*)?$/.exec(kept.url)!
-  const url = URL.createObjectURL(kept.file) + (ending ?? '')
-  held.set(message.ID, { file: kept.file, url })
+  const url = URL.createObjectURL(file) + (ending ?? '')
+  held.set(message.ID, { file, url })
   return withAddress(message, kept.url, url)
 }
