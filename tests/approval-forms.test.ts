@@ -18,7 +18,7 @@ async function openForms(userName: string) {
   async function turn(moment: string) {
     const units = moment.length > 5 ? '年月日时分' : ''
     for (const [index, part] of moment.split(/[- :]/).entries()) {
-      const name = units ? Number(part) + units[index] : part
+      const name = units ? Number(part) + units[index] : `${part} ${'时分'[index]}`
       const wheel = popup().locator('.van-picker-column').nth(index)
       await wheel.getByRole('button', { name, exact: true }).dispatchEvent('click')
     }
