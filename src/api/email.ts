@@ -1,5 +1,5 @@
 import type { Id, Page } from './records/common'
-import type { EmailAccount, EmailContacts, EmailInfo, EmailPlatform } from './records/mail'
+import type { EmailAccount, EmailContacts, EmailInfo, EmailPlatform, EmailRow } from './records/mail'
 import { del, get, path, post, put, request } from './request'
 
 export const getEmailType = () => get<EmailPlatform[]>('/email/emailPlatform/typeList')
@@ -15,11 +15,13 @@ export const addEmailAccount = (account: object, method: 'POST' | 'PUT' = 'POST'
 export const deleteEmailAccount = (accountId: Id) => del(path('/email/emailUser', accountId))
 export const getEmailContacts = () => get<EmailContacts>('/email/emailUser/liaisonCombo')
 
-export const getInboxList = (query: object) => get<Page<EmailInfo>>('/email/emailBox/list', query)
+export const getInboxList = (query: object) => get<Page<EmailRow>>('/email/emailBox/list', query)
 export const getEmailInfo = (mailId: Id) => get<EmailInfo>(path('/email/emailBox', mailId))
 /** Sends a mail or keeps it as a draft. */
 export const sendEmail = (mail: object) => post('/email/emailBox', mail)
-export const emailStatusChange = (change: { id: Id } & Partial<EmailInfo>) => put('/email/emailBox', change)
+/** Marks a mail as read, or enables or disables an account. */
+export const emailStatusChange = (change: { id: Id; readed: 1 } | { id: Id; status: 0 | 1 }) =>
+  put('/email/emailBox', change)
 export const deleteEmailBox = (ids: Id | Id[]) => del(path('/email/emailBox', ids))
 export const delEmail = deleteEmailBox
 export const getEmailCount = () => get<number>('/email/emailBox/getUserEmailCount')

@@ -42,6 +42,9 @@ export interface EmailInfo {
   sendDate: string
 }
 
+/** A mail in a list. */
+export type EmailRow = Omit<EmailInfo, 'content' | 'carbonAddr' | 'attachment'>
+
 export interface EmailContactGroup {
   id: string
   name: string

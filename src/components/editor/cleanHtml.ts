@@ -55,6 +55,17 @@ export const cleanHtml = (html: string) => purify.sanitize(html, settings)
 export const cleanFragment = (html: string) =>
   purify.sanitize(html, { ...settings, RETURN_DOM_FRAGMENT: true })
 
+/** The same for a mail, with its classes and style sheets: for a shadow root, where they reach nothing else. */
+export const cleanMail = (html: string) =>
+  purify.sanitize(html, {
+    ...settings,
+    ALLOWED_TAGS: [...shownTags, 'style'],
+    ALLOWED_ATTR: [...shownAttributes, 'class'],
+    // A style sheet at the beginning would be left out with the page's head.
+    FORCE_BODY: true,
+    RETURN_DOM_FRAGMENT: true,
+  })
+
 /**
  * Puts links in the place of pictures and films from elsewhere. An answer may rest on what others wrote: by the
  * address of a picture it could tell them what it says, without a tap.

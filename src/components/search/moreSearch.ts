@@ -35,6 +35,8 @@ export interface MoreSearchField {
   load?: () => Promise<Option[] | undefined>
   /** "tab-box": three chips to a line. */
   customClass?: string
+  /** Chips to a line, where the choices are long. */
+  perLine?: number
   /** The shape of the text that "TimeSelect" writes. */
   format?: MomentFormat
   /** The name of a slot that stands in place of the field. */

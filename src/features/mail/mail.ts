@@ -1,0 +1,73 @@
+import { getEmailAccountList, getEmailType } from '@/api/email'
+import type { AttachmentItem } from '@/api/records/common'
+import type { MoreSearchField } from '@/components/search/moreSearch'
+
+/** The ways on from the mail home. */
+export const tabList = [
+  { name: '收件箱', icon: 'icon_03', url: '/email_packages/Email/inbox-list' },
+  { name: '发件箱', icon: 'icon_02', url: '/email_packages/Email/outbox-list?boxType=1' },
+  { name: '草稿箱', icon: 'icon_01', url: '/email_packages/Email/outbox-list?boxType=0' },
+  { name: '邮箱账号', icon: 'icon_04', url: '/email_packages/Email/accounts' },
+] as const
+
+export const readTabList = [
+  { label: '全部', value: '' },
+  { label: '未读', value: 0 },
+  { label: '已读', value: 1 },
+] as const
+
+/** What a list of mails asks for: without a choice the unread ones. */
+export const InboxSearch = (boxType: number | string = 2, readed: 0 | 1 | '' = 0) => ({
+  emailUserId: '',
+  emailType: '',
+  searchValue: '',
+  boxType,
+  readed,
+})
+
+const all = { label: '全部', value: '' }
+
+export const moreSearchType: MoreSearchField[] = [
+  {
+    name: '邮箱账号',
+    key: 'emailUserId',
+    view: 'Tabs',
+    perLine: 1,
+    async load() {
+      const accounts = (await getEmailAccountList())?.data
+      return (
+        accounts && [all, ...accounts.map(({ id, emailAddress }) => ({ label: emailAddress, value: id }))]
+      )
+    },
+  },
+  {
+    name: '邮箱类型',
+    key: 'emailType',
+    view: 'Tabs',
+    perLine: 2,
+    async load() {
+      const platforms = (await getEmailType())?.data
+      const choices = platforms?.map(({ emailType, emailTypeName }) => ({
+        label: emailTypeName,
+        value: emailType,
+      }))
+      return choices && [all, ...choices]
+    },
+  },
+]
+
+/** A file of a mail: `wholeUrl` is what the next mail sends on. */
+export type MailFile = AttachmentItem & { wholeUrl?: string }
+
+/** The files of a mail, as fields and lists show them. */
+export const formatAttachment = (attachment?: string | null): MailFile[] =>
+  (attachment || '')
+    .split(',')
+    .filter(Boolean)
+    .map((wholeUrl, index) => ({
+      uid: index,
+      wholeUrl,
+      url: wholeUrl.replace(/^\w+:\/\/[^/]*/, ''),
+      name: `附件${index}`,
+      type: wholeUrl.slice(wholeUrl.lastIndexOf('.') + 1),
+    }))
