@@ -199,6 +199,17 @@ it('lists tasks by the people at the other end and by their status', async () =>
   expect(data).toMatchObject({ noStarted: 1, completed: 0 })
 })
 
+it('lets the AI helper for work orders find them, for their people alone', async () => {
+  const { phone, services } = await openTodos()
+  await phone('linxm').add(['chenyn'])
+  const found = async (userName: string) =>
+    (await services.search.find('发布说明写好了吗', services.people.called(userName), ['工单'])).map(
+      ({ title }) => title,
+    )
+  expect(await found('chenyn')).toContain('写发布说明')
+  expect(await found('wujj')).not.toContain('写发布说明')
+})
+
 it('knows what the viewer has marked', async () => {
   const { phone } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)

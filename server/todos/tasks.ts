@@ -340,8 +340,8 @@ export class Tasks {
   /** Work may go to visitors too, but not to people who have left. */
   private checkReceivers(company: string, userIds: string[]) {
     const { accounts } = this.services.people
-    const here = accounts.list({ company, where: { id: userIds, gone: false } })
-    if (here.length < userIds.length) throw new Refused('负责人已不在公司，请重新选择')
+    const here = accounts.count({ company, where: { id: userIds, gone: false } })
+    if (here < userIds.length) throw new Refused('负责人已不在公司，请重新选择')
   }
 
   /** Gives the id of the first job. */
