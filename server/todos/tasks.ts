@@ -106,6 +106,14 @@ const newJobs = (taskId: string, count: number, people: Person[]) =>
 const peopleOf = ({ recievers, voucher }: Pick<NewTask, 'recievers' | 'voucher'>): Person[] =>
   recievers.map(reciever => ({ reciever, voucher: voucher || undefined }))
 
+const missing = () => new Refused('该工单不存在或您无权查看')
+
+function jobOf({ jobs }: Task, jobId: string) {
+  const job = jobs.find(({ id }) => id === jobId)
+  if (!job) throw missing()
+  return job
+}
+
 const blank = { voucher: '', score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
 
 /** In a list everyone finds a task by the status of their own job, its sender by that of any. */
@@ -174,16 +182,17 @@ export class Tasks {
   isConcerned = (task: Stored<Task>, user: Pick<SessionUser, 'userId'>) =>
     this.isSender(task, user) || task.jobs.some(({ reciever }) => reciever === user.userId)
 
-  private concerning(user: SessionUser, jobId: string) {
-    const task = this.find(jobId)
-    if (!task || !this.isConcerned(task, user)) throw new Refused('该工单不存在或您无权查看')
-    return { task, job: task.jobs.find(({ id }) => id === jobId) ?? task.jobs[0] }
+  /** Any of its jobs names a task, also one that was deleted since. */
+  private concerning(user: SessionUser, id: string) {
+    const task = this.find(id)
+    if (!task || !this.isConcerned(task, user)) throw missing()
+    return task
   }
 
-  private sentBy(user: SessionUser, jobId: string) {
-    const { task, job } = this.concerning(user, jobId)
+  private sentBy(user: SessionUser, id: string) {
+    const task = this.concerning(user, id)
     if (!this.isSender(task, user)) throw new Refused('只有发起人可以操作')
-    return { task, job }
+    return task
   }
 
   /** Those at the other end of what a list shows; nothing when it does not go by them. */
@@ -300,7 +309,8 @@ export class Tasks {
 
   /** One job, with the task that it belongs to. */
   details(user: SessionUser, jobId: string): TodoDetails {
-    const { task, job } = this.concerning(user, jobId)
+    const task = this.concerning(user, jobId)
+    const job = jobOf(task, jobId)
     const { createId, type, contentType, content, description, tag, document } = task
     const { demandStartTime, demandEndTime } = task
     const { id, ...own } = job
@@ -333,7 +343,7 @@ export class Tasks {
   }
 
   receiversOf = (user: SessionUser, jobId: string) =>
-    this.sentBy(user, jobId).task.jobs.map(({ reciever }) => ({ reciever }))
+    this.sentBy(user, jobId).jobs.map(({ reciever }) => ({ reciever }))
 
   // ---- Changing
 
@@ -364,7 +374,7 @@ export class Tasks {
 
   /** More people get the same to do. */
   join(user: SessionUser, jobId: string, userIds: string[]) {
-    const { task } = this.sentBy(user, jobId)
+    const task = this.sentBy(user, jobId)
     const waiting = task.waiting ?? []
     const present = new Set([...task.jobs, ...waiting].map(({ reciever }) => reciever))
     const joining = userIds.filter(id => !present.has(id))
@@ -417,7 +427,8 @@ export class Tasks {
     jobId: string,
     report: { status: TodoStatus; oldStatus?: TodoStatus; schedule: number; voucher: string },
   ) {
-    const { task, job } = this.concerning(user, jobId)
+    const task = this.concerning(user, jobId)
+    const job = jobOf(task, jobId)
     const isSender = this.isSender(task, user)
     const isReceiver = job.reciever === user.userId
     if (!isSender && !isReceiver) throw new Refused('只有发起人和负责人可以操作')
@@ -445,7 +456,7 @@ export class Tasks {
 
   /** The sender changes the task. A later end takes back that its jobs were overdue. */
   edit(user: SessionUser, jobId: string, changes: Partial<Content>) {
-    const { task } = this.sentBy(user, jobId)
+    const task = this.sentBy(user, jobId)
     const isOver = this.isOver({ ...task, ...changes })
     const jobs = task.jobs.map(job => (job.status === 5 && !isOver ? { ...job, status: takenUp(job) } : job))
     this.save(task, { ...changes, jobs })
@@ -453,7 +464,7 @@ export class Tasks {
 
   /** The receivers of a flash note may change it too, and make it a work order. */
   editNote(user: SessionUser, jobId: string, changes: Partial<Content>) {
-    const { task } = this.concerning(user, jobId)
+    const task = this.concerning(user, jobId)
     if (task.type !== 2) throw new Refused('该闪记已转为工单')
     const saved = this.save(task, changes)
     this.tellOfNew(user.userId, saved, saved.jobs)
@@ -461,7 +472,8 @@ export class Tasks {
 
   cancel(user: SessionUser, jobIds: string[]) {
     for (const jobId of jobIds) {
-      const { task, job } = this.sentBy(user, jobId)
+      const task = this.sentBy(user, jobId)
+      const job = jobOf(task, jobId)
       if (job.status === 6) throw new Refused('工单已复核')
       this.saveJob(task, job, { status: 4 })
     }
@@ -469,7 +481,8 @@ export class Tasks {
 
   review(user: SessionUser, jobIds: string[], review: Review) {
     for (const jobId of jobIds) {
-      const { task, job } = this.sentBy(user, jobId)
+      const task = this.sentBy(user, jobId)
+      const job = jobOf(task, jobId)
       if (job.status === 6) throw new Refused('工单已复核')
       if (job.status !== 3) throw new Refused('负责人尚未完成，无法复核')
       this.saveJob(task, job, { ...review, status: 6 })
@@ -480,7 +493,7 @@ export class Tasks {
   remove(user: SessionUser, jobIds: string[]) {
     const removed = new Set(jobIds)
     for (const taskId of new Set(jobIds.map(taskIdOf))) {
-      const { task } = this.sentBy(user, taskId)
+      const task = this.sentBy(user, taskId)
       if (task.jobs.some(({ id, schedule }) => removed.has(id) && schedule > 0))
         throw new Refused('相关负责人已有进度，无法删除！')
       const jobs = task.jobs.filter(({ id }) => !removed.has(id))
@@ -519,7 +532,8 @@ export class Tasks {
   }
 
   remind(user: SessionUser, jobId: string, desc: string) {
-    const { task, job } = this.concerning(user, jobId)
+    const task = this.concerning(user, jobId)
+    const job = jobOf(task, jobId)
     if (job.reciever === user.userId) throw new Refused('不能提醒自己')
     if (job.status === 4) throw new Refused('工单已取消')
     if (job.status === 6) throw new Refused('工单已复核')
