@@ -2,12 +2,6 @@ import { expect, it } from 'vitest'
 import { formatTime, recordingLength } from './meeting'
 
 const moment = '2025-03-04T09:05:00'
-/** As the server may write the offset. */
-const inChina = () => {
-  const date = new Date(`${moment}.000+08:00`)
-  return [`${moment}.000+0800`, date] as const
-}
-
 it.each([
   ['mdhm', '03月04日 09:05'],
   ['ym', '2025年03月'],
@@ -19,8 +13,8 @@ it.each([
 })
 
 it('reads an offset without a colon, and nothing from what is no moment', () => {
-  const [text, date] = inChina()
-  expect(formatTime(text)).toBe(formatTime(date.toISOString()))
+  const inChina = new Date(`${moment}+08:00`).toISOString()
+  expect(formatTime(`${moment}.000+0800`)).toBe(formatTime(inChina))
   expect([formatTime(''), formatTime(undefined), formatTime('soon')]).toEqual(['', '', ''])
 })
 
