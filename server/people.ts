@@ -128,7 +128,15 @@ export class People {
   }
 
   /** Thousands of them are read together. */
-  users = (userIds: string[]) => this.usersOf(this.accounts.list({ where: { id: userIds } }))
+  users = (userIds: string[]) => this.usersOf(this.accounts.named([...new Set(userIds)]))
+
+  /** The chat accounts of thousands, who work in one company but for a few. */
+  codesOf(userIds: string[], company: string) {
+    const { companyCode } = this.companies.get(company)!
+    const here = new Set(this.accounts.ids({ company, where: { id: userIds } }))
+    const others = this.users(userIds.filter(userId => !here.has(userId)))
+    return [...[...here].map(userId => `${companyCode}-${userId}`), ...others.map(({ userCode }) => userCode)]
+  }
 
   /** The user with this account name; there must be one. */
   called(userName: string) {
@@ -145,7 +153,7 @@ export class People {
   /** Reads each company and department once, not with each of its people, and the people together. */
   private usersOf(accounts: Stored<Account>[]): SessionUser[] {
     const ids = accounts.map(({ personId }) => personId)
-    const persons = ids.length === 1 ? [this.persons.get(ids[0])!] : this.persons.list({ where: { id: ids } })
+    const persons = ids.length === 1 ? [this.persons.get(ids[0])!] : this.persons.named(ids)
     const personOf = new Map(persons.map(person => [person.id, person]))
     const companyOf = remembering(id => this.companies.get(id)!)
     const departmentOf = remembering(id => this.departments.get(id))
@@ -182,6 +190,13 @@ export class People {
     return !!user && !this.accounts.get(user.userId)!.gone
   }
 
+  /** Those who still have one of these chat accounts. Thousands are read together. */
+  withCodes(userCodes: string[]) {
+    const codes = new Set(userCodes)
+    const ids = userCodes.map(code => partsOfCode(code).userId)
+    return this.usersOf(this.members({ where: { id: ids } })).filter(({ userCode }) => codes.has(userCode))
+  }
+
   /** Whether someone works in a company. Its visitors do not, nor does who has left. */
   isColleague(userId: string, company: string) {
     const account = this.accounts.get(userId)
@@ -211,10 +226,14 @@ export class People {
     return [nodeId, ...people]
   }
 
-  /** Whether someone finds the other in the lists of people. */
-  knows(userId: string, other: string) {
+  /** Those of the others whom someone does not find in the lists of people. */
+  unknownTo(userId: string, others: string[]) {
     const { companyId, sharedBy } = this.accounts.get(userId)!
-    return this.isColleague(other, companyId) && (other === sharedBy || this.isColleague(userId, companyId))
+    const known = this.isColleague(userId, companyId) ? others : others.filter(other => other === sharedBy)
+    const colleagues = new Set(
+      this.accounts.ids({ company: companyId, where: { id: known, gone: false, visitor: false } }),
+    )
+    return others.filter(other => !colleagues.has(other))
   }
 
   /** The colleagues. */

@@ -201,7 +201,8 @@ export class Records<T extends object> {
         ${this.texts ? `create table ${this.textTable} (id text primary key, words text not null);` : ''}`)
     this.makeIndexes()
     if (!isMade)
-      for (const { id } of this.all<Row>('select id from records where kind = ?', this.kind)) this.enlist(id)
+      for (const { id } of this.all<Row>('select id from records where kind = ?', this.kind))
+        this.enlist(this.get(id)!)
   }
 
   private columnsOf = (table: 'list' | 'texts') =>
@@ -243,8 +244,9 @@ export class Records<T extends object> {
     this.known.changes++
   }
 
-  /** Brings the lists up to date with a record. */
-  private enlist(id: string) {
+  /** Brings the lists up to date with a record. It is handed on, since one for thousands is slow to read. */
+  private enlist(record: Stored<T>) {
+    const { id } = record
     const fields = this.fields.map(field => `, json_extract(data, '$.${field}')`)
     this.run(
       `insert or replace into ${this.table} select company, created, id, owner ${fields.join('')} from records where id = ?`,
@@ -253,11 +255,10 @@ export class Records<T extends object> {
     this.noteChange()
     if (this.texts) {
       // The database knows no small letters but the English ones.
-      const words = this.texts(this.get(id)!).join('\n').slice(0, longestText).toLowerCase()
+      const words = this.texts(record).join('\n').slice(0, longestText).toLowerCase()
       this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
     }
-    if (!this.people) return
-    const record = this.get(id)!
+    if (!this.people) return record
     const people = this.people(record)
     // An entry without a role lists the record once for each person, however many roles they have in it.
     const concerned = people.map(({ person }) => ({ person, role: '', state: '' }))
@@ -286,6 +287,7 @@ export class Records<T extends object> {
         select value ->> 0, ?, value ->> 1, ?, ?, value ->> 2 from json_each(?)`,
       ...[this.kind, record.createdAt, id, JSON.stringify([...wanted.values()])],
     )
+    return record
   }
 
   insert(
@@ -294,15 +296,14 @@ export class Records<T extends object> {
     id = newId(),
   ) {
     const text = JSON.stringify(data)
-    atomic(this.db, () => {
+    return atomic(this.db, () => {
       this.run(
         'insert into records (id, kind, company, owner, created, data) values (?, ?, ?, ?, ?, ?)',
         ...[id, this.kind, company, owner, at, text],
       )
       noteFiles((sql, ...values) => this.run(sql, ...values), id, text)
-      this.enlist(id)
+      return this.enlist(read<T>({ id, company, owner, created: at, data: text }))
     })
-    return this.get(id)!
   }
 
   get(id: string): Stored<T> | undefined {
@@ -313,13 +314,12 @@ export class Records<T extends object> {
   /** Changes the given fields and leaves the others. */
   change(id: string, fields: Partial<T>): Stored<T> | undefined {
     return atomic(this.db, () => {
-      const [row] = this.all<Row>('select data from records where kind = ? and id = ?', this.kind, id)
+      const [row] = this.all<Row>('select * from records where kind = ? and id = ?', this.kind, id)
       if (!row) return
       const data = JSON.stringify({ ...JSON.parse(row.data), ...fields })
       this.run('update records set data = ? where id = ?', data, id)
       noteFiles((sql, ...values) => this.run(sql, ...values), id, data)
-      this.enlist(id)
-      return this.get(id)
+      return this.enlist(read<T>({ ...row, data }))
     })
   }
 
@@ -364,6 +364,8 @@ export class Records<T extends object> {
 
   private counted(sql: string, values: unknown[]) {
     const key = JSON.stringify([sql, values])
+    // Questions about thousands of people would fill the memory.
+    if (key.length > 5000) return this.all<Total>(sql, ...values)
     const { totals } = this.known
     const known = totals.get(key)
     if (known) return known
@@ -393,10 +395,12 @@ export class Records<T extends object> {
     return this.named(this.ids(filter, place))
   }
 
-  private named(ids: string[]) {
+  /** Those with these ids, in the same order. */
+  named(ids: string[]) {
     // In one query: asked for one by one, the people of a large company took 200 ms.
     const rows = this.all<Row>(
-      'select * from records where id in (select value from json_each(?))',
+      'select * from records where kind = ? and id in (select value from json_each(?))',
+      this.kind,
       JSON.stringify(ids),
     )
     const records = new Map(rows.map(row => [row.id, read<T>(row)]))

@@ -82,7 +82,7 @@ export class Groups {
     if (known && (known.owner !== user || known.dissolved)) throw notAllowed('群聊已存在')
     if (known) return this.get(user, groupID)
     checkName(name)
-    const others = this.existing(memberIDs).filter(id => id !== user)
+    const others = this.profiles.present(memberIDs).filter(id => id !== user)
     this.db.atomic(() => {
       this.db.insert('chat_group', {
         id: groupID,
@@ -100,21 +100,19 @@ export class Groups {
     return this.get(user, groupID)
   }
 
-  private existing = (userIDs: string[]) => [...new Set(userIDs)].filter(this.profiles.isHere)
-
   /** New members see what is said from now on, and nothing from before. */
   private join(thread: string, users: string[], at: number) {
-    users.forEach((user, index) =>
-      this.db.run(
-        `insert into chat_view (user, thread, conversation, joined, from_seq, read_seq, changed)
-          select ?, id, id, ?, last_seq, last_seq, ? from chat_thread where id = ?
-          on conflict (user, thread) do update set member = 1, joined = excluded.joined, name_card = '',
-            from_seq = excluded.from_seq, read_seq = excluded.read_seq, remind = 'notify', changed = excluded.changed`,
-        user,
-        at + index,
-        this.db.step(),
-        thread,
-      ),
+    this.db.run(
+      `insert into chat_view (user, thread, conversation, joined, from_seq, read_seq, changed)
+        select users.value, thread.id, thread.id, ? + users.key, last_seq, last_seq, ?
+          from chat_thread as thread cross join json_each(?) as users
+          where thread.id = ?
+        on conflict (user, thread) do update set member = 1, joined = excluded.joined, name_card = '',
+          from_seq = excluded.from_seq, read_seq = excluded.read_seq, remind = 'notify', changed = excluded.changed`,
+      at,
+      this.db.step(),
+      JSON.stringify(users),
+      thread,
     )
     this.count(thread)
   }
@@ -131,7 +129,7 @@ export class Groups {
   add(user: string, groupID: string, userIDs: string[]) {
     const thread = groupThread(groupID)
     this.threads.memberView(user, thread)
-    const added = this.existing(userIDs).filter(id => !this.threads.view(id, thread)?.member)
+    const added = this.profiles.present(userIDs).filter(id => !this.threads.view(id, thread)?.member)
     if (added.length) {
       this.db.atomic(() => this.join(thread, added, this.now()))
       this.tip(groupID, user, happened.joined, added)

@@ -1,4 +1,5 @@
 import type { UserProfile } from '../../src/chat/client/types'
+import type { SessionUser } from '../../src/api/records/session'
 import type { People } from '../people'
 
 /** The sender of notices that no person has written. */
@@ -20,13 +21,23 @@ export class Profiles {
     const held = this.known.get(userID)
     if (held && held.until > this.now()) return held.profile
     const user = this.people.byCode(userID)
-    const profile = user && { userID, nick: user.nickName, avatar: user.avatar }
-    if (profile) this.known.set(userID, { profile, until: this.now() + freshFor })
+    return user && this.keep(user)
+  }
+
+  private keep({ userCode: userID, nickName, avatar }: SessionUser) {
+    const profile = { userID, nick: nickName, avatar }
+    this.known.set(userID, { profile, until: this.now() + freshFor })
     return profile
   }
 
   /** Who has left still has a profile, for what they wrote, but can neither write nor be written to. */
   isHere = (userID: string) => this.people.isHere(userID)
+
+  /** Those of them who have not left, each once. Thousands are read together, with their profiles. */
+  present(userIDs: string[]) {
+    const here = new Set(this.people.withCodes(userIDs).map(user => this.keep(user).userID))
+    return [...new Set(userIDs)].filter(userID => here.has(userID))
+  }
 
   /** Also for someone who has left since. */
   of(userID: string): UserProfile {

@@ -104,9 +104,10 @@ export class Reports {
 
   private namesOf(receivers: string[][], company: string, role: string) {
     const ids = receivers.map(personOf)
-    if (!ids.every(id => this.services.people.isColleague(id, company)))
-      throw new Refused(`${role}中有人已离职，请重新选择`)
-    return ids.map(id => this.services.people.accounts.get(id)!.nickName).join()
+    const { people } = this.services
+    if (!people.areColleagues(ids, company)) throw new Refused(`${role}中有人已离职，请重新选择`)
+    const names = new Map(people.accounts.named(ids).map(({ id, nickName }) => [id, nickName]))
+    return ids.map(id => names.get(id)).join()
   }
 
   list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {

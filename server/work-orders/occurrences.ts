@@ -64,6 +64,9 @@ export interface Occurrence extends Content, Occasion {
   readers: string[]
 }
 
+/** Characters. A longer text stays in the work order. */
+const longestInNotice = 20_000
+
 /** Why someone is told of a work order. */
 const reasons = {
   created: { reminderType: 1, news: '新的工单' },
@@ -88,11 +91,11 @@ export const isUntouched = (parts: Part[]) => parts.every(({ schedule }) => !sch
 export const distinct = <T>(values: T[]) => [...new Set(values)]
 
 /** Whom it concerns now: the initiator, the principals and who gets a copy. */
-export const concernedBy = ({ createId, carbon, parts }: Stored<Occurrence>) => [
+export const concernedBy = ({
   createId,
-  ...carbon,
-  ...peopleOf(parts),
-]
+  carbon,
+  parts,
+}: Pick<Stored<Occurrence>, 'createId' | 'carbon' | 'parts'>) => [createId, ...carbon, ...peopleOf(parts)]
 
 /** The parts after one was handed over. Whoever is a principal already gets no second part. */
 export function handedOver(parts: Part[], part: Part, to: string, by: string, at: string) {
@@ -164,27 +167,28 @@ export class Occurrences {
 
   get = (id: string) => this.records.get(id)
 
-  ofPart = (partId: string) => this.records.find({ people: { person: partId, role: 'part' } })
+  ofPart = (partId: string) => this.records.find({ people: { person: partId } })
 
   /** The oldest first. */
   ofOrder = (workOrderId: string) => this.records.list({ where: { workOrderId }, oldestFirst: true })
 
   /** A list of principals goes by the status of their own part, the others by that of the whole. */
   private involved({ createId, carbon, parts, status, endTime }: Stored<Occurrence>): Involvement[] {
+    const { time } = this
     return [
       { person: createId, role: 'initiator', state: status },
       ...carbon.map(person => ({ person, role: 'carbon', state: status })),
       ...parts.map(part => ({
         person: part.principal,
         role: 'principal',
-        state: this.statusOf(part, endTime),
+        state: this.statusOf(part, endTime, time),
       })),
       // So that the occurrence is found by the id of a part.
-      ...parts.map(({ id }) => ({ person: id, role: 'part' })),
+      ...parts.map(({ id }) => ({ person: id, role: '' })),
     ]
   }
 
-  statusOf = (part: Part, endTime: string) => statusAt(statusOfPart(part), endTime, this.time)
+  statusOf = (part: Part, endTime: string, time = this.time) => statusAt(statusOfPart(part), endTime, time)
 
   /** Those of a work order whose time has not passed and that are not finished. */
   ahead(workOrderId: string) {
@@ -247,27 +251,33 @@ export class Occurrences {
     occurrence: Omit<Occurrence, 'readers' | 'status' | 'hasCooperativeFile'>,
     owner: { company: string; owner: string; at: number },
   ) {
-    const { id } = this.records.insert(
-      { ...occurrence, readers: [], status: 1, hasCooperativeFile: 2 },
-      owner,
-    )
-    this.change(id, {})
-    return id
+    const kept = this.records.insert({ ...occurrence, ...this.derived(occurrence, owner.owner) }, owner)
+    this.planReminders(kept)
+    return kept
   }
 
   /** Changes the given fields. Its status, who may read it and its reminders follow. */
   change(id: string, changes: Partial<Occurrence>) {
     const before = this.records.get(id)
     if (!before) return
-    const after = { ...before, ...changes }
-    this.planReminders(
-      this.records.change(id, {
-        ...changes,
-        status: statusAt(statusOfAll(after.parts), after.endTime, this.time),
-        hasCooperativeFile: after.cooperativeFile ? 1 : 2,
-        readers: distinct([...before.readers, ...concernedBy(after)]),
-      })!,
-    )
+    const derived = this.derived({ ...before, ...changes }, before.createId, before.readers)
+    const after = this.records.change(id, { ...changes, ...derived })!
+    this.planReminders(after)
+    return after
+  }
+
+  /** What follows from the rest of an occurrence. */
+  private derived(
+    occurrence: Omit<Occurrence, 'readers' | 'status' | 'hasCooperativeFile'>,
+    createId: string,
+    readers: string[] = [],
+  ): Pick<Occurrence, 'readers' | 'status' | 'hasCooperativeFile'> {
+    const { parts, endTime, cooperativeFile } = occurrence
+    return {
+      status: statusAt(statusOfAll(parts), endTime, this.time),
+      hasCooperativeFile: cooperativeFile ? 1 : 2,
+      readers: distinct([...readers, ...concernedBy({ ...occurrence, createId })]),
+    }
   }
 
   refreshAll() {
@@ -293,18 +303,24 @@ export class Occurrences {
     const occurrence = this.records.get(id)
     if (!occurrence) return
     const open = peopleOf(occurrence.parts.filter(({ closed }) => !closed))
-    this.tell(id, reason, reason === 'overdue' ? [occurrence.createId, ...open] : open)
+    this.tell(occurrence, reason, reason === 'overdue' ? [occurrence.createId, ...open] : open)
   }
 
   /** Sends a reminder to each of the people but `doer`, who caused it. */
-  tell(id: string, reason: keyof typeof reasons, userIds: string[], doer?: string) {
+  tell(
+    { id, companyId, title, description, startTime, endTime }: Stored<Occurrence>,
+    reason: keyof typeof reasons,
+    userIds: string[],
+    doer?: string,
+  ) {
     const { people, chat } = this.services
-    const { title, description, startTime, endTime } = this.records.get(id)!
     const { reminderType, news } = reasons[reason]
     const text = `${news}：${title}`
-    const detailVo = { title, description, startTime, endTime }
+    // A million characters for each of thousands would take gigabytes.
+    const isShort = description.length <= longestInNotice
+    const detailVo = { title, description: isShort ? description : '', startTime, endTime }
     const data = JSON.stringify({ workOrderDetailId: id, detailVo, reminderType })
-    const told = people.users(userIds.filter(userId => userId !== doer))
-    chat.notify({ to: told.map(({ userCode }) => userCode), description: 'workOrder_remind', data, text })
+    const told = userIds.filter(userId => userId !== doer)
+    chat.notify({ to: people.codesOf(told, companyId), description: 'workOrder_remind', data, text })
   }
 }

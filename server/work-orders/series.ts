@@ -106,7 +106,7 @@ export class Series {
       this.occurrences.change(occurrenceId, changes)
     }
     const newest = ahead.at(-1)
-    if (newest) this.occurrences.tell(newest.id, 'added', joined, me)
+    if (newest) this.occurrences.tell(newest, 'added', joined, me)
   }
 
   change = (id: string, fields: Partial<Order>) => this.orders.change(id, fields)
@@ -147,9 +147,8 @@ export class Series {
       const person = people.user(userId)
       return !!person && chat.friends.areFriends(userCode, person.userCode)
     }
-    for (const userId of distinct(userIds))
-      if (userId !== me && !people.knows(me, userId) && !isFriend(userId))
-        throw new Refused('所选人员不在通讯录中')
+    const others = distinct(userIds).filter(userId => userId !== me)
+    if (!people.unknownTo(me, others).every(isFriend)) throw new Refused('所选人员不在通讯录中')
   }
 
   /** Sets the time of the next occurrence: the beginning of its first day. */
@@ -170,7 +169,7 @@ export class Series {
   }
 
   private begin(order: Stored<KeptOrder>, { day, startTime, endTime }: Occasion, at: number) {
-    const id = this.occurrences.add(
+    const occurrence = this.occurrences.add(
       {
         workOrderId: order.id,
         type: order.type,
@@ -193,6 +192,6 @@ export class Series {
     )
     // The initiator gets no notice of what they have written today.
     const writer = day === formatDate(order.createdAt, 'YYYY-MM-DD') ? order.createId : undefined
-    this.occurrences.tell(id, 'created', [...order.principal, ...order.carbon], writer)
+    this.occurrences.tell(occurrence, 'created', [...order.principal, ...order.carbon], writer)
   }
 }

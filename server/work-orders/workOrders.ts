@@ -1,3 +1,4 @@
+import type { SessionUser } from '../../src/api/records/session'
 import type { ScheduleRecord, TransferRecord, WorkOrderDetail } from '../../src/api/records/workOrders'
 import {
   orderActions,
@@ -34,6 +35,9 @@ export type Period = Pick<Occasion, 'startTime' | 'endTime'>
 
 const notAllowed = () => new Refused('您没有权限，或工单已有变化，请刷新后重试')
 
+/** So many principals of a work order stand in a list. */
+const partsInList = 50
+
 /** What people see of the company's work orders, and what they do with them. Whoever asks is the first argument. */
 export class WorkOrders {
   readonly series
@@ -50,12 +54,24 @@ export class WorkOrders {
     })
   }
 
-  get = (me: string, id: string) => this.show(me, this.find(me, id))
+  get(me: string, id: string) {
+    const occurrence = this.find(me, id)
+    return this.show(me, occurrence, this.usersIn(occurrence))
+  }
 
-  /** Of the principals, who can be thousands, a list holds only what its cards and popups read. */
+  /** Of the principals, who can be thousands, a list holds the first and the user, with what its cards read. */
   list(me: string, search: Search & PageQuery) {
     const { list, total } = this.occurrences.page(me, search)
-    const orders = list.map(occurrence => this.show(me, occurrence))
+    const shown = list.map(occurrence => ({
+      ...occurrence,
+      parts: occurrence.parts.filter(({ principal }, index) => index < partsInList || principal === me),
+    }))
+    const people = this.usersIn(...shown)
+    const orders = list.map((occurrence, index) => ({
+      ...this.show(me, shown[index], people),
+      readOnly: !concernedBy(occurrence).includes(me),
+      principalCount: occurrence.parts.length,
+    }))
     for (const { workOrderDetailPrincipalVos: parts } of orders)
       for (const part of parts) {
         for (const field of ['remark', 'updateTime', 'qualityScore', 'responseSpeed', 'resourceful'] as const)
@@ -99,9 +115,21 @@ export class WorkOrders {
 
   private nameOf = (userId: string) => this.services.people.user(userId)?.nickName ?? ''
 
-  private show(me: string, occurrence: Stored<Occurrence>): WorkOrderDetail {
+  /** The people of one work order or of several, read together. */
+  private usersIn(...occurrences: Stored<Occurrence>[]) {
+    const ids = occurrences.flatMap(({ createId, parts }) => [createId, ...peopleOf(parts)])
+    return new Map(this.services.people.users(ids).map(user => [user.userId, user]))
+  }
+
+  /** Rights are asked for without the names. */
+  private show(
+    me: string,
+    occurrence: Stored<Occurrence>,
+    people = new Map<string, SessionUser>(),
+  ): WorkOrderDetail {
     const { id, createId, parts, endTime } = occurrence
-    const initiator = this.services.people.user(createId)
+    const { time } = this.occurrences
+    const initiator = people.get(createId)
     return {
       workOrderDetailId: id,
       workOrderId: occurrence.workOrderId,
@@ -122,24 +150,19 @@ export class WorkOrders {
       initiatorNickName: initiator?.nickName ?? '',
       initiatorAvatar: initiator?.avatar ?? '',
       readOnly: !concernedBy(occurrence).includes(me),
-      workOrderDetailPrincipalVos: parts.map(part => this.showPart(part, endTime)),
-    }
-  }
-
-  private showPart(part: Part, endTime: string) {
-    const person = this.services.people.user(part.principal)
-    return {
-      workOrderDetailPrincipalId: part.id,
-      principal: part.principal,
-      principalUserCode: person?.userCode ?? '',
-      principalNickName: person?.nickName ?? '',
-      principalAvatar: person?.avatar ?? '',
-      status: this.occurrences.statusOf(part, endTime),
-      schedule: part.schedule,
-      voucher: part.voucher,
-      remark: part.remark,
-      updateTime: part.updateTime,
-      ...part.scores,
+      workOrderDetailPrincipalVos: parts.map(part => ({
+        workOrderDetailPrincipalId: part.id,
+        principal: part.principal,
+        principalUserCode: people.get(part.principal)?.userCode ?? '',
+        principalNickName: people.get(part.principal)?.nickName ?? '',
+        principalAvatar: people.get(part.principal)?.avatar ?? '',
+        status: this.occurrences.statusOf(part, endTime, time),
+        schedule: part.schedule,
+        voucher: part.voucher,
+        remark: part.remark,
+        updateTime: part.updateTime,
+        ...part.scores,
+      })),
     }
   }
 
@@ -163,8 +186,9 @@ export class WorkOrders {
 
   private allowPart(me: string, partId: string, action: PartAction) {
     const { occurrence, part } = this.findPart(me, partId)
-    const shown = this.showPart(part, occurrence.endTime)
-    if (!partActions(this.show(me, occurrence), shown, me).includes(action)) throw notAllowed()
+    const order = this.show(me, occurrence)
+    const shown = order.workOrderDetailPrincipalVos.find(each => each.workOrderDetailPrincipalId === partId)!
+    if (!partActions(order, shown, me).includes(action)) throw notAllowed()
     return { occurrence, part }
   }
 
@@ -209,16 +233,18 @@ export class WorkOrders {
     const added = distinct(userIds).filter(userId => !present.has(userId))
     if (!added.length) throw new Refused('所选人员已是负责人')
     this.series.checkPeople(me, added)
-    this.occurrences.change(id, { parts: [...parts, ...added.map(newPart)] })
-    this.occurrences.tell(id, 'added', added, me)
+    const occurrence = this.occurrences.change(id, { parts: [...parts, ...added.map(newPart)] })!
+    this.occurrences.tell(occurrence, 'added', added, me)
   }
 
   removePrincipals(me: string, id: string, userIds: string[]) {
-    const order = this.get(me, id)
-    const removed = order.workOrderDetailPrincipalVos.filter(({ principal }) => userIds.includes(principal))
+    const occurrence = this.find(me, id)
+    const order = this.show(me, occurrence)
+    const leaving = new Set(userIds)
+    const removed = order.workOrderDetailPrincipalVos.filter(({ principal }) => leaving.has(principal))
     if (!removed.every(part => partActions(order, part, me).includes('deletePerson'))) throw notAllowed()
-    const { parts } = this.find(me, id)
-    this.occurrences.change(id, { parts: parts.filter(({ principal }) => !userIds.includes(principal)) })
+    const parts = occurrence.parts.filter(({ principal }) => !leaving.has(principal))
+    this.occurrences.change(id, { parts })
   }
 
   /** Hands a part to someone else; with `permanent` also what the work order brings from now on. */

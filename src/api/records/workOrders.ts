@@ -57,6 +57,8 @@ export interface WorkOrderDetail extends WorkOrderContent {
   /** It concerns the user no longer: they read it, and no more. */
   readOnly?: boolean
   workOrderDetailPrincipalVos: WorkOrderPrincipal[]
+  /** In lists, which hold only the first 50 principals and the user. */
+  principalCount?: number
 }
 
 /** How a work order repeats. What its kind of repetition does not use is empty. */
