@@ -95,13 +95,20 @@ export class Mails {
   }
 
   private shown({ id, createdAt, ...mail }: Stored<Mail>) {
-    const { subject, fromAddr, receiveAddr, boxType, readed, sendStatus } = mail
-    const { emailUserId, emailType, emailAddress } = mail
     const createTime = formatDate(createdAt)
     return {
-      ...{ id, subject, fromAddr, receiveAddr, boxType, readed, sendStatus },
-      ...{ emailUserId, emailType, emailAddress, createTime },
-      sendDate: boxType ? createTime : '',
+      id,
+      emailUserId: mail.emailUserId,
+      emailType: mail.emailType,
+      emailAddress: mail.emailAddress,
+      fromAddr: mail.fromAddr,
+      receiveAddr: mail.receiveAddr,
+      subject: mail.subject,
+      boxType: mail.boxType,
+      readed: mail.readed,
+      sendStatus: mail.sendStatus,
+      createTime,
+      sendDate: mail.boxType ? createTime : '',
     }
   }
 

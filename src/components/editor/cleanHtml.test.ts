@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import type { SessionRecord } from '@/api/records/session'
 import { useRootStore } from '@/stores/root'
-import { cleanHtml, linkForeignMedia } from './cleanHtml'
+import { cleanHtml, cleanMail, linkForeignMedia } from './cleanHtml'
 
 it.each([
   '<script>alert(1)</script>',
@@ -45,6 +45,16 @@ it.each([
   const attributes = elements.flatMap(element => [...element.attributes])
   expect(attributes.filter(({ name }) => name.startsWith('on'))).toEqual([])
   expect(attributes.filter(({ value }) => /script:|expression|data:text/i.test(value))).toEqual([])
+})
+
+it('lets a mail keep its style sheets and classes, and no script', () => {
+  const page = document.createElement('div')
+  page.append(
+    cleanMail(
+      '<style>.a { color: red }</style><p class="a" onclick="alert(1)">x</p><script>alert(1)</script>',
+    )!,
+  )
+  expect(page.innerHTML).toBe('<style>.a { color: red }</style><p class="a">x</p>')
 })
 
 it.each([

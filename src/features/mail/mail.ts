@@ -1,5 +1,4 @@
 import { getEmailAccountList, getEmailType } from '@/api/email'
-import type { AttachmentItem } from '@/api/records/common'
 import type { MoreSearchField } from '@/components/search/moreSearch'
 
 /** The ways on from the mail home. */
@@ -55,19 +54,3 @@ export const moreSearchType: MoreSearchField[] = [
     },
   },
 ]
-
-/** A file of a mail: `wholeUrl` is what the next mail sends on. */
-export type MailFile = AttachmentItem & { wholeUrl?: string }
-
-/** The files of a mail, as fields and lists show them. */
-export const formatAttachment = (attachment?: string | null): MailFile[] =>
-  (attachment || '')
-    .split(',')
-    .filter(Boolean)
-    .map((wholeUrl, index) => ({
-      uid: index,
-      wholeUrl,
-      url: wholeUrl.replace(/^\w+:\/\/[^/]*/, ''),
-      name: `附件${index}`,
-      type: wholeUrl.slice(wholeUrl.lastIndexOf('.') + 1),
-    }))

@@ -22,6 +22,16 @@ export const pages: PageRecord[] = [
     component: () => import('./details/MailPage.vue'),
   },
   {
+    path: '/email_packages/Email/send-email',
+    title: '发送邮件',
+    component: () => import('./compose/ComposePage.vue'),
+  },
+  {
+    path: '/email_packages/Email/email-contacts',
+    title: '联系人',
+    component: () => import('./compose/ContactsPage.vue'),
+  },
+  {
     path: '/email_packages/Email/accounts',
     title: '邮箱账号',
     window,

@@ -1,0 +1,68 @@
+import { expect, it } from 'vitest'
+import type { EmailInfo } from '@/api/records/mail'
+import { bareAddress, hasAddress, isBareAddress, splitAddresses } from '@/app/mailAddresses'
+import { formatAttachment } from '../formatAttachment'
+import { ReplyTitle } from './replyTitle'
+import { formFrom } from './sendEmailForm'
+
+const mail = {
+  emailUserId: '7',
+  subject: '报价 <b>',
+  fromAddr: '林小满 <lin@a.example>',
+  receiveAddr: 'a@a.example,b@a.example',
+  carbonAddr: 'c@a.example',
+  sendDate: '2025-03-05 08:00:00',
+  content: '<p>正文</p>',
+  attachment: 'http://here/files/1.pdf',
+} as EmailInfo
+
+it('quotes a mail as text, and says what it lacks', () => {
+  const header = new ReplyTitle({ ...mail, subject: '<img src=x> & co' }).getHtmlStr()
+  expect(header).toContain('&lt;img src=x&gt; &amp; co')
+  expect(header).toContain('林小满 &lt;lin@a.example&gt;')
+  const empty = new ReplyTitle({ subject: '' }).getHtmlStr()
+  expect(empty.match(/未填写/g)).toHaveLength(3)
+  expect(empty).toContain('暂无时间')
+})
+
+it('takes over what an answer, a forward and another try need', () => {
+  const header = new ReplyTitle(mail).getHtmlStr()
+  const answer = { emailUserId: '7', subject: '回复-报价 <b>', content: '', carbonAddr: '' }
+  const reply = formFrom(mail, 'reply')
+  expect(reply).toMatchObject({ form: { ...answer, receiveAddr: 'lin@a.example' }, quoted: header })
+  const forward = formFrom(mail, 'relay')
+  expect(forward).toMatchObject({ form: { ...answer, receiveAddr: '' }, quoted: `${header}<p>正文</p>` })
+  expect(forward.form.attachment).toHaveLength(1)
+
+  const { subject, receiveAddr, carbonAddr } = mail
+  const again = formFrom({ ...mail, content: `<p>我的话</p>${forward.quoted}` }, 'reRdit')
+  expect(again).toMatchObject({
+    form: { subject, receiveAddr, carbonAddr, content: '<p>我的话</p>' },
+    quoted: forward.quoted,
+  })
+})
+
+it.each([
+  ['lin@a.com', true],
+  ['林小满 <lin@a.example>', true],
+  ['lin@my-company.example', true],
+  ['lin@Mail.163.COM', true],
+  ['写给 lin@a.comX', true],
+  ['lin', false],
+  ['lin@a', false],
+  ['@a.com', false],
+])('%s holds an address: %s', (text, holds) => expect(hasAddress(text)).toBe(holds))
+
+it('reads addresses as people type them', () => {
+  expect(splitAddresses(' a@a.com，林 <b@a.com>；c@a.com; ,')).toEqual(['a@a.com', '林 <b@a.com>', 'c@a.com'])
+  expect(['林 <b@a.com>', 'b@a.com', 'b@a.com>'].map(bareAddress)).toEqual(Array(3).fill('b@a.com'))
+  expect(['b@a.com', '林 <b@a.com>', 'a@a.com,b@a.com'].map(isBareAddress)).toEqual([true, false, false])
+})
+
+it('names the files of a mail', () => {
+  expect(formatAttachment('')).toEqual([])
+  expect(formatAttachment('https://a.com/files/1.pdf,http://10.0.0.1:80/files/2.png')).toMatchObject([
+    { url: '/files/1.pdf', name: '附件0', type: 'pdf' },
+    { url: '/files/2.png', name: '附件1', type: 'png' },
+  ])
+})

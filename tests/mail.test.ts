@@ -1,0 +1,188 @@
+import type { Page } from 'playwright-core'
+import { afterAll, expect, it } from 'vitest'
+import { mailsOf } from '../server/mail/mails'
+import { back, openTab, startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+const addressOf = (userName: string) => `${userName}@chenguang.example`
+
+/** A phone that shows the mail home. */
+async function phoneOf(userName: string) {
+  const phone = await app.phoneOf(userName)
+  await openTab(phone, '工作台')
+  await top(phone).getByText('邮箱', { exact: true }).click()
+  await title(phone, '邮箱')
+  return phone
+}
+
+async function openBox(phone: Page, name: string) {
+  await top(phone).getByRole('button', { name }).click()
+  await title(phone, name)
+}
+
+async function openMail(phone: Page, subject: string) {
+  await top(phone).getByText(subject, { exact: true }).click()
+  await title(phone, '邮件详情')
+}
+
+async function write(phone: Page, text: string) {
+  await top(phone).getByRole('button', { name: '点击输入' }).click()
+  await top(phone).getByRole('textbox', { name: '正文' }).fill(text)
+  await top(phone).getByRole('button', { name: '保存' }).click()
+  await title(phone, '发送邮件')
+  await top(phone).getByText(text).waitFor()
+}
+
+async function finish(phone: Page, button: '发送' | '草稿') {
+  await top(phone).getByRole('button', { name: button, exact: true }).click()
+  await phone.getByText(button === '发送' ? '发送成功' : '保存成功').waitFor()
+  await top(phone).getByRole('heading', { name: '发送邮件' }).waitFor({ state: 'detached' })
+}
+
+it('takes a mail with a file to a colleague, who answers it and forwards it', async () => {
+  const lin = await phoneOf('linxm')
+  await openBox(lin, '发件箱')
+  await top(lin).getByRole('button', { name: '新增' }).click()
+  await top(lin).getByRole('button', { name: '选择收件人' }).click()
+  await top(lin).getByRole('button', { name: '客户端组' }).click()
+  await top(lin).getByText('赵子轩').click()
+  await top(lin).getByText('赵子轩').click()
+  await top(lin).getByPlaceholder('搜索').fill('何嘉树')
+  await top(lin).getByRole('button', { name: '何嘉树' }).click()
+  await lin.getByText('未绑定邮箱').waitFor()
+  await top(lin).getByPlaceholder('搜索').fill('陈一诺')
+  await top(lin).getByText('陈一诺').click()
+  await top(lin).getByRole('button', { name: '确定(1)' }).click()
+  await top(lin).getByPlaceholder('请输入主题').fill('展位图 <1>')
+  await top(lin)
+    .getByPlaceholder('请输入抄送人')
+    .fill(`孙若溪 <${addressOf('sunrx')}>`)
+  const choosing = lin.waitForEvent('filechooser')
+  await top(lin).getByRole('button', { name: '上传文件' }).click()
+  await top(lin).getByRole('button', { name: '文件夹' }).click()
+  const file = { name: '展位.txt', mimeType: 'text/plain', buffer: Buffer.from('A12') }
+  await (await choosing).setFiles(file)
+  await top(lin).getByText('展位', { exact: true }).waitFor()
+  await write(lin, '请确认位置')
+  // What was written and chosen is there again after a reload.
+  await lin.reload()
+  await top(lin)
+    .getByRole('button', { name: `移除${addressOf('chenyn')}` })
+    .waitFor()
+  await top(lin).getByText('请确认位置').waitFor()
+  await finish(lin, '发送')
+  await top(lin).getByText(addressOf('chenyn')).waitFor()
+
+  const sun = await phoneOf('sunrx')
+  await openBox(sun, '收件箱')
+  await top(sun).getByText('展位图 <1>').waitFor()
+
+  const chen = await phoneOf('chenyn')
+  await top(chen).getByRole('button', { name: '1 收件箱' }).waitFor()
+  await openBox(chen, '收件箱')
+  await openMail(chen, '展位图 <1>')
+  await top(chen).getByRole('button', { name: '回复' }).click()
+  await top(chen).getByText('原始邮件').waitFor()
+  expect(await top(chen).getByPlaceholder('请输入收件人').inputValue()).toBe(addressOf('linxm'))
+  await write(chen, '位置很好')
+  await finish(chen, '发送')
+
+  await top(chen).getByRole('button', { name: '转发' }).click()
+  await top(chen).getByText('原始邮件').waitFor()
+  await top(chen).getByPlaceholder('请输入收件人').fill(addressOf('wujj'))
+  await finish(chen, '发送')
+
+  const wu = await phoneOf('wujj')
+  await openBox(wu, '收件箱')
+  await openMail(wu, '回复-展位图 <1>')
+  await top(wu).getByText('林小满 <linxm@chenguang.example>').waitFor()
+  await top(wu).getByText('请确认位置').waitFor()
+  const download = wu.waitForEvent('download')
+  await top(wu).getByRole('button', { name: '下载' }).click()
+  await download
+
+  await back(lin)
+  await openBox(lin, '收件箱')
+  await openMail(lin, '回复-展位图 <1>')
+  await top(lin).getByText('位置很好').waitFor()
+  await back(lin)
+  // It is no longer among the unread ones.
+  await top(lin).getByText('回复-展位图 <1>').waitFor({ state: 'detached' })
+})
+
+it('gives a draft back whole, and says when a mail did not arrive', async () => {
+  const phone = await phoneOf('zhengkx')
+  await openBox(phone, '草稿箱')
+  await top(phone).getByRole('button', { name: '新增' }).click()
+  await top(phone).getByPlaceholder('请输入收件人').fill('nobody@b-c.example')
+  await top(phone).getByPlaceholder('请输入抄送人').fill(addressOf('liusy'))
+  await top(phone).getByPlaceholder('请输入主题').fill('合同')
+  await write(phone, '第一稿')
+  await finish(phone, '草稿')
+
+  await openMail(phone, '合同')
+  await top(phone).getByRole('button', { name: '再次编辑' }).click()
+  await top(phone).getByText('第一稿').waitFor()
+  for (const [field, value] of [
+    ['请输入收件人', 'nobody@b-c.example'],
+    ['请输入抄送人', addressOf('liusy')],
+    ['请输入主题', '合同'],
+  ])
+    expect(await top(phone).getByPlaceholder(field).inputValue()).toBe(value)
+  expect(await top(phone).getByText('原始邮件').count()).toBe(0)
+  await finish(phone, '发送')
+
+  await back(phone)
+  await back(phone)
+  await openBox(phone, '发件箱')
+  await top(phone).getByText('发送失败').waitFor()
+})
+
+it('shows a mail full of scripts and styles without harm', async () => {
+  const { services } = app
+  const zhou = services.people.called('zhoumy')
+  const mails = mailsOf(services)
+  mails.save(zhou, {
+    receiveAddr: addressOf('mawj'),
+    carbonAddr: '',
+    subject: '优惠',
+    content: `<style>:host, .loud { position: fixed; inset: 0; z-index: 9999; background: red }
+      header, button { display: none !important }</style>
+      <div class="loud">大减价</div><img src="x" onerror="document.title = 'harm'"><script>document.title = 'harm'</script>`,
+    attachment: '',
+    boxType: 1,
+    emailUserId: mails.sendersOf(zhou)[0].id,
+  })
+  const phone = await phoneOf('mawj')
+  await openBox(phone, '收件箱')
+  await openMail(phone, '优惠')
+  const text = top(phone).getByText('大减价')
+  expect(await text.evaluate(element => getComputedStyle(element).backgroundColor)).toBe('rgb(255, 0, 0)')
+  // A tap meets the app, not the mail that would like to cover it.
+  await top(phone).getByRole('button', { name: '回复' }).click()
+  await title(phone, '发送邮件')
+  expect(await phone.title()).not.toBe('harm')
+  expect(app.errors).toEqual([])
+})
+
+it('lets someone without an account bind one on the way to a first mail', async () => {
+  const phone = await phoneOf('hejs')
+  await openBox(phone, '收件箱')
+  await top(phone).getByRole('button', { name: '新增' }).click()
+  expect(await top(phone).getByRole('button', { name: '发送', exact: true }).isDisabled()).toBe(true)
+  await top(phone).getByRole('button', { name: '绑定邮箱' }).click()
+  await title(phone, '邮箱账号')
+  await top(phone).getByRole('button', { name: '新增' }).click()
+  await top(phone).getByRole('button', { name: '请选择邮箱类型' }).click()
+  await top(phone).getByRole('radio', { name: 'MORVANTA' }).click()
+  await top(phone).getByPlaceholder('请输入邮箱地址').fill(addressOf('hejs'))
+  await top(phone).getByPlaceholder('请输入邮箱授权码').fill('code')
+  await top(phone).getByRole('button', { name: '确定' }).click()
+  await top(phone).getByText('启用中').waitFor()
+  await back(phone)
+  await top(phone)
+    .getByText(`发件人：何嘉树 <${addressOf('hejs')}>`)
+    .waitFor()
+})
