@@ -391,6 +391,16 @@ export class Records<T extends object> {
     return this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
   }
 
+  /** Some fields of thousands of records, as their list has them: reading the records whole takes ten times as long. */
+  brief<F extends Field<T>>(fields: F[], filter: Filter<T> = {}) {
+    const { id, time, from, values } = this.query(filter, true)
+    const columns = fields.map(field => `, ${this.column(field)} as ${quoted(field)}`).join('')
+    return this.all<{ id: string } & Pick<T, F>>(
+      `select ${id} as id ${columns} ${from} order by ${time.map(column => `${column} desc`).join()}`,
+      ...values,
+    )
+  }
+
   private select(filter: Filter<T>, place: { start: number; size: number }) {
     return this.named(this.ids(filter, place))
   }

@@ -1,0 +1,193 @@
+import type { CrmAuditNode, CrmAuditStatus, CrmBadge } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import { decide, newlyAsked, newRound, replaceAuditor, stateOf, type Audit, type AuditState } from '../audit'
+import type { Base } from '../base'
+import type { Chat } from '../chat/chat'
+import type { People } from '../people'
+import { Records, type Filter, type Involvement, type Stored } from '../records'
+import type { Services } from '../services'
+
+/** What customers, contracts, quotations and orders have in common. */
+export interface Audited {
+  audit: Audit
+  auditStatus: CrmAuditStatus
+}
+
+/** Who audits the records of a kind in a company, by their posts. Without an entry nobody does. */
+export interface Auditors {
+  kind: AuditKind
+  auditors: string[]
+  copies: string[]
+}
+
+export type AuditKind = 'customer' | 'contract' | 'quotation' | 'order'
+
+/** The card that asks somebody, and what phones announce. */
+const requests = {
+  customer: { description: 'customerAudit', text: 'CRM客户待你审核' },
+  contract: { description: 'contractAudit', text: 'CRM合同待你审核' },
+  quotation: { description: 'quatationAudit', text: 'CRM报价待你审核' },
+  order: { description: 'orderAudit', text: 'CRM订单待你审核' },
+}
+
+const statusOf: Record<AuditState, CrmAuditStatus> = {
+  none: 0,
+  waiting: 1,
+  underway: 2,
+  passed: 3,
+  rejected: 4,
+}
+
+/** What an auditor sends. */
+export interface Decision {
+  approvalNodes: string
+  status: 3 | 4
+  remark: string
+}
+
+/** A sample whose auditors have decided. */
+export function settled({ audit }: Audited, decision: 'passed' | 'rejected', remark = ''): Audited {
+  const last = audit.entries.reduce(
+    (current, { auditor }) =>
+      stateOf(current) === 'rejected'
+        ? current
+        : decide(current, auditor, { decision, remark, round: audit.round }),
+    audit,
+  )
+  return { audit: last, auditStatus: statusOf[stateOf(last)] }
+}
+
+export const auditorRecords = ({ db }: Pick<Base, 'db'>) =>
+  new Records<Auditors>(db, 'crm-auditors', { fields: ['kind'] })
+
+/** Whose record it is, for lists and counts: `people` names them in this role. */
+export const responsible = (person: string): Involvement[] =>
+  person ? [{ person, role: 'responsible' }] : []
+
+interface Needs extends Base {
+  people: People
+  agenda: Services['agenda']
+  chat: Pick<Chat, 'notify'>
+}
+
+/** The audits of one kind of record, and its lists by what somebody has to do with it. */
+export class Audits<T extends Audited> {
+  private readonly table
+
+  constructor(
+    private readonly services: Needs,
+    private readonly kind: AuditKind,
+    private readonly records: Records<T>,
+    /** What the card that asks an auditor says of the record. */
+    private readonly about: (record: Stored<T>) => { name: string; customerId?: string },
+    /** Follows when the last auditor has passed it, or one has rejected it. */
+    private readonly decided: (record: Stored<T>) => void = () => {},
+  ) {
+    const { people, agenda } = services
+    this.table = auditorRecords(services)
+    const handOver = `${kind} of leaving auditor`
+    people.onLeave(leaver => {
+      const waiting = records.ids({ people: { person: leaver, role: 'auditor', state: 'asked' } })
+      agenda.forEach(
+        handOver,
+        waiting.map(id => `${id} ${leaver}`),
+      )
+    })
+    agenda.on(handOver, subject => {
+      const [id, leaver] = subject.split(' ')
+      const record = records.get(id)
+      if (!record) return
+      const { companyId, postName = '' } = people.user(leaver)!
+      this.keep(record, replaceAuditor(record.audit, leaver, this.holderOf(companyId, postName)))
+    })
+  }
+
+  /** Who has the post, or else whoever was above the last one who had it. */
+  private holderOf(company: string, postName: string) {
+    const { people } = this.services
+    const holder = people.holderOf(company, postName)
+    if (holder) return holder.userId
+    const last = people.accounts.find({ company, where: { postName, visitor: false } })
+    return last && people.superiorsOf(last.id)[0]?.userId
+  }
+
+  /** What a save of a record begins: all are asked anew, unless it needed no audit so far. */
+  begin(company: string, former?: Audited): Audited {
+    const found =
+      former?.auditStatus === 0 ? undefined : this.table.find({ company, where: { kind: this.kind } })
+    const holders = (posts: string[] = []) => posts.flatMap(post => this.holderOf(company, post) ?? [])
+    const audit = newRound(
+      { rule: 'all', auditors: holders(found?.auditors), copies: holders(found?.copies) },
+      former?.audit,
+    )
+    return { audit, auditStatus: statusOf[stateOf(audit)] }
+  }
+
+  /** Tells those whose turn it is now. */
+  ask(record: Stored<T>, former?: Audit) {
+    const { people, chat } = this.services
+    const { name, customerId } = this.about(record)
+    const createBy = people.user(record.createId)?.nickName ?? ''
+    const asked = people.users(newlyAsked(record.audit, former))
+    for (const { userCode } of asked)
+      chat.notify({
+        to: userCode,
+        ...requests[this.kind],
+        data: JSON.stringify({
+          remark: encodeURIComponent(name),
+          createBy: encodeURIComponent(createBy),
+          customerId,
+        }),
+      })
+  }
+
+  private keep(record: Stored<T>, audit: Audit) {
+    const fields: Audited = { audit, auditStatus: statusOf[stateOf(audit)] }
+    const kept = this.records.change(record.id, fields as Partial<T>)!
+    this.ask(kept, record.audit)
+    if (kept.auditStatus !== record.auditStatus && kept.auditStatus >= 3) this.decided(kept)
+    return kept
+  }
+
+  /** The answer is the record as it stands then. */
+  decide(me: SessionUser, record: Stored<T>, { approvalNodes, status, remark }: Decision) {
+    const decision = status === 3 ? 'passed' : 'rejected'
+    return this.keep(
+      record,
+      decide(record.audit, me.userId, { decision, remark, round: Number(approvalNodes) }),
+    )
+  }
+
+  /** Phones show the audit by it, and send `approvalNodes` back with a decision. */
+  show = ({ audit }: Audited): CrmAuditNode[] =>
+    audit.entries.map(({ auditor, decision, remark }) => ({
+      approvalPersonId: auditor,
+      approvalStatus: decision ? { passed: 3, rejected: 4 }[decision] : 1,
+      approvalNodes: String(audit.round),
+      remark,
+    }))
+
+  /** The records of a list by the number of its tab. */
+  inScope({ userId, companyId }: SessionUser, queryType: number): Filter<T> {
+    const auditor = { person: userId, role: 'auditor' }
+    const scopes: Record<number, () => Filter<T>> = {
+      1: () => ({ people: { person: userId, role: 'responsible' } }),
+      2: () => ({ people: { ...auditor, state: 'asked' } }),
+      3: () => ({ people: { ...auditor, state: ['passed', 'rejected'] } }),
+      4: () => ({ people: { person: userId, role: 'copy' } }),
+      5: () => ({ company: companyId }),
+    }
+    const scope = scopes[queryType]
+    if (!scope) throw new Refused('提交的内容有误，请返回后重试')
+    return scope()
+  }
+
+  /** How many there are in the first three of them, zeros too. */
+  badges(me: SessionUser): CrmBadge[] {
+    return [1, 2, 4].map((scope, index) => ({
+      tipType: `${index + 1}`,
+      tipCount: this.records.count(this.inScope(me, scope)),
+    }))
+  }
+}

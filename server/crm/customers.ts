@@ -1,0 +1,248 @@
+import type { CrmCustomer, CustomerType } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { isStaffOf } from '../../src/features/crm/rules'
+import type { Access } from '../access'
+import { Refused } from '../answers'
+import { auditPeople } from '../audit'
+import type { Base } from '../base'
+import type { Chat } from '../chat/chat'
+import { customerSources, customerTypes } from '../dictionaries/customers'
+import { dictionaries } from '../dictionaries/entries'
+import { regions } from '../dictionaries/regions'
+import type { People } from '../people'
+import { Records, type Filter, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import { Audits, responsible, type Audited, type Decision } from './audits'
+import type { CustomerForm, CustomerSearch } from './requests'
+
+export interface Customer extends Audited, Omit<CustomerForm, 'customerId' | 'followUpPerson'> {
+  /** The `userId` of who follows it; empty in the public pool. */
+  follower: string
+}
+
+/** What a customer's card counts. */
+type Count = 'orderNumber' | 'quotationNumber' | 'contractNumber' | 'personnelNumber'
+/** Gives the number of records for each of these customers that has some. */
+type Counting = (customerIds: string[]) => Map<string, number>
+
+/** A type with all below it. */
+const typesFrom = (id: string, types = customerTypes): string[] =>
+  types.flatMap(type => {
+    const below = (type.childList ?? []).map(child => child.id)
+    return type.id === id ? [id, ...below] : below.includes(id) ? [id] : []
+  })
+const allTypes = customerTypes.flatMap(type => [type, ...(type.childList ?? [])])
+const typeName = (id: string) => allTypes.find((type: CustomerType) => type.id === id)?.name ?? ''
+const sourceName = (id: number) => customerSources.find(source => source.id === id)?.source ?? ''
+const industryName = (code: string) =>
+  dictionaries.get('industry')!.find(({ dictCode }) => String(dictCode) === code)?.dictLabel ?? ''
+const regionName = (id: number) =>
+  regions
+    .flatMap(({ srId, name, child = [] }) => [
+      { srId, path: name },
+      ...child.map(city => ({ srId: city.srId, path: `${name}/${city.name}` })),
+    ])
+    .find(({ srId }) => srId === id)?.path ?? ''
+
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+/** Metres along the earth. */
+function metresBetween(one: [number, number], other: [number, number]) {
+  const [latitude, longitude] = one
+  const height = Math.sin(radians(other[0] - latitude) / 2) ** 2
+  const width = Math.sin(radians(other[1] - longitude) / 2) ** 2
+  const part = height + Math.cos(radians(latitude)) * Math.cos(radians(other[0])) * width
+  return Math.round(2 * 6_371_000 * Math.asin(Math.sqrt(part)))
+}
+
+interface Needs extends Base {
+  people: People
+  access: Access
+  agenda: Services['agenda']
+  chat: Pick<Chat, 'notify'>
+}
+
+/** The company's customers. All colleagues read them, their follower works on them. Whoever asks is the first argument. */
+export class Customers {
+  readonly records
+  readonly audits
+  private readonly counted = new Map<Count, Counting>()
+
+  constructor(private readonly services: Needs) {
+    const { db, access, people, agenda } = services
+    this.records = new Records<Customer>(db, 'customer', {
+      fields: ['customerName', 'customerTypeId', 'scale', 'sourceId', 'industry', 'progress', 'follower'],
+      people: ({ follower, audit }) => [...responsible(follower), ...auditPeople(audit)],
+      texts: ({ customerName, customerNumber, address, mainProducts, remark }) => [
+        customerName,
+        customerNumber,
+        address,
+        mainProducts,
+        remark,
+      ],
+    })
+    this.audits = new Audits(services, 'customer', this.records, ({ id, customerName }) => ({
+      name: customerName,
+      customerId: id,
+    }))
+    access.add('customer', {
+      find: id => this.records.get(id),
+      read: this.isOfCompany,
+      change: (customer, { userId }) => this.isStaff(customer, userId),
+    })
+    people.onLeave(leaver => {
+      const followed = this.records.ids({ people: { person: leaver, role: 'responsible' } })
+      agenda.forEach('customer of leaver', followed)
+    })
+    agenda.on('customer of leaver', id => {
+      const follower = this.records.get(id)?.follower
+      if (follower && !people.isHere(people.user(follower)!.userCode))
+        this.records.change(id, { follower: people.superiorsOf(follower)[0]?.userId ?? '' })
+    })
+  }
+
+  /** Each kind that belongs to customers says how many there are. */
+  count(name: Count, counting: Counting) {
+    this.counted.set(name, counting)
+  }
+
+  private isOfCompany = ({ companyId }: Stored<Customer>, { companyId: company, userId }: SessionUser) =>
+    companyId === company && this.services.people.isColleague(userId, company)
+
+  private isStaff = ({ follower, auditStatus }: Stored<Customer>, userId: string) =>
+    isStaffOf({ followUpPersonId: follower, status: auditStatus }, userId)
+
+  /** A customer of the caller's company. */
+  find(me: SessionUser, id: string) {
+    const customer = this.records.get(id)
+    if (!customer || !this.isOfCompany(customer, me)) throw new Refused('该客户不存在或您无权查看')
+    return customer
+  }
+
+  /** The customer, if the caller may work on it: its contacts, follow-ups and interests are the follower's. */
+  ofStaff(me: SessionUser, id: string) {
+    const customer = this.find(me, id)
+    if (!this.isStaff(customer, me.userId)) throw new Refused('只有该客户的跟进人可以操作')
+    return customer
+  }
+
+  /** The customer's name, for records that belong to it. */
+  nameOf = (id: string) => this.records.get(id)?.customerName ?? ''
+
+  private filterOf(me: SessionUser, queryType: number): Filter<Customer> {
+    const company = me.companyId
+    if (queryType === 7) return { company, where: { follower: '' } }
+    if (queryType !== 6) return this.audits.inScope(me, queryType)
+    const subordinates = this.services.people.subordinatesOf(me.userId).map(({ userId }) => userId)
+    return { company, where: { follower: subordinates } }
+  }
+
+  list(me: SessionUser, { queryType, latitude, longitude, ...search }: CustomerSearch) {
+    const { customerName, customerTypeId, scale, sourceId, industry, progress, ...page } = search
+    const filter = this.filterOf(me, queryType)
+    const types = customerTypeId && typesFrom(customerTypeId)
+    const where = { ...filter.where, scale, sourceId, industry, progress }
+    const { list, total } = this.records.page(page, {
+      ...filter,
+      where: { ...where, customerName: { contains: customerName }, ...(types && { customerTypeId: types }) },
+    })
+    const ids = list.map(({ id }) => id)
+    const counts = [...this.counted].map(([name, counting]) => [name, counting(ids)] as const)
+    return {
+      list: list.map(customer => ({
+        ...this.show(customer),
+        ...Object.fromEntries(counts.map(([name, numbers]) => [name, numbers.get(customer.id) ?? 0])),
+        distance:
+          latitude && longitude && customer.latitude && customer.longitude
+            ? metresBetween([latitude, longitude], [customer.latitude, customer.longitude])
+            : undefined,
+      })),
+      total,
+    }
+  }
+
+  badges(me: SessionUser) {
+    return [...this.audits.badges(me), { tipType: '4', tipCount: this.records.count(this.filterOf(me, 7)) }]
+  }
+
+  /** All of them by name, for choosing one: the company may have 20,000. */
+  names = ({ companyId }: SessionUser) =>
+    this.records
+      .brief(['customerName'], { company: companyId })
+      .map(({ id, customerName }) => ({ customerId: id, customerName }))
+
+  get = (me: SessionUser, id: string) => this.show(this.find(me, id))
+
+  private show({ id, follower, auditStatus, audit, ...customer }: Stored<Customer>): Partial<CrmCustomer> {
+    const { companyId: _, createId: __, createdAt: ___, ...form } = customer
+    return {
+      ...form,
+      procurementIntention: form.procurementIntention || undefined,
+      customerId: id,
+      customerTypeName: typeName(form.customerTypeId),
+      source: sourceName(form.sourceId),
+      industryName: industryName(form.industry),
+      regionName: regionName(form.region),
+      followUpPerson: follower,
+      followUpPersonId: follower,
+      followUpPersonName: (follower && this.services.people.user(follower)?.nickName) || '',
+      status: auditStatus,
+      auditVoList: this.audits.show({ audit, auditStatus }),
+    }
+  }
+
+  save(me: SessionUser, { customerId, followUpPerson, ...form }: CustomerForm) {
+    const follower = followUpPerson || me.userId
+    this.checkColleague(me, follower)
+    if (!typeName(form.customerTypeId)) throw new Refused('请选择客户类型')
+    if (!sourceName(form.sourceId)) throw new Refused('请选择客户来源')
+    if (!industryName(form.industry)) throw new Refused('请选择行业类型')
+    if (!regionName(form.region)) throw new Refused('请选择所属区域')
+    const fields = { ...form, follower }
+    if (!customerId) {
+      const audited = this.audits.begin(me.companyId)
+      const kept = this.records.insert(
+        { ...fields, ...audited },
+        { company: me.companyId, owner: me.userId, at: this.services.now() },
+      )
+      this.audits.ask(kept)
+      return kept.id
+    }
+    // What was passed stays as its auditors have read it.
+    if (this.ofStaff(me, customerId).auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
+    this.records.change(customerId, fields)
+    return customerId
+  }
+
+  private checkColleague({ companyId }: SessionUser, userId: string) {
+    if (!this.services.people.isColleague(userId, companyId)) throw new Refused('请选择用户')
+  }
+
+  decide(me: SessionUser, id: string, decision: Decision) {
+    this.audits.decide(me, this.find(me, id), decision)
+  }
+
+  private followed(me: SessionUser, id: string) {
+    const customer = this.find(me, id)
+    if (customer.follower !== me.userId) throw new Refused('只有该客户的跟进人可以操作')
+    return customer
+  }
+
+  handOver(me: SessionUser, id: string, follower: string) {
+    this.checkColleague(me, follower)
+    this.records.change(this.followed(me, id).id, { follower })
+  }
+
+  release(me: SessionUser, id: string) {
+    this.records.change(this.followed(me, id).id, { follower: '' })
+  }
+
+  /** Of two at once the first one gets it. */
+  claim(me: SessionUser, id: string) {
+    const { follower } = this.find(me, id)
+    if (follower === me.userId) return
+    if (follower) throw new Refused('该客户已被领取')
+    this.records.change(id, { follower: me.userId })
+  }
+}
+
+export const customersOf = domain((services: Services) => new Customers(services))

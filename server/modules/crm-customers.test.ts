@@ -1,0 +1,105 @@
+import { expect, it } from 'vitest'
+import { noticesTo, openCompany } from '../testing'
+
+const { services, as } = await openCompany()
+const [liu, zheng, huang, lin, visitor] = ['liusy', 'zhengkx', 'huangyt', 'linxm', 'lusq'].map(as)
+
+const search = { pageNum: 1, pageSize: 20, queryType: 5 }
+const named = async (customerName: string, by = liu) =>
+  (await by.post('/customer/v1/customerPage', { ...search, customerName })).data.list[0]
+
+const form = {
+  customerName: '新港集团',
+  customerNumber: 'KH2001',
+  customerTypeId: '101',
+  sourceId: 1,
+  industry: '',
+  scale: 2,
+  progress: 1,
+  starLevel: 3,
+  region: 11,
+  businessLicense: '[]',
+}
+
+it('lists customers by what one has to do with them', async () => {
+  const industry = (await liu.get('/system/dict/data/infoList?dictType=industry')).data[0].dictCode
+  const regions = (await liu.get('/system/dict/data/getAllRegion')).data
+  Object.assign(form, { industry, region: regions[0].srId })
+  const total = async (by: typeof liu, queryType: number, more = {}) =>
+    (await by.post('/customer/v1/customerPage', { ...search, ...more, queryType })).data.total
+  expect(await Promise.all([1, 2, 3, 4, 5, 6, 7].map(scope => total(liu, scope)))).toEqual([
+    3, 0, 0, 0, 10, 0, 2,
+  ])
+  expect(await Promise.all([1, 2, 3, 6].map(scope => total(huang, scope)))).toEqual([0, 1, 7, 6])
+  // A type takes in those below it.
+  expect(await Promise.all(['2', '201', '1'].map(id => total(liu, 5, { customerTypeId: id })))).toEqual([
+    2, 1, 8,
+  ])
+  expect((await huang.get('/customer/v1/countTip')).data).toEqual([
+    { tipType: '1', tipCount: 0 },
+    { tipType: '2', tipCount: 1 },
+    { tipType: '3', tipCount: 0 },
+    { tipType: '4', tipCount: 2 },
+  ])
+  const [near] = (
+    await liu.post('/customer/v1/customerPage', {
+      ...search,
+      customerName: '启明',
+      latitude: 31.24,
+      longitude: 121.47,
+    })
+  ).data.list
+  expect(near.distance).toBeGreaterThan(1000)
+  expect(near.distance).toBeLessThan(1300)
+})
+
+it('has a new customer audited, by whoever is asked and as it was read', async () => {
+  const { data: customerId } = await liu.put('/customer/v1/customerAddOrUpd', { ...form, status: 3 })
+  const waiting = (await liu.get(`/customer/v1/getInfoById/${customerId}`)).data
+  expect(waiting).toMatchObject({ status: 1, followUpPersonName: '刘思远' })
+  expect(noticesTo(services, 'huangyt').at(-1)).toMatchObject({ description: 'customerAudit', customerId })
+
+  const [{ approvalNodes }] = waiting.auditVoList
+  const decide = (by: typeof liu, decision: object) =>
+    by.put('/customer/v1/statusChange', { customerId, approvalNodes, remark: '', status: 3, ...decision })
+  expect((await decide(zheng, {})).code).toBe(1001)
+  expect((await decide(huang, { status: 4 })).msg).toBe('请输入原因')
+  expect((await decide(huang, { approvalNodes: '9' })).code).toBe(1001)
+  expect((await decide(huang, {})).code).toBe(1000)
+  expect((await liu.get(`/customer/v1/getInfoById/${customerId}`)).data.status).toBe(3)
+  expect((await liu.put('/customer/v1/customerAddOrUpd', { ...form, customerId })).msg).toBe(
+    '审核通过的客户不能修改',
+  )
+})
+
+it('gives a customer of the pool to the first who takes it', async () => {
+  const { customerId } = await named('东港贸易')
+  expect((await liu.get(`/customer/v1/publicPoolCollection/${customerId}`)).code).toBe(1000)
+  expect((await zheng.get(`/customer/v1/publicPoolCollection/${customerId}`)).msg).toBe('该客户已被领取')
+  expect((await zheng.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1001)
+  const toVisitor = { customerId, followUpPersonId: services.people.called('lusq').userId }
+  expect((await liu.put('/customer/v1/customerChange', toVisitor)).msg).toBe('请选择用户')
+  expect((await liu.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1000)
+  expect((await named('东港贸易')).followUpPersonId).toBe('')
+})
+
+it('shows customers to nobody but colleagues', async () => {
+  const { customerId } = await named('启明医疗')
+  for (const other of [visitor, as('songjn')])
+    expect((await other.get(`/customer/v1/getInfoById/${customerId}`)).code).toBe(1001)
+  expect((await as('songjn').post('/customer/v1/customerPage', search)).data.total).toBe(0)
+})
+
+it('passes on what somebody who leaves has followed and was to audit', async () => {
+  const { people, agenda } = services
+  people.leave(people.called('huangyt').userId)
+  people.leave(people.called('liusy').userId)
+  agenda.run()
+  await agenda.settle()
+  const zhou = people.called('zhoumy').userId
+  expect(await named('启明医疗', zheng)).toMatchObject({ followUpPersonId: zhou })
+  expect((await named('江南建工', zheng)).auditVoList).toMatchObject([{ approvalPersonId: zhou }])
+  expect((await as('zhoumy').get('/customer/v1/countTip')).data[1]).toEqual({ tipType: '2', tipCount: 1 })
+  expect((await lin.put('/customer/v1/customerAddOrUpd', form)).code).toBe(1000)
+  expect(noticesTo(services, 'zhoumy').at(-1)).toMatchObject({ description: 'customerAudit' })
+})

@@ -1,0 +1,59 @@
+import { Hono } from 'hono'
+import { body, change, ok, Refused } from '../answers'
+import { customersOf } from '../crm/customers'
+import { customerDecision, customerForm, customerSearch, handover } from '../crm/requests'
+import { seedCustomers } from '../crm/seed'
+import type { CompanyEnv, Services } from '../services'
+
+/** The addresses of all modules that belong to customers: they are for colleagues, not for visitors. */
+const families =
+  'customer customerPersonnel customerFollowRecord visitingRecord contract quotation order orderPlatform product report'.split(
+    ' ',
+  )
+
+/** The company's customers and its public pool. What belongs to a customer has modules of its own. */
+export function routes(services: Services) {
+  const customers = customersOf(services)
+  const { people, search } = services
+  search.add('客户', {
+    records: customers.records,
+    readable: ({ userId, companyId }) =>
+      people.isColleague(userId, companyId) ? { company: companyId } : [],
+  })
+
+  const crm = new Hono<CompanyEnv>()
+  for (const family of families)
+    crm.use(`/${family}/*`, (c, next) => {
+      const { userId, companyId } = c.get('user')
+      if (!people.isColleague(userId, companyId)) throw new Refused('您不能查看公司的客户')
+      return next()
+    })
+
+  return crm
+    .post('/customer/v1/customerPage', async c =>
+      ok(c, customers.list(c.get('user'), await body(c, customerSearch))),
+    )
+    .get('/customer/v1/customerlist', c => ok(c, customers.names(c.get('user'))))
+    .get('/customer/v1/countTip', c => ok(c, customers.badges(c.get('user'))))
+    .get('/customer/v1/getInfoById/:id', c => ok(c, customers.get(c.get('user'), c.req.param('id'))))
+    .put('/customer/v1/customerAddOrUpd', async c => {
+      const form = await body(c, customerForm)
+      return change(c, () => customers.save(c.get('user'), form))
+    })
+    .put('/customer/v1/statusChange', async c => {
+      const { customerId, ...decision } = await body(c, customerDecision)
+      return change(c, () => customers.decide(c.get('user'), customerId, decision))
+    })
+    .put('/customer/v1/customerChange', async c => {
+      const { customerId, followUpPersonId } = await body(c, handover)
+      return change(c, () => customers.handOver(c.get('user'), customerId, followUpPersonId))
+    })
+    .get('/customer/v1/publicPoolTrans/:id', c =>
+      change(c, () => customers.release(c.get('user'), c.req.param('id'))),
+    )
+    .get('/customer/v1/publicPoolCollection/:id', c =>
+      change(c, () => customers.claim(c.get('user'), c.req.param('id'))),
+    )
+}
+
+export const companySteps = { 'customer samples': seedCustomers }
