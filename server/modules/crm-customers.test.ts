@@ -100,6 +100,8 @@ it('passes on what somebody who leaves has followed and was to audit', async () 
   expect(await named('启明医疗', zheng)).toMatchObject({ followUpPersonId: zhou })
   expect((await named('江南建工', zheng)).auditVoList).toMatchObject([{ approvalPersonId: zhou }])
   expect((await as('zhoumy').get('/customer/v1/countTip')).data[1]).toEqual({ tipType: '2', tipCount: 1 })
-  expect((await lin.put('/customer/v1/customerAddOrUpd', form)).code).toBe(1000)
-  expect(noticesTo(services, 'zhoumy').at(-1)).toMatchObject({ description: 'customerAudit' })
+  const { data: customerId } = await lin.put('/customer/v1/customerAddOrUpd', form)
+  expect(noticesTo(services, 'zhoumy')).toContainEqual(
+    expect.objectContaining({ description: 'customerAudit', customerId }),
+  )
 })

@@ -22,7 +22,7 @@ import type {
 } from './records/crm'
 import type { FoundUser } from './records/people'
 import { getJobPersonnelList } from './people'
-import { del, get, path, post, put } from './request'
+import { del, get, path, post, put, request } from './request'
 
 /** Creating and changing a record is one endpoint: without an id it is created. */
 
@@ -37,9 +37,11 @@ export const customerStatusChange = (audit: CrmAudit & { customerId: Id }) =>
 export const customerChange = (change: object) => put('/customer/v1/customerChange', change)
 export const customerBadge = () => get<CrmBadge[]>('/customer/v1/countTip')
 /** Moves a customer into the public pool. */
-export const publicPoolTrans = (customerId: Id) => get(path('/customer/v1/publicPoolTrans', customerId))
+export const publicPoolTrans = (customerId: Id) =>
+  request({ url: path('/customer/v1/publicPoolTrans', customerId), writes: true })
 /** Takes a customer from the public pool. */
-export const collecting = (customerId: Id) => get(path('/customer/v1/publicPoolCollection', customerId))
+export const collecting = (customerId: Id) =>
+  request({ url: path('/customer/v1/publicPoolCollection', customerId), writes: true })
 export const getSource = () => get<CustomerSource[]>('/tCustomerSource/getTCustomerSource')
 export const getTypeList = (query: { type: 1 }) =>
   get<CustomerType[]>('/tCustomerType/getTCustomerType', query)

@@ -44,6 +44,8 @@ export class OpenPage {
   }
   /** The latest one is asked first; one that returns true has used up the back action. */
   readonly backActions: (() => boolean)[] = []
+  /** Each asks its user whether what they wrote may go. */
+  readonly forms = new Set<() => Promise<boolean>>()
   /** Fields that other pages can answer to. */
   readonly askingFields = new Set<ComponentInternalInstance>()
   answer: unknown

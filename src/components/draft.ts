@@ -1,4 +1,4 @@
-import { onUnmounted, watch, type Ref } from 'vue'
+import { onBeforeUnmount, watch, type Ref } from 'vue'
 import { useKept } from '@/app/kept'
 import { deepCopy } from '@/app/values'
 import { useUnsaved } from './unsaved'
@@ -22,8 +22,8 @@ export function useDraft<Form extends object>(
 
   const save = () => start && keep({ start, form: form.value, began })
   watch(form, save, { deep: true })
-  // A form that was left on a page that stays begins anew.
-  onUnmounted(() => keep(null))
+  // A form that was left on a page that stays begins anew, and so does one that takes its place.
+  onBeforeUnmount(() => keep(null))
 
   function touch() {
     if (start) return

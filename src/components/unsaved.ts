@@ -1,4 +1,5 @@
-import { leftClick, onBack } from '@/app/pageStack'
+import { onScopeDispose } from 'vue'
+import { leftClick, onBack, usePage } from '@/app/pageStack'
 import { ask } from './dialogs/ask'
 
 /**
@@ -20,5 +21,17 @@ export function useUnsaved(changed: () => boolean, isSaving = () => false) {
     void mayLeave().then(may => (may ? leftClick() : undefined))
     return true
   })
+  const forms = usePage()?.forms
+  forms?.add(mayLeave)
+  onScopeDispose(() => forms?.delete(mayLeave))
   return mayLeave
+}
+
+/** Asks for all forms on the calling component's page, before another tab takes their place. */
+export function useMayLeaveForms() {
+  const page = usePage()
+  return async () => {
+    for (const mayLeave of page?.forms ?? []) if (!(await mayLeave())) return false
+    return true
+  }
 }

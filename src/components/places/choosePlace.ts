@@ -1,9 +1,31 @@
 import type { NamedPlace } from '@/api/records/address'
-import { openForAnswer } from '@/app/pageStack'
+import { useAsking } from '@/app/kept'
+import { openForAnswer, openPage } from '@/app/pageStack'
+
+const path = '/common_packages/place/index'
+
+interface Start {
+  latitude?: number
+  longitude?: number
+  /** What to search for at first. */
+  keyword?: string
+  /** What the user wrote as the address. It stays when the pin moves. */
+  address?: string
+}
 
 /**
  * Lets the user choose a place on the map; nothing when they go back. Phones and browsers have no such page of
  * their own. Begins at the given point or, without one, where the phone is.
  */
-export const choosePlace = (start: { latitude?: number; longitude?: number; keyword?: string } = {}) =>
-  openForAnswer<NamedPlace>('/common_packages/place/index', start)
+export const choosePlace = (start: Start = {}) => openForAnswer<NamedPlace>(path, { ...start })
+
+/** The same for a field, which gets the place also after a reload of the app. */
+export function useChoosingPlace(take: (place: NamedPlace) => void) {
+  const ask = useAsking(take)
+  return (start: Start) => ask(path, { ...start })
+}
+
+/** Shows a point on the map, if it is known. */
+export function showPlace({ latitude, longitude }: { latitude?: number | ''; longitude?: number | '' }) {
+  if (longitude && latitude) void openPage('/subPackages/map/index', { longitude, latitude })
+}

@@ -13,6 +13,7 @@ const complete = {
   industry: 12,
   scale: 5,
   progress: 1,
+  starLevel: 1,
   region: 12,
 }
 

@@ -1,5 +1,7 @@
 import type { AttachmentItem } from '@/api/records/common'
-import { required, requiredNumber } from '@/components/fields/rules'
+import type { CrmCustomer } from '@/api/records/crm'
+import { required, requiredNumber, valid } from '@/components/fields/rules'
+import { attachmentsOf } from '@/components/files/attachments'
 
 /** The search for customers offers the same sizes. */
 export { companySize } from '@/components/search/moreSearch'
@@ -86,30 +88,22 @@ export const AddForm = () => ({
   longitude: '' as Choice,
 })
 
-/** What the details show until a customer has come. */
-export const InfoForm = () => ({
-  customerName: '',
-  customerNumber: '',
-  customerTypeName: '',
-  source: '',
-  industryName: '',
-  scale: '' as Choice,
-  progress: '' as Choice,
-  starLevel: '' as Choice,
-  followUpPersonName: '',
-  settlementMethod: '' as Choice,
-  remark: '',
-  region: '' as Choice,
-  address: '',
-  businessLicense: '',
-  website: '',
-  registeredCapital: '',
-  paidInFunds: '',
-  storeLink: '',
-  procurementIntention: '' as Choice,
-  dayTurnover: '' as Choice,
-  facsimile: '',
-  mainProducts: '',
+type Blank = ReturnType<typeof AddForm>
+/** The form with what else the server knows of a customer that is changed. */
+export type CustomerForm = Blank & Partial<Omit<CrmCustomer, keyof Blank>>
+
+export const customerToForm = (customer: CrmCustomer): CustomerForm => ({
+  ...customer,
+  businessLicense: attachmentsOf(customer.businessLicense),
+  followUpPerson: customer.followUpPersonId,
+  region: customer.region ? Number(customer.region) : '',
+})
+
+/** What is sent: the customer waits for its audit, unless it needs none. */
+export const formToCustomer = (form: CustomerForm) => ({
+  ...form,
+  businessLicense: JSON.stringify(form.businessLicense),
+  status: form.status === 0 ? 0 : 1,
 })
 
 export const rules = {
@@ -120,5 +114,6 @@ export const rules = {
   industry: [required('请选择行业类型')],
   scale: [requiredNumber('请选择公司规模')],
   progress: [requiredNumber('请选择进展状态')],
+  starLevel: [{ ...valid(stars => Number(stars) > 0, '请选择客户等级'), required: true }],
   region: [requiredNumber('请选择所属区域')],
 }

@@ -1,4 +1,4 @@
-import type { CrmAuditStatus } from '@/api/records/crm'
+import type { CrmAuditNode, CrmAuditStatus } from '@/api/records/crm'
 import { looselyEqual } from '@/app/values'
 
 /**
@@ -9,3 +9,36 @@ export const isStaffOf = (
   { followUpPersonId, status }: { followUpPersonId?: string; status: CrmAuditStatus },
   userId: string,
 ) => !!followUpPersonId && looselyEqual(followUpPersonId, userId) && (status === 0 || status === 3)
+
+/** Where the audit of a customer, contract, quotation or order stands. */
+export const crmAuditStatusList = [
+  { value: 0, label: '无需审核', color: '#06AE57' },
+  { value: 1, label: '待审核', color: '#B8741A' },
+  { value: 2, label: '审核中', color: '#00BFFF' },
+  { value: 3, label: '审核通过', color: '#06AE57' },
+  { value: 4, label: '驳回', color: '#DC143C' },
+  { value: 5, label: '已废弃', color: '#778899' },
+]
+
+interface Audited {
+  status: CrmAuditStatus
+  auditVoList?: CrmAuditNode[] | null
+}
+
+/** The entry with which somebody may decide now, if any. */
+export function auditEntryOf(
+  { status, auditVoList }: Audited,
+  userId: string,
+  /** Customers have entries without a state: these wait too. */
+  isCustomer = false,
+) {
+  if (status !== 1 && status !== 2) return
+  return auditVoList?.find(
+    ({ approvalPersonId, approvalStatus }) =>
+      looselyEqual(approvalPersonId, userId) && (approvalStatus === 1 || (isCustomer && !approvalStatus)),
+  )
+}
+
+/** Why a rejected record was rejected. */
+export const rejectReason = ({ auditVoList }: Audited) =>
+  auditVoList?.findLast(({ approvalStatus }) => approvalStatus === 4)?.remark ?? ''

@@ -1,0 +1,13 @@
+import { withRefusal } from '@/api/refusals'
+import { $t } from '@/app/notices'
+
+/**
+ * For the `run` of a question. A refusal ends it too: what it was about has changed, and has to be loaded anew.
+ *
+ *     if (await ask('确定领取吗？', { run: () => doneOrRefused(() => collecting(customerId)) })) await list.reload()
+ */
+export async function doneOrRefused(change: () => Promise<unknown>) {
+  const { answer, refused } = await withRefusal(change)
+  if (answer) $t('操作成功')
+  return !!answer || refused
+}

@@ -1,0 +1,103 @@
+import { afterAll, expect, it } from 'vitest'
+import { back, openTab, startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+/** A phone that shows the customers. */
+async function phoneOf(userName: string) {
+  const phone = await app.phoneOf(userName)
+  await phone.context().grantPermissions(['geolocation'])
+  await phone.context().setGeolocation({ latitude: 31.24, longitude: 121.47 })
+  await openTab(phone, '工作台')
+  await top(phone).getByText('CRM').click()
+  await title(phone, '客户列表')
+  const page = () => top(phone)
+  const popup = () => page().locator('.van-popup').filter({ visible: true })
+  const line = (label: string) => page().locator('.van-field', { hasText: label })
+  return {
+    phone,
+    page,
+    popup,
+    line,
+    card: (name: string) => page().locator('article', { hasText: name }),
+    openTab: (name: string) => page().getByRole('tab', { name }).click(),
+    tap: (name: string) => page().getByRole('button', { name, exact: true }).click(),
+    async choose(label: string, ...options: string[]) {
+      await line(label).locator('.field > button').first().click()
+      for (const option of options) await popup().getByText(option, { exact: true }).click()
+      await popup().waitFor({ state: 'detached' })
+    },
+  }
+}
+
+it('gives a customer of the pool to one of two who want it', async () => {
+  const [liu, zheng] = await Promise.all(['liusy', 'zhengkx'].map(phoneOf))
+  for (const { openTab, card } of [liu, zheng]) {
+    await openTab('公共池')
+    await card('东港贸易').getByRole('button', { name: '领取' }).click()
+  }
+  await liu.tap('确定')
+  await liu.phone.getByText('操作成功').waitFor()
+  await zheng.tap('确定')
+  await zheng.phone.getByText('该客户已被领取').waitFor()
+  await zheng.card('东港贸易').waitFor({ state: 'detached' })
+  await liu.openTab('我负责的')
+  await liu.card('东港贸易').getByRole('button', { name: '转交' }).waitFor()
+})
+
+it('has a new customer passed by the auditor, who is told in the chat', async () => {
+  const liu = await phoneOf('liusy')
+  await liu.tap('新增')
+  await liu.page().getByPlaceholder('请输入客户名称').fill('新港集团')
+  await liu.page().getByPlaceholder('请输入客户编号').fill('KH2001')
+  await liu.choose('客户类型', '终端客户')
+  await liu.choose('客户来源', '客户介绍')
+  await liu.choose('行业类型', '教育')
+  await liu.choose('公司规模', '50-100人')
+  await liu.choose('进展状态', '初步联系')
+  await liu.choose('所属区域', '浙江省', '杭州市')
+  await liu.tap('确定')
+  await liu.page().getByText('请选择客户等级').waitFor()
+  await liu.line('客户等级').getByLabel('4星').click()
+  // What was written outlives a reload of the app.
+  await liu.phone.reload()
+  await liu.line('所属区域').getByText('浙江省/杭州市').waitFor()
+  await liu.tap('确定')
+  await liu.card('新港集团').getByText('待审核').waitFor()
+
+  const huang = await app.phoneOf('huangyt')
+  await huang.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2Cadministrator`)
+  await top(huang).getByText('【新港集团】').click()
+  await title(huang, '客户信息')
+  const page = top(huang)
+  await page.getByRole('button', { name: '通过' }).click()
+  await page.getByText('审核通过').waitFor()
+  await page.getByRole('button', { name: '驳回' }).waitFor({ state: 'detached' })
+
+  await liu.card('新港集团').getByRole('button', { name: '转交' }).click()
+  await liu.popup().getByPlaceholder('搜索姓名').fill('郑可心')
+  await liu.popup().getByRole('radio', { name: '郑可心' }).click()
+  await liu.popup().getByRole('button', { name: '确定' }).click()
+  await liu.card('新港集团').waitFor({ state: 'detached' })
+  await liu.openTab('全部')
+  await liu.card('新港集团').getByText('审核通过').waitFor()
+  expect(await liu.card('新港集团').getByRole('button', { name: '转交' }).count()).toBe(0)
+})
+
+it('keeps what its follower changes of a customer that needs no audit', async () => {
+  const { phone, page, card, tap, line } = await phoneOf('linxm')
+  await card('北辰制造').getByText('北辰制造').click()
+  await tap('编辑')
+  await line('传真').getByRole('textbox').fill('0512-1')
+  await back(phone)
+  await tap('继续编辑')
+  await phone.reload()
+  await line('传真').getByRole('textbox').fill('0512-6288')
+  await tap('确定')
+  await page().getByText('0512-6288').waitFor()
+  await page().getByText('无需审核').waitFor()
+  await back(phone)
+  await title(phone, '客户列表')
+  expect(app.errors).toEqual([])
+})
