@@ -172,8 +172,7 @@ export class Customers {
 
   get = (me: SessionUser, id: string) => this.show(this.find(me, id))
 
-  private show({ id, follower, auditStatus, audit, ...customer }: Stored<Customer>): Partial<CrmCustomer> {
-    const { companyId: _, createId: __, createdAt: ___, ...form } = customer
+  private show({ id, follower, auditStatus, audit, ...form }: Stored<Customer>): Partial<CrmCustomer> {
     return {
       ...form,
       procurementIntention: form.procurementIntention || undefined,
