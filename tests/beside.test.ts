@@ -10,6 +10,9 @@ afterAll(app.close)
 const { chat, people } = app.services
 const codeOf = (userName: string) => people.called(userName).userCode
 
+/** Beside the text: cards of meetings have a button of that name too. */
+const makeWork = (phone: Page) =>
+  top(phone).locator('footer').getByRole('button', { name: '工单', exact: true }).click()
 const button = (phone: Page, name: string | RegExp) =>
   top(phone).getByRole('button', { name, exact: typeof name === 'string' })
 const popup = (phone: Page) => top(phone).locator('.van-popup').filter({ visible: true })
@@ -41,10 +44,10 @@ it('makes work orders of what was written and said, and both find them beside th
   const lin = await chatOf('linxm', 'gaoyh')
   await button(lin, '工单2.0(0)').waitFor()
   await messageField(lin).fill('  \n        ')
-  await button(lin, '工单').click()
+  await makeWork(lin)
   await told(lin, '输入框内容为空')
   await messageField(lin).fill('周五前核对三月的报销单据')
-  await button(lin, '工单').click()
+  await makeWork(lin)
   await popup(lin).getByText('高远航').waitFor()
   await fillWeek(lin)
   expect(await messageField(lin).inputValue()).toBe('')
@@ -92,7 +95,7 @@ it('keeps what was written on while a work order was saved, and its card takes n
     await route.continue()
   })
   await messageField(lin).fill('周三前订好一间会议室')
-  await button(lin, '工单').click()
+  await makeWork(lin)
   await popup(lin).getByLabel('周', { exact: true }).fill('1')
   await confirm(lin)
   await popup(lin).getByRole('button', { name: '取消' }).first().click()
@@ -144,7 +147,7 @@ it('gives a work order to a friend in another company, who reports on it', async
   chat.friends.befriend(codeOf('linxm'), [codeOf('tangym')])
   const lin = await chatOf('linxm', 'tangym')
   await messageField(lin).fill('请寄两台会议平板的样机到上海')
-  await button(lin, '工单').click()
+  await makeWork(lin)
   await popup(lin).getByText('唐一鸣').waitFor()
   await fillWeek(lin)
 
