@@ -48,8 +48,15 @@ export const plainPage = ({ title, about, action, content }: PlainPage = over) =
       ${content}
     </html>`
 
+/**
+ * What people wrote with an editor. Its pictures and films of this server load from where the page does: the writer
+ * may have reached it under another address.
+ */
+export const written = (text: string) =>
+  raw(text.replace(/(\b(?:src|poster)=["']?)https?:\/\/[^\s/"'>]+(?=\/files\/[\da-f]{32})/gi, '$1'))
+
 export interface WrittenPage extends Heading {
-  /** `raw` for what was written with an editor. */
+  /** `written` for what was written with an editor. */
   text: Html
   files?: { name: string; url: string }[]
 }

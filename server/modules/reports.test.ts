@@ -176,11 +176,15 @@ it('offers forms by post, checks the answers and shows them to who gave them', a
 
 it('opens a report of another kind on a page of its own, once', async () => {
   const { user, company } = await openOnThursday()
-  const content = '<p>季度数据</p><script>alert(1)</script>'
+  const picture = `/files/${'ab'.repeat(16)}.png`
+  const content = `<p>季度数据</p><img src="http://10.0.0.9:5180${picture}"><script>alert(1)</script>`
   const { data: id } = await user('chenyn').add('公司季度经营', { ctype: '2', content })
   const { data: address } = await user('linxm').get(`/report-logic/report/v1/getWebPage/${id}`)
   const page = await company.request(address)
-  expect(await page.text()).toContain('季度数据')
+  const text = await page.text()
+  expect(text).toContain('季度数据')
+  // Its writer reached the server under another address.
+  expect(text).toContain(`src="${picture}"`)
   // Without scripts, and apart from the app.
   expect(page.headers.get('Content-Security-Policy')).toMatch(/^sandbox (?!.*allow-(scripts|same-origin))/)
   expect(await (await company.request(address)).text()).toContain('页面已失效')

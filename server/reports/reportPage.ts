@@ -1,13 +1,13 @@
-import { html, raw } from 'hono/html'
+import { html } from 'hono/html'
 import type { WorkReport } from '../../src/api/records/reports'
 import { tablesOf } from '../../src/features/reports/formContent'
-import { table, type WrittenPage } from '../plainPage'
+import { table, written, type WrittenPage } from '../plainPage'
 
 /** For a report that the app does not show itself. */
 export const reportPage = (report: WorkReport): WrittenPage => ({
   title: report.title,
   about: `${report.typeName} · ${report.createTime}\n${report.nickName} ${report.postName}`,
   text: html`${tablesOf(report.formContent).map(({ header, rows }) => table(rows, header))}
-  ${raw(report.content)}`,
+  ${written(report.content)}`,
   files: report.voucher,
 })

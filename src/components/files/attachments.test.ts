@@ -33,6 +33,8 @@ it.each([
   ['[{"name":"a"}]', 1],
   ['{}', 0],
   ['not JSON', 0],
+  ['[{"name":"a","url":"https://elsewhere/a.png"},{"name":"b","url":"//elsewhere/a.png"}]', 0],
+  ['[{"name":"a","url":"https://here/files/b96568839d2131fabf1ebc8a2310313f.png"}]', 1],
   [null, 0],
 ])('%s is a list of %d', (value, length) => expect(attachmentsOf(value)).toHaveLength(length))
 

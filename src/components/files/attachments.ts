@@ -6,11 +6,15 @@ import { useRootStore } from '@/stores/root'
 /** What a file field holds: a list, or the JSON text of one as records keep it. */
 export type FieldValue = AttachmentItem[] | string | null | undefined
 
+/** Earlier versions took files of other servers: everybody who opens the record would load them. */
+const isElsewhere = ({ url }: Partial<AttachmentItem>) =>
+  /^(https?:)?\/\//i.test(url ?? '') && !isStoredFile(url!)
+
 export function attachmentsOf(value: FieldValue): AttachmentItem[] {
   if (typeof value !== 'string') return value ?? []
   try {
     const list: unknown = value && JSON.parse(value)
-    return Array.isArray(list) ? list : []
+    return Array.isArray(list) ? list.filter(item => !isElsewhere(item)) : []
   } catch {
     return []
   }
