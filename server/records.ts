@@ -48,6 +48,8 @@ export interface Listing<T> {
   orders?: [Field<Stored<T>>, Order<T>][]
   /** Who has what to do with a record. It is asked whenever the record is saved. */
   people?: (record: Stored<T>) => Involvement[]
+  /** By what the lists of these people go, the greatest first; without it, by the age of the records. */
+  place?: (record: Stored<T>) => number
   /** What `search` reads of a record, its title first, as plain text. It is asked whenever the record is saved. */
   texts?: (record: Stored<T>) => string[]
 }
@@ -159,6 +161,7 @@ export class Records<T extends object> {
   private readonly fields: string[]
   private readonly orders
   private readonly people
+  private readonly place
   private readonly table
   private readonly textTable
   private readonly known: Kind
@@ -168,11 +171,12 @@ export class Records<T extends object> {
   constructor(
     private readonly db: Database.Database,
     private readonly kind: string,
-    { fields = [], orders = [], people, texts }: Listing<T> = {},
+    { fields = [], orders = [], people, place, texts }: Listing<T> = {},
   ) {
     this.fields = fields
     this.orders = orders
     this.people = people
+    this.place = place
     this.texts = texts
     this.table = quoted(`${kind} list`)
     this.textTable = quoted(`${kind} texts`)
@@ -268,6 +272,8 @@ export class Records<T extends object> {
         [person, role, state],
       ]),
     )
+    const place = this.place?.(record) ?? record.createdAt
+    this.run('delete from involved_people where record = ? and created <> ?', id, place)
     // There can be thousands: they are read as one text, and only what differs is written.
     const [{ known }] = this.all<{ known: string }>(
       'select json_group_array(json_array(person, role, state)) as known from involved_people where record = ?',
@@ -278,14 +284,14 @@ export class Records<T extends object> {
       if (!wanted.has(key))
         this.run(
           'delete from involved_people where kind = ? and person = ? and role = ? and created = ? and record = ?',
-          ...[this.kind, person, role, record.createdAt, id],
+          ...[this.kind, person, role, place, id],
         )
       else if (wanted.get(key)![2] === state) wanted.delete(key)
     }
     this.run(
       `insert or replace into involved_people (person, kind, role, created, record, state)
         select value ->> 0, ?, value ->> 1, ?, ?, value ->> 2 from json_each(?)`,
-      ...[this.kind, record.createdAt, id, JSON.stringify([...wanted.values()])],
+      ...[this.kind, place, id, JSON.stringify([...wanted.values()])],
     )
     return record
   }

@@ -27,7 +27,7 @@ interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
   participants: string[]
   /** The id that the phone gave to a memo. */
   phoneId: string
-  /** Lists go by it, the least first. */
+  /** Lists go by it, the greatest first. */
   place: number
   /** Who knows of this start. */
   reminded: string[]
@@ -52,12 +52,12 @@ const transcriptPause = minute
 
 const dayEnd = (moment: number) => new Date(moment).setHours(24, 0, 0, 0)
 
-/** More than any moment. */
+/** More than any two moments. */
 const far = 1e14
 /** What runs; then what has not begun, the next one first; then the latest start first. */
 function placeOf({ status, start }: Pick<Plan, 'status' | 'start'>, now: number) {
-  if (status === 1 || status === 3) return -far - start
-  return status === 0 && now < dayEnd(start) ? start : far - start
+  if (status === 1 || status === 3) return far + start
+  return status === 0 && now < dayEnd(start) ? far - start : start
 }
 
 const membersOf = ({ createId, participants }: Stored<Plan>) => [...new Set([createId, ...participants])]
@@ -76,8 +76,9 @@ export class Meetings {
     const { db, access, agenda } = services
     this.texts = new Records<Texts>(db, 'meeting-texts')
     this.records = new Records<Plan>(db, 'meeting', {
-      fields: ['meetingName', 'meetingType', 'status', 'place', 'unwritten', 'phoneId'],
+      fields: ['meetingName', 'meetingType', 'status', 'unwritten', 'phoneId'],
       people: meeting => membersOf(meeting).map(person => ({ person, role: 'member' })),
+      place: ({ place }) => place,
       texts: meeting => {
         const { remark, aiAttachmentText, attachmentText } = this.textsOf(meeting.id)
         return [meeting.meetingName, textOfHtml(remark), textOfHtml(aiAttachmentText), attachmentText]
@@ -232,7 +233,6 @@ export class Meetings {
     const { list, total } = this.records.page(page, {
       people: { person: userId, role: 'member' },
       where: { status, meetingType, meetingName: { contains: meetingName } },
-      order: { place: 'asc' },
     })
     return { list: this.shown(list), total }
   }
