@@ -4,7 +4,6 @@
  */
 import { spawn, type ChildProcess } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
-import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
@@ -12,15 +11,8 @@ import type { CompanyChat } from '@/chat/client/companyChat'
 import { EVENT, type ChatMessage } from '../src/chat/client/types'
 import { openServices } from '../server/services'
 import { settings } from '../server/settings'
+import { freePort } from './freePort'
 import { actAsBrowser, shakyLine } from './shakyLine'
-
-async function freePort() {
-  const server = createServer()
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const { port } = server.address() as AddressInfo
-  await new Promise(resolve => server.close(resolve))
-  return port
-}
 
 /** The company's server as a process of its own, so that it can be killed. */
 async function startServer(port: number, data: string): Promise<ChildProcess> {

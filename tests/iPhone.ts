@@ -1,0 +1,95 @@
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
+import { createInterface } from 'node:readline'
+import { setTimeout as pause } from 'node:timers/promises'
+import { freePort } from './freePort'
+
+/** On Debian `webkit2gtk-driver` and `xvfb`. */
+export const hasWebKit = ['WebKitWebDriver', 'Xvfb'].every(name => spawnSync('which', [name]).status === 0)
+
+/** Libraries ask for the name. Notices are what a tab on an iPhone lacks. */
+const asIPhone = [
+  '--user-agent=Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.5 Mobile/15E148 Safari/604.1',
+  '--features=-Notifications',
+]
+
+const patience = 20_000
+const elementKey = 'element-6066-11e4-a52e-4f735466cecf'
+
+/** The engine of iPhones, which shows what Chromium does not. It is private, and has no keyboard on the screen. */
+export async function openIPhone() {
+  // It takes a display that is free, and says which.
+  const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1000x1000x24'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  const [display] = (await once(createInterface(screen.stdout), 'line')) as [string]
+  const port = await freePort()
+  const driver = spawn('WebKitWebDriver', [`--port=${port}`], {
+    env: {
+      ...process.env,
+      DISPLAY: `:${display}`,
+      GDK_BACKEND: 'x11',
+      LIBGL_ALWAYS_SOFTWARE: '1',
+      // Containers have no room for it.
+      WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
+    },
+    stdio: 'ignore',
+  })
+
+  async function call<Answer>(method: string, path: string, body?: object) {
+    const answer = await fetch(`http://127.0.0.1:${port}${path}`, {
+      method,
+      body: body && JSON.stringify(body),
+    })
+    const { value } = (await answer.json()) as { value: Answer }
+    if (!answer.ok) throw new Error(JSON.stringify(value))
+    return value
+  }
+  /** Tries until it works. */
+  async function until<Answer>(work: () => Promise<Answer>) {
+    for (const end = Date.now() + patience; ; await pause(100))
+      try {
+        return await work()
+      } catch (error) {
+        if (Date.now() > end) throw error
+      }
+  }
+
+  const { sessionId } = await until(() =>
+    call<{ sessionId: string }>('POST', '/session', {
+      capabilities: {
+        alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation', ...asIPhone] } },
+      },
+    }),
+  )
+  const session = `/session/${sessionId}`
+  await call('POST', `${session}/window/rect`, { width: 390, height: 844 })
+
+  /** Does it with the first element of the XPath that shows, as soon as that is possible. */
+  const act = (xpath: string, action: string, body?: object) =>
+    until(async () => {
+      const found = await call<Record<string, string>[]>('POST', `${session}/elements`, {
+        using: 'xpath',
+        value: xpath,
+      })
+      for (const { [elementKey]: id } of found)
+        if (await call<boolean>('GET', `${session}/element/${id}/displayed`))
+          return action && call('POST', `${session}/element/${id}/${action}`, body)
+      throw new Error(`not seen: ${xpath}`)
+    })
+
+  return {
+    go: (url: string) => call('POST', `${session}/url`, { url }),
+    see: (xpath: string) => act(xpath, ''),
+    tap: (xpath: string) => act(xpath, 'click', {}),
+    type: (xpath: string, text: string) => act(xpath, 'value', { text }),
+    /** Runs the body of a function on the page, which may be asynchronous. */
+    run: <Answer>(script: string, ...args: unknown[]) =>
+      call<Answer>('POST', `${session}/execute/sync`, { script, args }),
+    async close() {
+      await call('DELETE', session).catch(() => {})
+      driver.kill()
+      screen.kill()
+    },
+  }
+}

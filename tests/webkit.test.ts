@@ -1,0 +1,76 @@
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { settings } from '../server/settings'
+import { TYPES } from '../src/chat/client/types'
+import { fixedCode, startApp } from './app'
+import { hasWebKit, openIPhone } from './iPhone'
+
+if (!hasWebKit)
+  console.warn('The journey on an iPhone is left out: it needs webkit2gtk-driver and xvfb (apt-get install)')
+
+it.runIf(hasWebKit)('reads back in a long chat, writes, and picks people above the keyboard', async () => {
+  const app = await startApp()
+  onTestFinished(app.close)
+  const { chat, people } = app.services
+  const [lin, chen] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
+  const message = { from: chen, to: lin, conversationType: TYPES.C2C, type: TYPES.TEXT }
+  const said = 600
+  for (let count = 1; count <= said; count++) {
+    const text = `第${count}句${'，好'.repeat((count * 7) % 40)}`
+    chat.threads.append({ ...message, ID: `said-${count}`, payload: { text } })
+  }
+
+  const phone = await openIPhone()
+  onTestFinished(phone.close)
+  await phone.go(app.url)
+  await phone.type('//input[@placeholder="请输入用户名"]', 'linxm')
+  await phone.type('//input[@placeholder="请输入密码"]', settings.password)
+  await phone.type('//input[@placeholder="请输入验证码"]', fixedCode)
+  await phone.tap('//button[.="登录"]')
+  await phone.tap('//button[contains(., "陈一诺")]')
+  await phone.see(`//article[contains(., "第${said}句")]`)
+
+  // Two flings, each into what has to be fetched. What is in sight when the list rests stays there.
+  const fetched = vi.spyOn(chat.threads, 'history')
+  const strayed = await phone.run(`
+    const frame = () => new Promise(requestAnimationFrame)
+    const list = document.querySelector('.page:not(.covered) .list')
+    const rest = async () => {
+      do await frame()
+      while (list.firstElementChild.style.pointerEvents === 'none')
+      await frame()
+    }
+    const strayed = []
+    for (let fling = 0; fling < 2; fling++) {
+      list.scrollTop = 2.2 * list.clientHeight
+      await rest()
+      for (let step = 0; step < 30; step++) {
+        list.scrollTop -= 30
+        await frame()
+      }
+      const middle = list.getBoundingClientRect().top + list.clientHeight / 2
+      const row = [...list.querySelectorAll('article')].find(row => row.getBoundingClientRect().bottom > middle)
+      const { top } = row.getBoundingClientRect()
+      await rest()
+      strayed.push(Math.round(row.getBoundingClientRect().top - top))
+    }
+    return strayed`)
+  expect(strayed).toEqual([0, 0])
+  expect(fetched.mock.calls.length).toBeLessThan(5)
+
+  await phone.type('//textarea[contains(@placeholder, "请多发工单")]', '看到了')
+  await phone.tap('//button[.="发送"]')
+  await phone.see('//article[contains(., "看到了")]')
+  expect(chat.threads.history(chen, TYPES.C2C + lin, '', 1).messageList).toMatchObject([
+    { payload: { text: '看到了' } },
+  ])
+
+  await phone.go(`${app.url}/project_management/addProject/index`)
+  await phone.tap('//*[contains(@class, "van-field")][contains(., "抄送人")]//button')
+  // What the app makes of the keyboard, which this browser lacks.
+  await phone.run(`document.body.style.height = '420px'`)
+  await phone.type('//input[@placeholder="搜索姓名"]', '陈一诺')
+  await phone.tap('//*[@role="checkbox"][contains(., "陈一诺")]')
+  await phone.tap('//button[contains(., "确定(1)")]')
+  await phone.see('//*[contains(@class, "van-field")][contains(., "抄送人")][contains(., "陈一诺")]')
+  expect(app.errors).toEqual([])
+})
