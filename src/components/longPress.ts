@@ -29,6 +29,8 @@ export const vLongPress: Directive<HTMLElement, () => void> = {
   mounted(element, { value, arg }) {
     const press: Press = { action: value, stop() {} }
     presses.set(element, press)
+    // An iPhone would open a menu of its own for a picture or a link in it.
+    element.style.setProperty('-webkit-touch-callout', 'none')
 
     // Long lists have many rows and few presses: the rest is listened for once a finger is down.
     element.addEventListener('pointerdown', ({ clientX: x, clientY: y }) => {
