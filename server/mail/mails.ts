@@ -41,7 +41,10 @@ interface Mail
 
 const mostReceivers = 500
 const mostRecent = 20
-const beginningLength = 2000
+
+/** The first words of a text, without its style sheets. */
+const beginningOf = (html: string) =>
+  textOfHtml(html.slice(0, 20_000).replace(/<style\b[^]*?(<\/style>|$)/gi, '')).slice(0, 2000)
 
 const missingMail = () => new Refused('该邮件不存在或已删除')
 const missingAccount = () => new Refused('该邮箱账号不存在或已删除')
@@ -151,7 +154,7 @@ export class Mails {
     const written = {
       ...form,
       fromAddr: account.emailAddress,
-      beginning: textOfHtml(form.content).slice(0, beginningLength),
+      beginning: beginningOf(form.content),
     }
     const scope = { company: user.companyId, owner: user.userId, at: this.services.now() }
     if (!boxType) {
@@ -180,10 +183,14 @@ export class Mails {
     return this.keep(id, written, account, { boxType, readed: 1, sendStatus }, scope.at)
   }
 
+  /** What is being delivered: read for each of hundreds of receivers, a long letter would take a minute. */
+  private underway?: Stored<Letter>
+
   private deliver(subject: string) {
     const [letterId, accountId] = subject.split(' ')
     const account = this.accounts.get(accountId)
-    const letter = this.letters.get(letterId)
+    if (this.underway?.id !== letterId) this.underway = this.letters.get(letterId)
+    const letter = this.underway
     if (account && letter) this.keep(letterId, letter, account, { boxType: 2, readed: 0 }, letter.createdAt)
   }
 

@@ -13,11 +13,23 @@ import {
   stateChange,
 } from '../mail/requests'
 import { seedMails } from '../mail/seed'
+import { remembering } from '../people'
 import { writtenPage } from '../plainPage'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
 const pack = promisify(gzip)
+
+/** What takes too long for each request in a company of thousands: it is made anew when `changes` has risen. */
+function keptWhile<Value>(changes: () => unknown, make: (companyId: string) => Value) {
+  let at: unknown
+  let known = remembering(make)
+  return (companyId: string) => {
+    if (at !== changes()) known = remembering(make)
+    at = changes()
+    return known(companyId)
+  }
+}
 
 /** Mail between the accounts that people have bound here. */
 export function routes(services: Services) {
@@ -28,16 +40,15 @@ export function routes(services: Services) {
     readable: ({ userId }) => ({ people: { person: userId } }),
   })
 
-  /** The contacts of each company as JSON, until somebody changes: thousands of people take too long each time. */
-  let contacts = new Map<string, string>()
-  let changes = ''
-  function contactsOf(companyId: string) {
-    if (changes !== mails.contactChanges) contacts = new Map()
-    changes = mails.contactChanges
-    const known = contacts.get(companyId) ?? JSON.stringify(mails.contactsIn(people.tree(companyId)))
-    contacts.set(companyId, known)
-    return known
-  }
+  const treeOf = keptWhile(
+    () => people.changes,
+    companyId => people.tree(companyId),
+  )
+  /** As JSON. */
+  const contactsOf = keptWhile(
+    () => mails.contactChanges,
+    companyId => JSON.stringify(mails.contactsIn(treeOf(companyId))),
+  )
 
   return new Hono<CompanyEnv>()
     .get('/email/emailPlatform/typeList', c => {
