@@ -1,3 +1,4 @@
+import type { Customer } from '../crm/customers'
 import type { SampleNotices } from '../modules/sample-notices'
 import type { Visit } from '../visits/visits'
 
@@ -5,12 +6,14 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const open = recordOf<Visit>('visit', ({ peers }) =>
     peers.some(({ peerPeopleId, confirmStatus }) => peerPeopleId === receiver.userId && !confirmStatus),
   )
+  const customer = recordOf<Customer>('customer', ({ customerName }) => customerName === '启明医疗')
+  const customerId = customer?.id ?? 'missing'
   const audit = { remark: encodeURIComponent('启明医疗'), createBy: encodeURIComponent(sender.nickName) }
   const visit = {
     createBy: sender.nickName,
     createId: sender.userId,
     customerName: '启明医疗',
-    customerId: 'missing',
+    customerId,
     personnelName: '陆思齐',
     startTime: '2025-03-12 14:00',
     endTime: '2025-03-12 16:00',
@@ -27,7 +30,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   return {
     orderAudit: [audit],
     quatationAudit: [{ ...audit, remark: '' }],
-    customerAudit: [{ ...audit, customerId: 'missing' }],
+    customerAudit: [{ ...audit, customerId }],
     contractAudit: [
       { ...audit, remark: '100%棉' },
       ...[1, 2, 3].map(status => ({ title: '启明医疗年度合同', status, rejectMsg: '缺少附件' })),
