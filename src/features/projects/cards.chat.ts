@@ -13,8 +13,11 @@ interface Project {
   endTime?: string
 }
 
+/** Not every project has a type. */
+const kind = (tabName?: string) => tabName && `[${tabName}]`
+
 const projectCard = noticeCard<Project>(({ targetPlanId, title, tabName, startTime, endTime }) => ({
-  headline: ['[', tabName, ']', title],
+  headline: [kind(tabName), title],
   lines: [
     ['计划开始时间：', startTime],
     ['计划结束时间：', endTime],
@@ -24,7 +27,7 @@ const projectCard = noticeCard<Project>(({ targetPlanId, title, tabName, startTi
 
 const stepCard = noticeCard<Project>(({ createByName, tabName, title, type, startTime, endTime }) => ({
   lines: [
-    [createByName, '发起的[', tabName, ']', title, ' ', planTips[type ?? 4] ?? planTips[4]],
+    [createByName, '发起的', kind(tabName), title, ' ', planTips[type ?? 4] ?? planTips[4]],
     ['开始时间：', startTime],
     ['截止时间：', endTime],
   ],
