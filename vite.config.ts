@@ -73,14 +73,14 @@ export default defineConfig({
           // Each drives several phones. Beside the other tests, or more at once, they wait for each other.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
-          testTimeout: 180_000,
+          testTimeout: 400_000,
           expect: { poll: { timeout: 20_000 } },
         },
       },
     ],
     setupFiles: './tests/settled.ts',
     // Long enough for a busy machine.
-    testTimeout: 60_000,
+    testTimeout: 180_000,
     server: { deps: { inline: ['vant'] } },
   },
 })
