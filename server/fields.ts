@@ -25,6 +25,8 @@ export const text = (most: number) =>
     .max(most)
     .nullish()
     .transform(value => value ?? '')
+/** Signs of a text from the editor: some hundred pages. A million of them held up the server with each save. */
+export const longestText = 200_000
 /** What has to be filled in. */
 export const filled = (most: number) => z.string().trim().min(1).max(most)
 

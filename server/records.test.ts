@@ -169,3 +169,14 @@ it('shows a page of 20,000 records as fast as one of 200', () => {
     expect(visits.count(filter('large'))).toBe(100 * visits.count(filter('small')))
   }
 })
+
+it('has the beginning of long texts on a page, and all of them in the record', () => {
+  const notes = new Records<{ text: string; done?: boolean }>(new Database(':memory:'), 'note', {
+    long: ['text'],
+  })
+  const text = '长'.repeat(100_000)
+  const { id } = notes.insert({ text }, { company: 'c' })
+  notes.insert({ text: '短' }, { company: 'c' })
+  expect(notes.page({}).list.map(note => note.text)).toEqual(['短', text.slice(0, 1000)])
+  expect(notes.change(id, { done: true })).toMatchObject({ text, done: true })
+})

@@ -52,6 +52,8 @@ export interface Listing<T> {
   place?: (record: Stored<T>) => number
   /** What `search` reads of a record, its title first, as plain text. It is asked whenever the record is saved. */
   texts?: (record: Stored<T>) => string[]
+  /** Long texts: pages hold their beginning, since ten books in one took more than a second. */
+  long?: Field<T>[]
 }
 
 /** Which records a list shows. */
@@ -143,6 +145,11 @@ interface Kind {
 
 const opened = new WeakMap<Database.Database, Map<string, Kind>>()
 
+/** Bytes of a record from which on pages shorten its long texts, and the signs that stay of each. */
+const longRecord = 20_000
+const beginning = 1000
+/** Records with long texts on one page. */
+const mostLong = 100
 /** Signs that searches read of a record. */
 const longestText = 20_000
 /** Milliseconds that a search goes on before waiting requests are answered. */
@@ -160,6 +167,7 @@ const columnOf = (field: string) => `$.${field}`
 export class Records<T extends object> {
   private readonly fields: string[]
   private readonly orders
+  private readonly long: string[]
   private readonly people
   private readonly place
   private readonly table
@@ -171,8 +179,9 @@ export class Records<T extends object> {
   constructor(
     private readonly db: Database.Database,
     private readonly kind: string,
-    { fields = [], orders = [], people, place, texts }: Listing<T> = {},
+    { fields = [], orders = [], people, place, texts, long = [] }: Listing<T> = {},
   ) {
+    this.long = long
     this.fields = fields
     this.orders = orders
     this.people = people
@@ -350,7 +359,10 @@ export class Records<T extends object> {
   }
 
   page(query: PageQuery, filter: Filter<T> = {}): Page<Stored<T>> {
-    return { list: this.select(filter, placeOf(query)), total: this.count(filter) }
+    const place = placeOf(
+      this.long.length ? { ...query, pageSize: Math.min(Number(query.pageSize) || 10, mostLong) } : query,
+    )
+    return { list: this.named(this.ids(filter, place), this.long), total: this.count(filter) }
   }
 
   count(filter: Filter<T> = {}): number {
@@ -411,11 +423,16 @@ export class Records<T extends object> {
     return this.named(this.ids(filter, place))
   }
 
-  /** Those with these ids, in the same order. */
-  named(ids: string[]) {
+  /** Those with these ids, in the same order. Of the texts in `shortened` long records have the beginning. */
+  named(ids: string[], shortened: string[] = []) {
+    const cuts = shortened.map(field => `, '$.${field}', substr(data ->> '$.${field}', 1, ${beginning})`)
+    const data = cuts.length
+      ? `case when octet_length(data) > ${longRecord} then json_set(data${cuts.join('')}) else data end as data`
+      : 'data'
     // In one query: asked for one by one, the people of a large company took 200 ms.
     const rows = this.all<Row>(
-      'select * from records where kind = ? and id in (select value from json_each(?))',
+      `select id, company, owner, created, ${data} from records
+        where kind = ? and id in (select value from json_each(?))`,
       this.kind,
       JSON.stringify(ids),
     )

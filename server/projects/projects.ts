@@ -134,6 +134,7 @@ export class Projects {
       fields: ['title', 'status', 'targetType'],
       people: project => this.peopleOf(project),
       texts: project => this.textsOf(project),
+      long: ['detailedPlan'],
     })
     access.add('project', {
       find: id =>

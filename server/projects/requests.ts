@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { twoDecimals } from '../../src/app/money'
 import { listQuery } from '../answers'
-import { files, filled, id, idOrNone, moment, oneOf, orAll, text } from '../fields'
+import { files, filled, id, idOrNone, moment, oneOf, orAll, text, longestText } from '../fields'
 
 /** What requests about projects have to look like. */
 
@@ -30,7 +30,7 @@ export const project = z.object({
   title: filled(200),
   targetType: idOrNone,
   /** HTML. */
-  detailedPlan: filled(1_000_000),
+  detailedPlan: filled(longestText),
   fileUrl: files,
   planUsers: z.array(z.object({ userType: oneOf(1, 2, 3), userId: id })).max(20_000),
   planDetails: z.array(step).max(100),

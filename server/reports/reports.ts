@@ -49,6 +49,7 @@ export class Reports {
     this.records = new Records<Report>(services.db, 'report', {
       fields: ['type'],
       people: peopleOf,
+      long: ['content'],
       texts: report => {
         const { title, typeName, reporterName, content } = this.textOf(report)
         return [title, typeName, reporterName, textOfHtml(content)]

@@ -148,6 +148,7 @@ export class Occurrences {
         'hasCooperativeFile',
       ],
       people: occurrence => this.involved(occurrence),
+      long: ['description'],
       texts: ({ title, description, createId, parts }) => [
         title,
         textOfHtml(description),
