@@ -130,7 +130,11 @@ const player = (tag: 'video' | 'audio') =>
   })
 
 /** What the editor holds, without the empty line that it puts behind a last table or quote. */
-export const htmlOf = (editor: Editor) => editor.getHTML().replace(/(?<!<\/p>)<p><\/p>$/, '')
+export function htmlOf(editor: Editor) {
+  const html = editor.getHTML()
+  // Phones of 2022 know no look-behind, and would not load the editor.
+  return html.endsWith('</p><p></p>') ? html : html.replace(/<p><\/p>$/, '')
+}
 
 /** All that the app's texts can hold, the same in each editor. */
 export const formats = [

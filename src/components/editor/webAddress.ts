@@ -7,9 +7,13 @@ export function webAddress(text: string) {
   if (/^(mailto:\S+@\S+|tel:[\d+*#-]+)$/i.test(typed)) return typed
   if (/^[^\s@/:]+@[^\s@/:]+\.[^\s@/:]+$/.test(typed)) return `mailto:${typed}`
   const address = /^https?:/i.test(typed) ? typed : `https://${typed}`
-  if (/\s/.test(typed) || !URL.canParse(address)) return
-  const { hostname, username } = new URL(address)
-  return hostname.includes('.') && !username && !hostname.endsWith('.') ? address : undefined
+  if (/\s/.test(typed)) return
+  try {
+    const { hostname, username } = new URL(address)
+    return hostname.includes('.') && !username && !hostname.endsWith('.') ? address : undefined
+  } catch {
+    return undefined
+  }
 }
 
 /** Asks for an address until it is one. The empty text takes it away; nothing when the user cancels. */
