@@ -7,8 +7,19 @@ const day = 24 * hour
 /** The value as text, padded on the left with "0". */
 export const addZorro = (value: unknown, width = 2) => String(value).padStart(width, '0')
 
-/** Texts with "-" are read as universal time by some phones, those with "/" as local time by all. */
-export const timeToDate = (text = '') => (text ? new Date(text.replaceAll('-', '/')) : null)
+/**
+ * Texts with "-" are read as universal time by some phones, those with "/" as local time by all. iPhones know no month
+ * without a day, no "24:00" and no parts of a second.
+ */
+export function timeToDate(text = '') {
+  if (!text) return null
+  const [, fraction = ''] = /:\d+(\.\d+)$/.exec(text) ?? []
+  const whole = text.slice(0, text.length - fraction.length).replaceAll('-', '/')
+  const date = new Date(whole.replace(/^\d+\/\d+$/, '$&/01').replace(' 24:00', ' 00:00'))
+  if (whole.includes(' 24:00')) date.setDate(date.getDate() + 1)
+  if (fraction) date.setMilliseconds(1000 * Number(fraction))
+  return date
+}
 
 function toDate(moment: Moment) {
   if (typeof moment !== 'string') return new Date(moment)
