@@ -1,11 +1,20 @@
 // @vitest-environment jsdom
 import { createApp, h } from 'vue'
 import { expect, it, vi } from 'vitest'
+import * as pages from '@/app/pageStack'
 import * as links from '@/platform/links'
 import { useRootStore } from '@/stores/root'
 import { cards } from '../extensions'
 import { openMap, placeName } from './maps'
 import { showName } from './files'
+
+const device = vi.hoisted(() => ({ onPhone: false }))
+vi.mock('@/platform/system', async actual => ({
+  ...(await actual<object>()),
+  get onPhone() {
+    return device.onPhone
+  },
+}))
 
 function cardOf(kind: string, info: object, message?: object) {
   const place = document.createElement('div')
@@ -98,9 +107,13 @@ it('speaks to whoever is meant', () => {
   expect(textOf('rulesAndregulations', passed)).not.toContain(review)
 })
 
-it('opens places in the map app alone', async () => {
+it('opens places in the map app alone, and in a browser on a page', async () => {
   const open = vi.spyOn(links, 'openLink').mockResolvedValue(true)
+  const openPage = vi.spyOn(pages, 'openPage').mockResolvedValue(true)
   const place = 'amap://viewMap?poiname=iOS 大厦 ios&lat=1&lon=2'
+  await openMap(`ios${place}`)
+  expect(openPage.mock.calls).toEqual([['/subPackages/map/index', { longitude: '2', latitude: '1' }]])
+  device.onPhone = true
   await openMap(`ios${place}`)
   await openMap('https://example.com/?androidamap:1')
   expect(open.mock.calls).toEqual([[`android${place}`]])
