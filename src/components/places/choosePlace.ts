@@ -4,6 +4,11 @@ import { openForAnswer, openPage } from '@/app/pageStack'
 
 const path = '/common_packages/place/index'
 
+export interface ChosenPlace extends NamedPlace {
+  /** The user wrote the address: it does not follow the pin. */
+  isWritten: boolean
+}
+
 interface Start {
   latitude?: number
   longitude?: number
@@ -17,10 +22,10 @@ interface Start {
  * Lets the user choose a place on the map; nothing when they go back. Phones and browsers have no such page of
  * their own. Begins at the given point or, without one, where the phone is.
  */
-export const choosePlace = (start: Start = {}) => openForAnswer<NamedPlace>(path, { ...start })
+export const choosePlace = (start: Start = {}) => openForAnswer<ChosenPlace>(path, { ...start })
 
 /** The same for a field, which gets the place also after a reload of the app. */
-export function useChoosingPlace(take: (place: NamedPlace) => void) {
+export function useChoosingPlace(take: (place: ChosenPlace) => void) {
   const ask = useAsking(take)
   return (start: Start) => ask(path, { ...start })
 }
