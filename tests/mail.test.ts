@@ -150,7 +150,7 @@ it('shows a mail full of scripts and styles without harm', async () => {
     subject: '优惠',
     content: `<style>:host, .loud { position: fixed; inset: 0; z-index: 9999; background: red }
       header, button { display: none !important }</style>
-      <div class="loud">大减价</div><img src="x" onerror="document.title = 'harm'"><script>document.title = 'harm'</script>`,
+      <p>只限今天</p><div class="loud">大减价</div><img src="x" onerror="document.title = 'harm'"><script>document.title = 'harm'</script>`,
     attachment: '',
     boxType: 1,
     emailUserId: mails.sendersOf(zhou)[0].id,
@@ -160,6 +160,8 @@ it('shows a mail full of scripts and styles without harm', async () => {
   await openMail(phone, '优惠')
   const text = top(phone).getByText('大减价')
   expect(await text.evaluate(element => getComputedStyle(element).backgroundColor)).toBe('rgb(255, 0, 0)')
+  expect((await top(phone).getByText('只限今天').boundingBox())!.height).toBeGreaterThan(10)
+  expect((await text.boundingBox())!.height).toBeGreaterThan(10)
   // A tap meets the app, not the mail that would like to cover it.
   await top(phone).getByRole('button', { name: '回复' }).click()
   await title(phone, '发送邮件')
