@@ -339,3 +339,16 @@ it('shows beside a chat what its people share with the user, not what they do am
   expect(await shared('sunrx', 'chenyn')).toBe('四二一')
   expect(await user('linxm').list('showType=4&initiator=&principal=')).toHaveLength(5)
 })
+
+it('lets principals read a work order, and only its initiator change its text', async () => {
+  const { as, services } = await openCompany()
+  const [lin, chen] = ['linxm', 'chenyn'].map(name => as(name))
+  const order = { title: '盘点仓库', description: '', hasLimit: 2, isRepetition: 1 }
+  await lin.post('/workOrder/insertByAddBo', { ...order, principal: services.people.called('chenyn').userId })
+  const newest = async () => (await chen.get('/workOrder/queryWorkOrderDetailList?showType=2')).data.list[0]
+  const { workOrderDetailId } = await newest()
+  const edit = { workOrderDetailId, title: '放假一天', description: '' }
+  expect((await chen.put('/workOrder/modifyToWorkOrder', edit)).code).toBe(1001)
+  expect((await newest()).title).toBe('盘点仓库')
+  expect((await lin.put('/workOrder/modifyToWorkOrder', edit)).code).toBe(1000)
+})
