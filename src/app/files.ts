@@ -1,6 +1,8 @@
 import { isAuth } from '@/api/cloud'
 import type { Id } from '@/api/records/common'
 import { download, openDocument } from '@/platform/files'
+import { openLink } from '@/platform/links'
+import { onPhone } from '@/platform/system'
 import { $t } from './notices'
 import { whileTransferring } from './transfer'
 import { storeFile, tellUploadFailure, whileUploading } from './upload'
@@ -12,8 +14,17 @@ function nameOf(address: string) {
   return decoded(path.slice(path.lastIndexOf('/') + 1))
 }
 
-/** Downloads a file, which the user can stop, and opens it in the phone's document viewer. */
+/**
+ * Downloads a file, which the user can stop, and opens it in the phone's document viewer. Browsers show texts and PDFs
+ * themselves, those of iPhones only in a tab that opens with the tap.
+ */
 export async function showFileUtl(address: string, name = nameOf(address), failure = '读取失败') {
+  if (
+    !onPhone &&
+    /\.(pdf|txt)$/i.test(nameOf(address)) &&
+    (await openLink(new URL(address, location.href).href))
+  )
+    return
   try {
     await whileTransferring(run => download(address, name, run), '读取文件中...')
     await openDocument().catch(({ message }: Error) => $t(message || failure))
