@@ -8,6 +8,5 @@ import type { CompanyEnv } from '../services'
  */
 export const routes = () =>
   new Hono<CompanyEnv>()
-    .get('/customer/v1/countTip', c => ok(c, []))
     .post('/repository/v2/queryList', c => ok(c, { list: [], total: 0, unreadCount: 0 }))
     .get('/smarkSpace/list', c => ok(c, { list: [], total: 0 }))
