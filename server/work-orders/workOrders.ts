@@ -33,6 +33,7 @@ import { Series } from './series'
 
 export type Period = Pick<Occasion, 'startTime' | 'endTime'>
 
+const gone = () => new Refused('该工单不存在或您无权查看')
 const notAllowed = () => new Refused('您没有权限，或工单已有变化，请刷新后重试')
 
 /** So many principals of a work order stand in a list. */
@@ -168,13 +169,16 @@ export class WorkOrders {
 
   private find(me: string, id: string) {
     const occurrence = this.occurrences.get(id)
-    if (!occurrence?.readers.includes(me)) throw new Refused('该工单不存在或您无权查看')
+    if (!occurrence?.readers.includes(me)) throw gone()
     return occurrence
   }
 
   private findPart(me: string, partId: string) {
     const occurrence = this.find(me, this.occurrences.ofPart(partId)?.id ?? '')
-    return { occurrence, part: occurrence.parts.find(({ id }) => id === partId)! }
+    const part = occurrence.parts.find(({ id }) => id === partId)
+    // The id of a person finds an occurrence too.
+    if (!part) throw gone()
+    return { occurrence, part }
   }
 
   /** The occurrence, if the user's phone offers them the action on it. */
