@@ -49,6 +49,8 @@ it('gives a customer of the pool to one of two who want it', async () => {
 it('has a new customer passed by the auditor, who is told in the chat', async () => {
   const liu = await phoneOf('liusy')
   await liu.tap('新增')
+  // The list searches in a field of the same name.
+  await title(liu.phone, '新增客户')
   await liu.page().getByPlaceholder('请输入客户名称').fill('新港集团')
   await liu.page().getByPlaceholder('请输入客户编号').fill('KH2001')
   await liu.choose('客户类型', '终端客户')
