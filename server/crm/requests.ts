@@ -74,3 +74,10 @@ export type CustomerSearch = z.output<typeof customerSearch>
 
 export const customerDecision = decision.extend({ customerId: id })
 export const handover = z.object({ customerId: id, followUpPersonId: id })
+
+export const productSearch = listQuery({
+  productId: id.optional(),
+  productName: z.string().max(100).optional(),
+  sku: z.string().max(100).optional(),
+})
+export type ProductSearch = z.output<typeof productSearch>

@@ -24,3 +24,8 @@ export const customerTypes: CustomerType[] = Object.entries(kinds).map(([name, p
   name,
   childList: parts.map((part, place) => ({ id: `${index + 1}0${place + 1}`, name: part })),
 }))
+
+/** Where customers order. */
+export const orderPlatforms = ['线下签约', '公司官网', '天猫', '京东', '微信小程序', '其他'].map(
+  (name, index) => ({ id: index + 1, name }),
+)

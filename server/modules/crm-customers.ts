@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { body, change, ok, Refused } from '../answers'
 import { customersOf } from '../crm/customers'
 import { customerDecision, customerForm, customerSearch, handover } from '../crm/requests'
+import { seedProducts } from '../crm/productSeed'
 import { seedCustomers } from '../crm/seed'
 import type { CompanyEnv, Services } from '../services'
 
@@ -56,4 +57,5 @@ export function routes(services: Services) {
     )
 }
 
-export const companySteps = { 'customer samples': seedCustomers }
+/** Products come first: the samples of all modules about customers name some. */
+export const companySteps = { products: seedProducts, 'customer samples': seedCustomers }

@@ -27,7 +27,9 @@ import { del, get, path, post, put, request } from './request'
 /** Creating and changing a record is one endpoint: without an id it is created. */
 
 export const getCustomerList = (form: object) => post<Page<CrmCustomer>>('/customer/v1/customerPage', form)
-export const getAllCustomerList = (query?: object) => get<CrmCustomer[]>('/customer/v1/customerlist', query)
+/** Their ids and names. */
+export const getAllCustomerList = () =>
+  get<Pick<CrmCustomer, 'customerId' | 'customerName'>[]>('/customer/v1/customerlist')
 export const getCustomerInfo = (customerId: Id) =>
   get<CrmCustomer>(path('/customer/v1/getInfoById', customerId))
 export const addCustomer = (customer: object) => put<string>('/customer/v1/customerAddOrUpd', customer)
@@ -103,7 +105,7 @@ export const orderDel = (orderId: Id) => del(path('/order/delete', orderId))
 export const orderCancel = (orderId: Id) => post(path('/order/cancel', orderId))
 export const orderSuccer = (orderId: Id) => post(path('/order/done', orderId))
 export const orderBadge = () => get<CrmBadge[]>('/order/orderTip')
-export const getOrderPlatform = () => get<{ id: string; name: string }[]>('/orderPlatform/getOrderPlatform')
+export const getOrderPlatform = () => get<{ id: number; name: string }[]>('/orderPlatform/getOrderPlatform')
 export const collectionPlanAddOrUpd = (plan: object) => put('/order/collectionPlanAddOrUpd', plan)
 export const getPaymentPlanList = (orderId: Id) =>
   get<{ data: CrmPaymentPlan }>(path('/order/collectionPlanFlowSelect', orderId))

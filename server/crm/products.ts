@@ -1,0 +1,45 @@
+import type { CrmPackage, CrmProduct } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import type { Base } from '../base'
+import { Records, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import type { ProductSearch } from './requests'
+
+type Product = Omit<CrmProduct, 'productId'>
+/** What can be bought of a product. It has the product's name and picture, since lists search and show them. */
+type Package = Omit<CrmPackage, 'packageId'>
+
+/** What each company sells. */
+export class Products {
+  readonly records
+  readonly packages
+
+  constructor({ db }: Base) {
+    this.records = new Records<Product>(db, 'product', {
+      texts: ({ productName, price, remark }) => [productName, `${price} 元`, remark],
+    })
+    this.packages = new Records<Package>(db, 'product package', {
+      fields: ['productId', 'productName', 'sku'],
+    })
+  }
+
+  page({ companyId }: SessionUser, { productId, productName, sku, ...page }: ProductSearch) {
+    const { list, total } = this.packages.page(page, {
+      company: companyId,
+      where: { productId, productName: { contains: productName }, sku: { contains: sku } },
+      oldestFirst: true,
+    })
+    return { list: list.map(this.show), total }
+  }
+
+  private show = ({ id, ...fields }: Stored<Package>): CrmPackage => ({ ...fields, packageId: id })
+
+  get({ companyId }: SessionUser, id: string): CrmProduct {
+    const product = this.records.get(id)
+    if (product?.companyId !== companyId) throw new Refused('该产品不存在')
+    return { ...product, productId: id }
+  }
+}
+
+export const productsOf = domain((services: Services) => new Products(services))

@@ -1,0 +1,26 @@
+import { Hono } from 'hono'
+import { body, ok } from '../answers'
+import { productsOf } from '../crm/products'
+import { productSearch } from '../crm/requests'
+import { orderPlatforms } from '../dictionaries/customers'
+import type { CompanyEnv, Services } from '../services'
+
+/** What the company sells, and where. */
+export function routes(services: Services) {
+  const products = productsOf(services)
+  const { people, search } = services
+  search.add('产品', {
+    records: products.records,
+    readable: ({ userId, companyId }) =>
+      people.isColleague(userId, companyId) ? { company: companyId } : [],
+  })
+
+  return new Hono<CompanyEnv>()
+    .post('/product/pageProduct', async c => {
+      const page = products.page(c.get('user'), await body(c, productSearch))
+      // Some pages read it one level deeper.
+      return ok(c, { ...page, data: page })
+    })
+    .get('/product/productById/:id', c => ok(c, products.get(c.get('user'), c.req.param('id'))))
+    .get('/orderPlatform/getOrderPlatform', c => ok(c, orderPlatforms))
+}
