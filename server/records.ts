@@ -429,10 +429,11 @@ export class Records<T extends object> {
     const data = cuts.length
       ? `case when octet_length(data) > ${longRecord} then json_set(data${cuts.join('')}) else data end as data`
       : 'data'
-    // In one query: asked for one by one, the people of a large company took 200 ms.
+    // In one query: asked for one by one, the people of a large company took 200 ms. The sign keeps the search to the
+    // ids: all 20,000 records of a kind took 8 ms.
     const rows = this.all<Row>(
       `select id, company, owner, created, ${data} from records
-        where kind = ? and id in (select value from json_each(?))`,
+        where +kind = ? and id in (select value from json_each(?))`,
       this.kind,
       JSON.stringify(ids),
     )
