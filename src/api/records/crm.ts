@@ -102,7 +102,7 @@ export interface CrmContact {
   sex: 1 | 2
   hometown: string
   weChat: string
-  age: number | null
+  age: number | ''
   position: string
   /** 2: has left the company. */
   isResign: 1 | 2

@@ -1,0 +1,109 @@
+import { z } from 'zod'
+import type { CrmContact } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import { files, filled, id, idOrNone, oneOf, text } from '../fields'
+import { Records, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import { customersOf, type Customers } from './customers'
+import { addToCustomers } from './ofCustomers'
+import { optional } from './requests'
+
+export const contactForm = z.object({
+  customerPersonnelId: idOrNone,
+  customerId: id,
+  personnelName: filled(50),
+  phoneNumber: filled(20),
+  email: text(100),
+  sex: oneOf(1, 2),
+  hometown: text(100),
+  weChat: text(50),
+  age: optional(150),
+  position: text(50),
+  isResign: oneOf(1, 2),
+  businessCard: files,
+  photo: files,
+  workingExperience: text(2000),
+  hobby: text(2000),
+  taboo: text(2000),
+  commonProblem: text(2000),
+  docking: text(2000),
+  precautions: text(2000),
+  directions: text(2000),
+  personType: oneOf(1, 2),
+})
+type ContactForm = z.output<typeof contactForm>
+export type Contact = Omit<ContactForm, 'customerPersonnelId'>
+
+export const contactSearch = z.object({ customerId: idOrNone, personnelName: text(50) })
+
+/** The people at the customers. All colleagues read them, the customer's follower keeps them. */
+export class Contacts {
+  readonly records
+
+  constructor(
+    private readonly services: Services,
+    private readonly customers: Customers,
+  ) {
+    this.records = new Records<Contact>(services.db, 'customer-contact', {
+      fields: ['customerId', 'personnelName'],
+      texts: ({ personnelName, position, phoneNumber, customerId, directions }) => [
+        personnelName,
+        customers.nameOf(customerId),
+        position,
+        phoneNumber,
+        directions,
+      ],
+    })
+    addToCustomers(services, '联系人', this.records)
+    customers.count('personnelNumber', ids =>
+      this.records.countBy('customerId', { where: { customerId: ids } }),
+    )
+  }
+
+  list(me: SessionUser, { customerId, personnelName }: z.output<typeof contactSearch>) {
+    // Forms ask before a customer is chosen.
+    if (!customerId) return []
+    const { id } = this.customers.find(me, customerId)
+    return this.records
+      .list({ where: { customerId: id, personnelName: { contains: personnelName } } })
+      .map(this.show)
+  }
+
+  private find(me: SessionUser, id: string) {
+    const contact = this.records.get(id)
+    if (!contact) throw new Refused('该联系人不存在或您无权查看')
+    this.customers.find(me, contact.customerId)
+    return contact
+  }
+
+  get = (me: SessionUser, id: string) => this.show(this.find(me, id))
+
+  private show = ({ id, ...contact }: Stored<Contact>): CrmContact => ({
+    ...contact,
+    customerPersonnelId: id,
+  })
+
+  save(me: SessionUser, { customerPersonnelId, customerId, ...form }: ContactForm) {
+    if (customerPersonnelId) {
+      const contact = this.find(me, customerPersonnelId)
+      this.customers.ofStaff(me, contact.customerId)
+      this.records.change(contact.id, form)
+      return contact.id
+    }
+    const { id, companyId } = this.customers.ofStaff(me, customerId)
+    return this.records.insert(
+      { ...form, customerId: id },
+      { company: companyId, owner: me.userId, at: this.services.now() },
+    ).id
+  }
+
+  /** Refuses a contact of another customer. */
+  check(customerId: string, contactId: string) {
+    if (this.records.get(contactId)?.customerId !== customerId) throw new Refused('请选择该客户的联系人')
+  }
+
+  nameOf = (id: string) => this.records.get(id)?.personnelName ?? ''
+}
+
+export const contactsOf = domain((services: Services) => new Contacts(services, customersOf(services)))

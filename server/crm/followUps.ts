@@ -1,0 +1,102 @@
+import { z } from 'zod'
+import type { CrmFollowUp } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import { listQuery, Refused } from '../answers'
+import { day, filled, id, idOrNone, oneOf, text } from '../fields'
+import { Records, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import { contactsOf, type Contacts } from './contacts'
+import { customersOf, type Customers } from './customers'
+import { addToCustomers } from './ofCustomers'
+
+export const followUpForm = z.object({
+  customerFollowRecordId: idOrNone,
+  customerId: id,
+  customerContactPerson: id,
+  followType: oneOf(1, 2, 3, 4),
+  followPersonId: id,
+  flowTime: day,
+  followContent: filled(5000),
+})
+type FollowUpForm = z.output<typeof followUpForm>
+export type FollowUp = Omit<FollowUpForm, 'customerFollowRecordId'>
+
+export const followUpSearch = listQuery({ customerId: id.optional(), followContent: text(100) })
+type FollowUpSearch = z.output<typeof followUpSearch>
+
+/** What was said and done with the customers. All colleagues read it, the customer's follower writes it. */
+export class FollowUps {
+  readonly records
+
+  constructor(
+    private readonly services: Services,
+    private readonly customers: Customers,
+    private readonly contacts: Contacts,
+  ) {
+    this.records = new Records<FollowUp>(services.db, 'customer-follow-up', {
+      fields: ['customerId'],
+      texts: ({ customerId, flowTime, followContent }) => [
+        `跟进${customers.nameOf(customerId)}`,
+        flowTime,
+        followContent,
+      ],
+    })
+    addToCustomers(services, '客户跟进', this.records)
+  }
+
+  list(me: SessionUser, { customerId = '', followContent, ...page }: FollowUpSearch) {
+    const customer = this.customers.find(me, customerId)
+    const { list, total } = this.records.page(page, {
+      where: { customerId, followContent: { contains: followContent } },
+    })
+    const people = new Map(
+      this.services.people
+        .users(list.map(({ followPersonId }) => followPersonId))
+        .map(user => [user.userId, user]),
+    )
+    const show = ({ id, createdAt, ...record }: Stored<FollowUp>): CrmFollowUp => ({
+      ...record,
+      customerFollowRecordId: id,
+      customerName: customer.customerName,
+      followPerson: people.get(record.followPersonId)?.nickName ?? '',
+      avatar: people.get(record.followPersonId)?.avatar ?? '',
+      createTime: formatDate(createdAt),
+    })
+    return { list: list.map(show), total }
+  }
+
+  /** The record, if the caller may change it. */
+  private own(me: SessionUser, id: string) {
+    const record = this.records.get(id)
+    if (!record) throw new Refused('该跟进记录已删除')
+    this.customers.ofStaff(me, record.customerId)
+    return record
+  }
+
+  save(me: SessionUser, { customerFollowRecordId, customerId, ...form }: FollowUpForm) {
+    const former = customerFollowRecordId ? this.own(me, customerFollowRecordId) : undefined
+    const customer = this.customers.ofStaff(me, former?.customerId ?? customerId)
+    this.contacts.check(customer.id, form.customerContactPerson)
+    // Who has left keeps what they have done.
+    if (
+      form.followPersonId !== former?.followPersonId &&
+      !this.services.people.isColleague(form.followPersonId, customer.companyId)
+    )
+      throw new Refused('请选择用户')
+    if (former) this.records.change(former.id, form)
+    else
+      this.records.insert(
+        { ...form, customerId: customer.id },
+        { company: customer.companyId, owner: me.userId, at: this.services.now() },
+      )
+  }
+
+  remove(me: SessionUser, id: string) {
+    this.records.remove(this.own(me, id).id)
+  }
+}
+
+export const followUpsOf = domain(
+  (services: Services) => new FollowUps(services, customersOf(services), contactsOf(services)),
+)

@@ -1,0 +1,77 @@
+import { expect, it } from 'vitest'
+import { openCompany } from '../testing'
+
+const { services, as } = await openCompany()
+const [liu, zheng, lin] = ['liusy', 'zhengkx', 'linxm'].map(as)
+const search = { pageNum: 1, pageSize: 20, queryType: 5 }
+const customerNamed = async (customerName: string) =>
+  (await lin.post('/customer/v1/customerPage', { ...search, customerName })).data.list[0]
+const { customerId } = await customerNamed('启明医疗')
+const contactsOf = async (customer: string, personnelName = '') =>
+  (
+    await lin.get(
+      `/customerPersonnel/customerPersonnels?customerId=${customer}&personnelName=${personnelName}`,
+    )
+  ).data
+
+const contact = {
+  customerId,
+  personnelName: '顾明远',
+  phoneNumber: '13900001111',
+  sex: 1,
+  age: null,
+  isResign: 1,
+  personType: 2,
+  businessCard: '[]',
+}
+const saveContact = (by: typeof liu, changes: object = {}) =>
+  by.put('/customerPersonnel/customerPersonnelAddOrUdp', { ...contact, ...changes })
+
+it('lets a follower keep the contacts of a customer, and all colleagues read them', async () => {
+  expect((await saveContact(zheng)).msg).toBe('只有该客户的跟进人可以操作')
+  const { data: customerPersonnelId } = await saveContact(liu)
+  expect((await contactsOf(customerId, '明远')).length).toBe(1)
+  expect(await contactsOf('')).toEqual([])
+  expect((await customerNamed('启明医疗')).personnelNumber).toBe(2)
+
+  const { customerId: other } = await customerNamed('远山物流')
+  expect((await saveContact(zheng, { customerPersonnelId, customerId: other })).code).toBe(1001)
+  await saveContact(liu, { customerPersonnelId, customerId: other, age: '41' })
+  const { data } = (await lin.get(`/customerPersonnel/personDetail/${customerPersonnelId}`)).data
+  expect(data).toMatchObject({ customerId, age: 41, personnelName: '顾明远' })
+})
+
+it('keeps what was said with a customer, by whom and with whom', async () => {
+  const me = services.people.called('liusy').userId
+  const [{ customerPersonnelId }] = await contactsOf(customerId, '陆思齐')
+  const record = {
+    customerFollowRecordId: '',
+    customerId,
+    customerContactPerson: customerPersonnelId,
+    followType: 2,
+    followPersonId: me,
+    flowTime: '2026-03-05',
+    followContent: '设备已验收',
+  }
+  const save = (by: typeof liu, changes: object = {}) =>
+    by.put('/customerFollowRecord/addOrUdp', { ...record, ...changes })
+  const found = async () =>
+    (await lin.get(`/customerFollowRecord/page?customerId=${customerId}&followContent=验收`)).data
+
+  const [stranger] = await contactsOf((await customerNamed('远山物流')).customerId)
+  expect((await save(liu, { customerContactPerson: stranger.customerPersonnelId })).msg).toBe(
+    '请选择该客户的联系人',
+  )
+  expect((await save(zheng)).code).toBe(1001)
+  await save(liu)
+  const { list, total } = await found()
+  expect(total).toBe(1)
+  expect(list[0]).toMatchObject({ followPerson: '刘思远', customerName: '启明医疗', followType: 2 })
+
+  await save(liu, { ...list[0], followContent: '设备验收通过' })
+  expect((await found()).list).toMatchObject([{ followContent: '设备验收通过' }])
+  const remove = `/customerFollowRecord/delete/${list[0].customerFollowRecordId}`
+  expect((await zheng.del(remove)).code).toBe(1001)
+  expect((await liu.del(remove)).code).toBe(1000)
+  expect((await found()).total).toBe(0)
+})
