@@ -186,15 +186,23 @@ export interface CrmContract {
   title: string
   contractCode: string
   salesman: string
+  salesmanName: string
   customerId: string
   customerName: string
   contactsId: string
+  contactsName: string
   /** "1" on paper, "2" signed electronically. */
   contractType: string
   appendix: string
+  /** One of the customer's contacts, or a name that somebody typed. Lists have the name. */
   signedOtherParty: string
+  /** Of the contact, */
+  signatoryName: string
+  /** or as it was typed. */
   signedOtherPartyName: string
+  /** Lists have the name. */
   ourSignatory: string
+  ourSignatoryName: string
   contactInfoSignatory: string
   dateSigned: string
   paymentMethod: string
@@ -202,6 +210,8 @@ export interface CrmContract {
   amount: number
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
+  /** Whether it is the reader's to change. */
+  canChange: boolean
 }
 
 /** A package of a product, as the catalogue lists it. */
