@@ -102,7 +102,7 @@ export class Contracts {
   get = (me: SessionUser, id: string) => this.show(me, this.find(me, id))
 
   private show(me: SessionUser, contract: Stored<Contract>): CrmContract {
-    const { id, companyId, createId, createdAt, audit, auditStatus, ...form } = contract
+    const { id, audit, auditStatus, ...form } = contract
     const nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
     return {
       ...form,
@@ -114,7 +114,7 @@ export class Contracts {
       signatoryName: '',
       signedOtherPartyName: form.signedOtherParty,
       status: auditStatus,
-      auditVoList: this.audits.show(contract),
+      auditVoList: this.audits.show({ audit, auditStatus }),
       canChange: this.canChange(me, contract),
     }
   }
