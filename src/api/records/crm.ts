@@ -116,7 +116,7 @@ export interface CrmContact {
   precautions: string
   directions: string
   /** 1 works there, 2 made the contact. */
-  personType: 1 | 2 | null
+  personType: 1 | 2
 }
 
 export interface CrmFollowUp {
