@@ -7,8 +7,10 @@ export interface Rights<Record> {
   find: (id: string) => Record | undefined
   read: (record: Record, user: SessionUser) => boolean
   change: (record: Record, user: SessionUser) => boolean
-  /** Whoever may read it, unless the domain says otherwise. */
+  /** Who may write comments on it: whoever may read it, unless the domain says otherwise. */
   comment?: (record: Record, user: SessionUser) => boolean
+  /** Who may read what others have written about it; the same holds. */
+  readComments?: (record: Record, user: SessionUser) => boolean
 }
 
 type Question = (id: string, user: SessionUser) => boolean
@@ -18,9 +20,12 @@ type Question = (id: string, user: SessionUser) => boolean
  * comments, key items, attached files. What no domain has added is open to nobody.
  */
 export class Access {
-  private readonly domains = new Map<string, Record<'canRead' | 'canChange' | 'canComment', Question>>()
+  private readonly domains = new Map<
+    string,
+    Record<'canRead' | 'canChange' | 'canComment' | 'canReadComments', Question>
+  >()
 
-  add<Entry>(domain: string, { find, read, change, comment = read }: Rights<Entry>) {
+  add<Entry>(domain: string, { find, read, change, comment = read, readComments = read }: Rights<Entry>) {
     const question =
       (allows: typeof read): Question =>
       (id, user) => {
@@ -31,6 +36,7 @@ export class Access {
       canRead: question(read),
       canChange: question(change),
       canComment: question(comment),
+      canReadComments: question(readComments),
     })
   }
 
@@ -40,9 +46,15 @@ export class Access {
 
   canComment: Question = (id, user) => [...this.domains.values()].some(domain => domain.canComment(id, user))
 
+  canReadComments: Question = (id, user) =>
+    [...this.domains.values()].some(domain => domain.canReadComments(id, user))
+
   /** Refuses who may not read the record. */
   checkRead(id: string, user: SessionUser) {
     if (!this.canRead(id, user)) throw new Refused('该内容不存在或您无权查看')
+  }
+  checkReadComments(id: string, user: SessionUser) {
+    if (!this.canReadComments(id, user)) throw new Refused('该内容不存在或您无权查看')
   }
   checkComment(id: string, user: SessionUser) {
     this.checkRead(id, user)

@@ -204,7 +204,9 @@ it.each([
     row.id === caller.sharedBy ||
     (isColleague(row) && shared.includes(row.kind)) ||
     access.canRead(row.id, user)
-  const closed = () => rows().filter(row => row.company === visited && !isOpen(row))
+  // What all companies see in one list belongs to none, but its author to one.
+  const companyOf = ({ company, owner }: Row) => company || people.accounts.get(owner)?.companyId
+  const closed = () => rows().filter(row => companyOf(row) === visited && !isOpen(row))
 
   const known = JSON.stringify([rows().filter(isOpen), [...dictionaries]])
   const secrets = closed()

@@ -37,6 +37,12 @@ export class Friends {
       }))
   }
 
+  /** Their chat accounts alone, since the list itself is slow for thousands. */
+  codes = (user: string) =>
+    this.db
+      .all<{ friend: string }>('select friend from chat_friend where user = ?', user)
+      .map(({ friend }) => friend)
+
   areFriends = (user: string, other: string) =>
     !!this.db.get('select 1 from chat_friend where user = ? and friend = ?', user, other)
 

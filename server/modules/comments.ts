@@ -21,14 +21,14 @@ export function routes(services: Services) {
 
   access.add('comment', {
     find: id => records.get(id),
-    read: ({ businessId }, user) => access.canRead(businessId, user),
+    read: ({ businessId }, user) => access.canReadComments(businessId, user),
     change: ({ createId }, { userId }) => createId === userId,
   })
 
   return new Hono<CompanyEnv>()
     .get('/comment/v1/getInfoBybusinessId/:id', c => {
       const businessId = c.req.param('id')
-      access.checkRead(businessId, c.get('user'))
+      access.checkReadComments(businessId, c.get('user'))
       return ok(c, comments.on(businessId))
     })
     .post('/comment/v1/reply', async c => {

@@ -1,5 +1,8 @@
 import type { Viewer } from './knowledge'
 
+/** Pictures and videos of one post. */
+export const mostFiles = 9
+
 /** What a new post is made from. */
 export interface CirclePostForm {
   content: string

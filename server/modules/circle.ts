@@ -1,0 +1,48 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import { body, change, ok } from '../answers'
+import { circleOf } from '../circle/circle'
+import { postForm, postsQuery } from '../circle/requests'
+import { seedCircle } from '../circle/seed'
+import { id } from '../fields'
+import type { CompanyEnv, Services } from '../services'
+
+/** The business circle, in which people of all companies post. */
+export function routes(services: Services) {
+  const circle = circleOf(services)
+  return new Hono<CompanyEnv>()
+    .post('/businessCircle/queryList', async c =>
+      ok(c, circle.list(c.get('user'), await body(c, postsQuery))),
+    )
+    .get('/businessCircle/getDetailById/:id', c =>
+      change(c, () => circle.open(c.get('user'), c.req.param('id'))),
+    )
+    .post('/businessCircle/add', async c => {
+      const post = await body(c, postForm)
+      return change(c, () => circle.add(c.get('user'), post))
+    })
+    .delete('/businessCircle/delete/:id', c =>
+      change(c, () => circle.remove(c.get('user'), c.req.param('id'))),
+    )
+    .post('/circleLike/v1/clickop', async c => {
+      const { businessId } = await body(c, z.object({ businessId: id }))
+      return change(c, () => circle.mark(c.get('user'), 'like', businessId, true))
+    })
+    .delete('/circleLike/v1/unlike/:id', c =>
+      change(c, () => circle.mark(c.get('user'), 'like', c.req.param('id'), false)),
+    )
+    .get('/circleLike/v1/likeUserInfo/:id', c =>
+      ok(c, circle.peopleOf(c.get('user'), 'like', c.req.param('id'))),
+    )
+    .post('/businessCircle/addCollect/:id', c =>
+      change(c, () => circle.mark(c.get('user'), 'collect', c.req.param('id'), true)),
+    )
+    .delete('/businessCircle/cancelCollect/:id', c =>
+      change(c, () => circle.mark(c.get('user'), 'collect', c.req.param('id'), false)),
+    )
+    .get('/businessCircle/collectUserInfo/:id', c =>
+      ok(c, circle.peopleOf(c.get('user'), 'collect', c.req.param('id'))),
+    )
+}
+
+export const companySteps = { 'circle samples': seedCircle }
