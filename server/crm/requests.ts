@@ -14,7 +14,7 @@ export const optional = (most: number) =>
     .transform(value => value || ('' as const))
 
 /** A place in degrees, or nowhere yet. */
-const degrees = z
+export const degrees = z
   .union([z.literal('').nullable(), z.coerce.number().min(-180).max(180)])
   .optional()
   .transform(value => value ?? ('' as const))

@@ -1,27 +1,33 @@
 import { Hono } from 'hono'
-import { z } from 'zod'
-import { body, change } from '../answers'
-import { id, idOrNone, text } from '../fields'
+import { body, change, ok } from '../answers'
 import type { CompanyEnv, Services } from '../services'
+import { peerAnswer, visitForm, visitSearch } from '../visits/requests'
 import { seedVisits } from '../visits/seed'
+import { completeVisits } from '../visits/stored'
 import { visitsOf } from '../visits/visits'
-
-const answer = z.object({
-  visitingRecordId: id,
-  peerPeopleId: id,
-  /** 1 comes along, 2 does not. */
-  confirmStatus: z.literal([1, 2]),
-  confirmResult: text(500),
-  workflowId: idOrNone,
-})
 
 /** Visits to customers, and the colleagues who are invited to come along. */
 export function routes(services: Services) {
   const visits = visitsOf(services)
-  return new Hono<CompanyEnv>().post('/visitingRecord/peersConfirm', async c => {
-    const answered = await body(c, answer)
-    return change(c, () => visits.answer(c.get('user').userId, answered))
+  services.search.add('拜访', {
+    records: visits.records,
+    readable: ({ userId, companyId }) =>
+      services.people.isColleague(userId, companyId) ? { company: companyId } : [],
   })
+
+  return new Hono<CompanyEnv>()
+    .post('/visitingRecord/pageList', async c =>
+      ok(c, visits.list(c.get('user'), await body(c, visitSearch))),
+    )
+    .get('/visitingRecord/visitingRecordDetail/:id', c => ok(c, visits.get(c.get('user'), c.req.param('id'))))
+    .put('/visitingRecord/addOrUpd', async c => {
+      const visit = await body(c, visitForm)
+      return change(c, () => visits.save(c.get('user'), visit))
+    })
+    .post('/visitingRecord/peersConfirm', async c => {
+      const answer = await body(c, peerAnswer)
+      return change(c, () => visits.answer(c.get('user').userId, answer))
+    })
 }
 
-export const companySteps = { 'visit samples': seedVisits }
+export const companySteps = { 'visit samples': seedVisits, 'visits of customers': completeVisits }

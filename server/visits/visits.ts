@@ -1,8 +1,13 @@
+import type { CrmVisit } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { approvalRecords } from '../approvals/store'
 import { Refused } from '../answers'
+import { contactsOf } from '../crm/contacts'
+import { customersOf } from '../crm/customers'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
+import type { PeerAnswer, VisitForm, VisitSearch } from './requests'
 
 /** A colleague who is invited to come along. */
 interface Peer {
@@ -16,35 +21,171 @@ interface Peer {
   workflowId?: string
 }
 
-/** Whoever plans it is the owner. */
-export interface Visit {
-  customerName: string
-  personnelName: string
-  startTime: string
-  endTime: string
-  address: string
-  latitude: string
-  longitude: string
-  /** The owner's outing or business trip. */
-  workflowId: string
+/** Whoever plans it is the owner. `workflowId` is the owner's outing or business trip. */
+export interface Visit extends Omit<VisitForm, 'visitingRecordId' | 'peerPeopleIds'> {
   peers: Peer[]
 }
 
-interface Answer extends Required<Omit<Peer, 'confirmTime'>> {
-  visitingRecordId: string
-}
-
-export const visitRecords = ({ db }: Pick<Services, 'db'>) => new Records<Visit>(db, 'visit')
-
 const notInvited = () => new Refused('该拜访不存在或您未被邀请')
+const notAsked = () => new Refused('请先发起外出或出差申请')
 
+/** Visits to the company's customers. All colleagues read them. Whoever asks is the first argument. */
 export class Visits {
-  private readonly records
+  readonly records
   private readonly approvals
+  private readonly customers
+  private readonly contacts
 
-  constructor(private readonly services: Pick<Services, 'db' | 'now'>) {
-    this.records = visitRecords(services)
+  constructor(private readonly services: Services) {
+    const { db, access, people } = services
     this.approvals = approvalRecords(services)
+    this.customers = customersOf(services)
+    this.contacts = contactsOf(services)
+    this.records = new Records<Visit>(db, 'visit', {
+      fields: ['purpose', 'customerId', 'workflowId'],
+      orders: [['customerId', {}]],
+      // By the state a visit is found for the approval of somebody who comes along.
+      people: ({ peers }) =>
+        peers.map(({ peerPeopleId, workflowId }) => ({
+          person: peerPeopleId,
+          role: 'peer',
+          state: workflowId,
+        })),
+      texts: ({ purpose, customerId, address, result }) => [
+        purpose,
+        this.customers.nameOf(customerId),
+        address,
+        result,
+      ],
+    })
+    access.add('visit', {
+      find: id => this.records.get(id),
+      read: ({ companyId }, { userId }) => people.isColleague(userId, companyId),
+      change: ({ createId }, { userId }) => createId === userId,
+    })
+  }
+
+  list({ companyId }: SessionUser, { purpose, customerId, createId, peerPeopleId, ...page }: VisitSearch) {
+    const { list, total } = this.records.page(page, {
+      company: companyId,
+      owner: createId,
+      people: peerPeopleId ? { person: peerPeopleId, role: 'peer' } : undefined,
+      where: { purpose: { contains: purpose }, customerId },
+    })
+    return { list: this.shown(list), total }
+  }
+
+  get({ companyId }: SessionUser, id: string) {
+    const visit = this.records.get(id)
+    if (visit?.companyId !== companyId) throw new Refused('该拜访不存在或您无权查看')
+    return this.shown([visit])[0]
+  }
+
+  private shown(visits: Stored<Visit>[]): CrmVisit[] {
+    const ways = visits.flatMap(({ workflowId, peers }) => [
+      workflowId,
+      ...peers.flatMap(peer => peer.workflowId ?? []),
+    ])
+    const statuses = new Map(
+      this.approvals.brief(['status'], { where: { id: ways } }).map(({ id, status }) => [id, status]),
+    )
+    const statusOf = (workflowId = '') => statuses.get(workflowId)
+    const userIds = visits.flatMap(({ createId, peers }) => [
+      createId,
+      ...peers.map(peer => peer.peerPeopleId),
+    ])
+    const users = new Map(this.services.people.users(userIds).map(user => [user.userId, user]))
+    return visits.map(({ id, peers, ...visit }) => {
+      const planner = users.get(visit.createId)?.nickName ?? ''
+      return {
+        ...visit,
+        visitingRecordId: id,
+        customerName: this.customers.nameOf(visit.customerId),
+        personnelName: this.contacts.nameOf(visit.customerContactId),
+        createBy: planner,
+        createName: planner,
+        status: statusOf(visit.workflowId),
+        peerPeopleIds: peers.map(({ peerPeopleId }) => peerPeopleId).join(),
+        visitingRecordPeerPeopleVoList: peers.map(peer => {
+          const user = users.get(peer.peerPeopleId)
+          return {
+            ...peer,
+            visitingRecordPeerPeopleId: `${id}-${peer.peerPeopleId}`,
+            visitingRecordId: id,
+            peerPeopleName: user?.nickName ?? '',
+            userCode: user?.userCode ?? '',
+            deptName: user?.dept?.deptName ?? '',
+            postName: user?.postName ?? '',
+            phonenumber: user?.phonenumber ?? '',
+            confirmStatus: peer.confirmStatus ?? null,
+            status: statusOf(peer.workflowId),
+          }
+        }),
+      }
+    })
+  }
+
+  /** Plans a visit, or changes one of the caller's own. With each save its companions get the invitation. */
+  save(me: SessionUser, { visitingRecordId, peerPeopleIds, ...form }: VisitForm) {
+    const former = visitingRecordId ? this.records.get(visitingRecordId) : undefined
+    if (visitingRecordId && former?.createId !== me.userId) throw new Refused('只有发起人可以修改拜访')
+    this.customers.find(me, form.customerId)
+    this.contacts.check(form.customerId, form.customerContactId)
+    if (form.startTime > form.endTime) throw new Refused('开始时间必须小于结束时间')
+    const known = new Map(former?.peers.map(peer => [peer.peerPeopleId, peer]))
+    const added = peerPeopleIds.filter(id => !known.has(id))
+    if (!this.services.people.areColleagues(added, me.companyId))
+      throw new Refused('同行人中有人已离职，请重新选择')
+
+    const peers = peerPeopleIds.map(id => known.get(id) ?? { peerPeopleId: id })
+    if (!former) this.checkWay(me.userId, form.workflowId)
+    const visit = former
+      ? this.records.change(former.id, { ...form, peers, workflowId: former.workflowId })!
+      : this.records.insert(
+          { ...form, peers },
+          { company: me.companyId, owner: me.userId, at: this.services.now() },
+        )
+    this.invite(visit)
+    return visit.id
+  }
+
+  /** Who goes has asked for this way, and for no other visit. */
+  private checkWay(userId: string, workflowId: string, visitId?: string) {
+    if (this.approvals.get(workflowId)?.createId !== userId) throw notAsked()
+    const other =
+      this.records.find({ where: { workflowId } }) ??
+      this.records.find({ people: { person: userId, role: 'peer', state: workflowId } })
+    if (other && other.id !== visitId) throw new Refused('该申请已用于其他拜访')
+  }
+
+  invite(visit: Stored<Visit>) {
+    const [{ visitingRecordPeerPeopleVoList: peers, ...shown }] = this.shown([visit])
+    const { createBy, customerName, personnelName, startTime, endTime, latitude, longitude } = shown
+    const { address, customerId, createId, visitingRecordId, workflowId } = shown
+    for (const { peerPeopleId, userCode, confirmStatus, confirmResult } of peers)
+      this.services.chat.notify({
+        to: userCode,
+        from: this.services.people.user(createId)!.userCode,
+        description: 'customVisit',
+        data: JSON.stringify({
+          createBy,
+          customerName,
+          personnelName,
+          startTime,
+          endTime,
+          latitude,
+          longitude,
+          address,
+          customerId,
+          createId,
+          peerPeopleId,
+          visitingRecordId,
+          workflowId,
+          confirmStatus,
+          confirmResult,
+        }),
+        text: '发来了客户拜访消息',
+      })
   }
 
   private find(me: string, id: string) {
@@ -62,6 +203,8 @@ export class Visits {
   approvalOf(me: string, visitId: string, create: () => string) {
     const { visit, peer } = this.find(me, visitId)
     if (peer.confirmStatus === 2) throw new Refused('您已回复过该邀请')
+    // Some tick themselves too.
+    if (visit.createId === me) return visit.workflowId
     const known = this.approvals.get(peer.workflowId ?? '')
     // One that was rejected or withdrawn is asked for anew.
     if (known && known.status < 3) return known.id
@@ -71,14 +214,13 @@ export class Visits {
   }
 
   /** An invited person answers once. The same answer again, after a lost one, changes nothing. */
-  answer(me: string, { visitingRecordId, ...answer }: Answer) {
+  answer(me: string, { visitingRecordId, ...answer }: PeerAnswer) {
     const { visit, peer } = this.find(me, visitingRecordId)
     if (answer.peerPeopleId !== me) throw notInvited()
     if (peer.confirmStatus === answer.confirmStatus) return
     if (peer.confirmStatus) throw new Refused('您已回复过该邀请')
     if (answer.confirmStatus === 2 && !answer.confirmResult) throw new Refused('请输入原因')
-    if (answer.confirmStatus === 1 && this.approvals.get(answer.workflowId)?.createId !== me)
-      throw new Refused('请先发起外出或出差申请')
+    if (answer.confirmStatus === 1) this.checkWay(me, answer.workflowId, visit.id)
     this.change(visit, peer, { ...answer, confirmTime: formatDate(this.services.now()) })
   }
 }

@@ -116,7 +116,7 @@ export interface CrmContact {
   precautions: string
   directions: string
   /** 1 works there, 2 made the contact. */
-  personType: 1 | 2
+  personType: 1 | 2 | null
 }
 
 export interface CrmFollowUp {
@@ -151,6 +151,7 @@ export interface CrmVisitPeer {
   confirmStatus: 1 | 2 | null
   confirmTime?: string
   confirmResult?: string
+  /** Where the peer's own approval stands. */
   status?: ReviewStatus
   workflowId?: string
 }
@@ -169,15 +170,16 @@ export interface CrmVisit {
   /** 1 in the same city, 2 in another. */
   addressType: 1 | 2
   address: string
-  latitude: string
-  longitude: string
+  latitude: number | ''
+  longitude: number | ''
   result: string
-  followPersonId: string
+  /** The outing or business trip of who plans it. */
   workflowId: string
   createId: string
   createBy: string
   createName: string
-  status: ReviewStatus
+  /** Where that approval stands; nothing when it was deleted. */
+  status?: ReviewStatus
   visitingRecordPeerPeopleVoList: CrmVisitPeer[]
 }
 
@@ -186,23 +188,15 @@ export interface CrmContract {
   title: string
   contractCode: string
   salesman: string
-  salesmanName: string
   customerId: string
   customerName: string
   contactsId: string
-  contactsName: string
   /** "1" on paper, "2" signed electronically. */
   contractType: string
   appendix: string
-  /** One of the customer's contacts, or a name that somebody typed. Lists have the name. */
   signedOtherParty: string
-  /** Of the contact, */
-  signatoryName: string
-  /** or as it was typed. */
   signedOtherPartyName: string
-  /** Lists have the name. */
   ourSignatory: string
-  ourSignatoryName: string
   contactInfoSignatory: string
   dateSigned: string
   paymentMethod: string
@@ -210,8 +204,6 @@ export interface CrmContract {
   amount: number
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
-  /** Whether it is the reader's to change. */
-  canChange: boolean
 }
 
 /** A package of a product, as the catalogue lists it. */

@@ -6,8 +6,8 @@ import { $t } from '@/app/notices'
  *
  *     if (await ask('确定领取吗？', { run: () => doneOrRefused(() => collecting(customerId)) })) await list.reload()
  */
-export async function doneOrRefused(change: () => Promise<unknown>, done = '操作成功') {
+export async function doneOrRefused(change: () => Promise<unknown>) {
   const { answer, refused } = await withRefusal(change)
-  if (answer) $t(done)
+  if (answer) $t('操作成功')
   return !!answer || refused
 }

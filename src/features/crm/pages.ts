@@ -16,4 +16,14 @@ export const pages: PageRecord[] = [
     title: '新增客户',
     component: () => import('./customers/CustomerForm.vue'),
   },
+  {
+    path: '/custom_packages/visitPlan/index',
+    title: '拜访计划',
+    component: () => import('./visits/VisitPlanPage.vue'),
+  },
+  {
+    path: '/custom_packages/visitPlan/info',
+    title: '拜访详情',
+    component: () => import('./visits/VisitInfo.vue'),
+  },
 ]

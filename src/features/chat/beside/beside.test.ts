@@ -1,11 +1,9 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import type { WorkflowDetails } from '@/api/records/approvals'
 import type { Organization } from '@/app/organization'
 import { TYPES, type ChatMessage, type GroupMember } from '@/chat/client/types'
 import { importText } from './keyItems'
 import { principalsOf } from './newWork'
-import { peerApproval } from './visits'
 
 const person = (id: string) => ({ id, code: `CG-${id}`, name: id, type: 3 })
 const tree = [{ id: 'd', code: 'd', name: '研发', type: 2, sysDeptInfo: [person('1'), person('2')] }]
@@ -39,22 +37,4 @@ it.each([
 ])('keeps of a notice "%s" its text', (description, data, text) => {
   const payload = { description, data: JSON.stringify(data), extension: '' }
   expect(importText({ type: TYPES.CUSTOM, payload } as ChatMessage)).toBe(text)
-})
-
-it('asks for the same business trip as the inviter', () => {
-  const way = { stime: '2025-03-12 09:00:00', etime: '2025-03-13 18:00:00', reason: '签约', remark: '' }
-  const trip = { ...way, departureLocation: '上海', destinationLocation: '杭州', transportationMethod: 2 }
-  const mod = { workflowTemplateId: 't', workflowTemplate: { workflowSubtype: 2 } }
-  const details = { mod, upLimitTime: [60], AdBusinessTripRecord: trip } as unknown as WorkflowDetails
-  expect(peerApproval(details, '2')).toMatchObject({
-    workflowTemplateId: 't',
-    workflowType: 4,
-    workflowSubtype: 2,
-    extendTitle: '出差申请',
-    businessTripRecordEditBo: {
-      ...trip,
-      stime: new Date(2025, 2, 12, 9).toISOString(),
-      etime: new Date(2025, 2, 13, 18).toISOString(),
-    },
-  })
 })

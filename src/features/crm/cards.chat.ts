@@ -6,9 +6,17 @@ import { decoded } from '@/app/values'
 import ClockIcon from '~icons/tabler/clock'
 import PinIcon from '~icons/tabler/map-pin'
 import { useRootStore } from '@/stores/root'
-import { confirmPeers, visitRefuse, type Visit } from '../beside/visits'
-import type { ChatExtension } from '../extensions'
-import { accent, danger, link, noticeCard, success, type Line, type Notice } from './notice'
+import {
+  accent,
+  danger,
+  link,
+  noticeCard,
+  success,
+  type Line,
+  type Notice,
+} from '@/features/chat/cards/notice'
+import type { ChatExtension } from '@/features/chat/extensions'
+import { confirmPeers, visitRefuse, type Visit } from './visits/invitation'
 
 const onWebSite = () => $t('请在网页端查看信息')
 

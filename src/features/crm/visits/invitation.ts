@@ -6,6 +6,7 @@ import { $t } from '@/app/notices'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
 import { ask, askText } from '@/components/dialogs/ask'
+import { wayRecord } from './way'
 
 /** An invitation to come along to a customer. */
 export interface Visit {
@@ -57,44 +58,27 @@ export const visitRefuse = (visit: Visit, message: Message) =>
 export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
   const { mod, upLimitTime, AdOutingRecord: outing, AdBusinessTripRecord: trip } = inviter
   const { workflowSubtype } = mod.workflowTemplate
-  const approval = {
-    status: 0,
-    workflowFieldContentBos: [],
-    workflowTemplateId: mod.workflowTemplateId,
-    workflowType: 4,
-    workflowSubtype,
-    upLimitTime,
-    extendTitle: Number(workflowSubtype) === 1 ? '外出申请' : '出差申请',
-    workflowId: '',
-    sponsor: '',
-    startTime: '',
-    extendAmountLabel: '',
-    extendAmount: '',
-  }
+  const approval = (key: string, form: object) =>
+    wayRecord(Number(workflowSubtype) === 1 ? 1 : 2, mod.workflowTemplateId, upLimitTime, { key, form })
   if (Number(workflowSubtype) === 1) {
     const { duration, attachment, stime, etime, reason, remark } = outing!
     const times = { stime: timeForamt(stime), etime: timeForamt(etime) }
-    return {
-      ...approval,
-      outingRecordEditBo: { outingPerson, duration, attachment, ...times, leaveType: 1, reason, remark },
-    }
+    const person = { outingPerson, leaveType: 1 }
+    return approval('outingRecordEditBo', { ...person, duration, attachment, ...times, reason, remark })
   }
   const { attachment, departureLocation, destinationLocation, transportationMethod } = trip!
   const { otherTransportationMethod, reason, remark } = trip!
-  return {
-    ...approval,
-    businessTripRecordEditBo: {
-      attachment,
-      departureLocation,
-      destinationLocation,
-      transportationMethod,
-      otherTransportationMethod,
-      reason,
-      remark,
-      stime: timeToDate(trip!.stime)?.toISOString(),
-      etime: timeToDate(trip!.etime)?.toISOString(),
-    },
-  }
+  return approval('businessTripRecordEditBo', {
+    attachment,
+    departureLocation,
+    destinationLocation,
+    transportationMethod,
+    otherTransportationMethod,
+    reason,
+    remark,
+    stime: timeToDate(trip!.stime)?.toISOString(),
+    etime: timeToDate(trip!.etime)?.toISOString(),
+  })
 }
 
 /** The user's own approval for the visit. The server has one already when an earlier try got no further. */

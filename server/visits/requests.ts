@@ -1,0 +1,45 @@
+import { z } from 'zod'
+import { listQuery } from '../answers'
+import { degrees } from '../crm/requests'
+import { filled, id, idOrNone, idsOrNone, moment, oneOf, text } from '../fields'
+
+/** Each of them gets an invitation of their own. */
+const mostPeers = 100
+
+export const visitForm = z.object({
+  visitingRecordId: idOrNone,
+  customerId: id,
+  customerContactId: id,
+  startTime: moment,
+  endTime: moment,
+  peerPeopleIds: idsOrNone.refine(people => people.length <= mostPeers, `同行人不能超过${mostPeers}个`),
+  purpose: filled(1000),
+  /** 1 in the same city, 2 in another. */
+  addressType: oneOf(1, 2),
+  address: filled(300),
+  latitude: degrees,
+  longitude: degrees,
+  result: text(5000),
+  workflowId: id,
+})
+export type VisitForm = z.output<typeof visitForm>
+
+export const visitSearch = listQuery({
+  purpose: z.string().max(100).optional(),
+  customerId: id.optional(),
+  /** Who plans it. */
+  createId: id.optional(),
+  /** Who is invited. */
+  peerPeopleId: id.optional(),
+})
+export type VisitSearch = z.output<typeof visitSearch>
+
+export const peerAnswer = z.object({
+  visitingRecordId: id,
+  peerPeopleId: id,
+  /** 1 comes along, 2 does not. */
+  confirmStatus: z.literal([1, 2]),
+  confirmResult: text(500),
+  workflowId: idOrNone,
+})
+export type PeerAnswer = z.output<typeof peerAnswer>
