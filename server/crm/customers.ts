@@ -10,7 +10,7 @@ import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
 import type { People } from '../people'
-import { Records, type Filter, type Stored } from '../records'
+import { Records, type Filter, type Kept, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { Audits, responsible, type Audited, type Decision } from './audits'
 import type { CustomerForm, CustomerSearch } from './requests'
@@ -86,7 +86,7 @@ export class Customers {
     }))
     access.add('customer', {
       find: id => this.records.get(id),
-      read: this.isOfCompany,
+      read: this.isOpenTo,
       change: (customer, { userId }) => this.isStaff(customer, userId),
     })
     people.onLeave(leaver => {
@@ -105,8 +105,19 @@ export class Customers {
     this.counted.set(name, counting)
   }
 
-  private isOfCompany = ({ companyId }: Stored<Customer>, { companyId: company, userId }: SessionUser) =>
-    companyId === company && this.services.people.isColleague(userId, company)
+  /** Colleagues read the customers of their company, and all that belongs to them. */
+  isOpenTo = ({ companyId }: Pick<Kept, 'companyId'>, me: SessionUser) =>
+    companyId === me.companyId && this.services.people.isColleague(me.userId, companyId)
+
+  /** The same for searches. */
+  readable = (me: SessionUser) => (this.isOpenTo(me, me) ? { company: me.companyId } : [])
+
+  /** Orders, contracts and quotations are changed by their creator, whose they are, and who follows the customer. */
+  mayChange = (
+    { userId }: SessionUser,
+    { createId, customerId }: { createId: string; customerId: string },
+    responsible: string,
+  ) => [createId, responsible, this.records.get(customerId)?.follower].includes(userId)
 
   private isStaff = ({ follower, auditStatus }: Stored<Customer>, userId: string) =>
     isStaffOf({ followUpPersonId: follower, status: auditStatus }, userId)
@@ -114,7 +125,7 @@ export class Customers {
   /** A customer of the caller's company. */
   find(me: SessionUser, id: string) {
     const customer = this.records.get(id)
-    if (!customer || !this.isOfCompany(customer, me)) throw new Refused('该客户不存在或您无权查看')
+    if (!customer || !this.isOpenTo(customer, me)) throw new Refused('该客户不存在或您无权查看')
     return customer
   }
 

@@ -16,11 +16,7 @@ const families =
 export function routes(services: Services) {
   const customers = customersOf(services)
   const { people, search } = services
-  search.add('客户', {
-    records: customers.records,
-    readable: ({ userId, companyId }) =>
-      people.isColleague(userId, companyId) ? { company: companyId } : [],
-  })
+  search.add('客户', { records: customers.records, readable: customers.readable })
 
   const crm = new Hono<CompanyEnv>()
   for (const family of families)

@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { body, ok } from '../answers'
+import { customersOf } from '../crm/customers'
 import { productsOf } from '../crm/products'
 import { productSearch } from '../crm/requests'
 import { orderPlatforms } from '../dictionaries/customers'
@@ -8,12 +9,7 @@ import type { CompanyEnv, Services } from '../services'
 /** What the company sells, and where. */
 export function routes(services: Services) {
   const products = productsOf(services)
-  const { people, search } = services
-  search.add('产品', {
-    records: products.records,
-    readable: ({ userId, companyId }) =>
-      people.isColleague(userId, companyId) ? { company: companyId } : [],
-  })
+  services.search.add('产品', { records: products.records, readable: customersOf(services).readable })
 
   return new Hono<CompanyEnv>()
     .post('/product/pageProduct', async c => {

@@ -8,7 +8,16 @@ import type {
   SpaceType,
   Viewer,
 } from './records/knowledge'
-import { del, get, path, post, put } from './request'
+import { del, get, path, post, put, request } from './request'
+
+/**
+ * Loads an article, and tells the server for how many seconds the user has read it since the last time. `quiet` is
+ * for a reader who leaves.
+ */
+export const articleFrom =
+  <Record>(address: string) =>
+  (id: Id, seconds: Id = 0, { quiet = false } = {}) =>
+    request<Record>({ url: path(address, id, seconds), writes: Number(seconds) > 0, quiet, keepalive: quiet })
 
 export const getKnowledgeType = () => get<KnowledgeType[]>('/repository/v2/repositoryTypeTree')
 export const knowledgeTypeSearch = (type: { typeName: string }) =>
@@ -16,9 +25,7 @@ export const knowledgeTypeSearch = (type: { typeName: string }) =>
 export const knowledgeTitleSearch = (form: object) => post<string[]>('/repository/v2/getTitleList', form)
 export const getKnowledgeList = (form: object) =>
   post<Page<KnowledgeArticle> & { unreadCount: number }>('/repository/v2/queryList', form)
-/** `seconds`: how long the user has read since the article was loaded. */
-export const getKnowledgeDetails = (id: Id, seconds: number) =>
-  get<KnowledgeArticle>(path('/repository/v2/getInfoById', id, seconds))
+export const getKnowledgeDetails = articleFrom<KnowledgeArticle>('/repository/v2/getInfoById')
 /** Earlier texts of an article, the latest first. */
 export const getKnowledgeLog = (id: Id) =>
   get<ArticleRevision[]>(path('/repository/v2/getHisByRepositoryId', id))
@@ -67,5 +74,4 @@ export const getMySpaceNameTypeSearch = (type: { typeName: string; spaceId: Id }
   post<SpaceType[]>('/smarkSpace/repositoryTypeByName', type)
 export const addSpaceKnowledge = (article: object) => post<string>('/smarkSpace/addRepository', article)
 export const editSpaceKnowledge = (article: object) => put<string>('/smarkSpace/updRepository', article)
-export const getSpaceKnowledgeDetails = (id: Id, seconds: number) =>
-  get<SpaceArticle>(path('/smarkSpace/getInfoById', id, seconds))
+export const getSpaceKnowledgeDetails = articleFrom<SpaceArticle>('/smarkSpace/getInfoById')

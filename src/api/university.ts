@@ -1,3 +1,4 @@
+import { articleFrom } from './knowledge'
 import type { Id, Page } from './records/common'
 import type { KnowledgeSpace, SpaceArticle, Viewer } from './records/knowledge'
 import type {
@@ -13,8 +14,7 @@ import { del, get, path, post, put } from './request'
 export const getUniversityListApi = (form: object) =>
   post<Page<UniversityArticle> & { unreadCount: number }>('/university/queryList', form)
 export const getTitleListApi = (form: object) => post<string[]>('/university/getTitleList', form)
-export const getDetailsApi = (id: Id, seconds: Id = 0) =>
-  get<UniversityArticle>(path('/university/getInfoById', id, seconds))
+export const getDetailsApi = articleFrom<UniversityArticle>('/university/getInfoById')
 /** The type tree. Hidden types are left out unless `isShield` is 0. */
 export const getUniversityTypeTreeApi = ({ isShield }: { isShield?: Id } = {}) =>
   get<UniversityType[]>(path('/university/universityTypeTree', String(isShield) === '0' ? 0 : 1))

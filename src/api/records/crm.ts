@@ -116,7 +116,7 @@ export interface CrmContact {
   precautions: string
   directions: string
   /** 1 works there, 2 made the contact. */
-  personType: 1 | 2 | null
+  personType: 1 | 2
 }
 
 export interface CrmFollowUp {
@@ -188,15 +188,23 @@ export interface CrmContract {
   title: string
   contractCode: string
   salesman: string
+  salesmanName: string
   customerId: string
   customerName: string
   contactsId: string
+  contactsName: string
   /** "1" on paper, "2" signed electronically. */
   contractType: string
   appendix: string
+  /** One of the customer's contacts, or a name that somebody typed. Lists have the name. */
   signedOtherParty: string
+  /** Of the contact, */
+  signatoryName: string
+  /** or as it was typed. */
   signedOtherPartyName: string
+  /** Lists have the name. */
   ourSignatory: string
+  ourSignatoryName: string
   contactInfoSignatory: string
   dateSigned: string
   paymentMethod: string
@@ -204,6 +212,8 @@ export interface CrmContract {
   amount: number
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
+  /** Whether it is the reader's to change. */
+  canChange: boolean
 }
 
 /** A package of a product, as the catalogue lists it. */

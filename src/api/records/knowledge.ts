@@ -53,14 +53,18 @@ export interface Article {
   likeId?: string
   collects: number
   commentCount: number
+  /** Of all readers; the article lists the latest of them. */
+  viewCount?: number
 }
 
 export interface KnowledgeArticle extends Article {
   repositoryId: string
   /** Set when the user has collected it. */
   repositoryCollectId?: string
-  trepositoryViewBo: Viewer[]
+  trepositoryViewBo?: Viewer[]
   createTime?: string
+  /** Set when it belongs to a knowledge space. */
+  spaceId?: string
 }
 
 export interface SpaceArticle extends KnowledgeArticle {

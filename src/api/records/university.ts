@@ -5,7 +5,7 @@ export interface UniversityArticle extends Article {
   universityId: string
   /** Set when the user has collected it. */
   universityCollectId?: string
-  universityViewBo: Viewer[]
+  universityViewBo?: Viewer[]
 }
 
 /** Who may see a class. */

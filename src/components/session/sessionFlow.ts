@@ -21,11 +21,8 @@ export async function loadTabPage() {
   }
 }
 
-/**
- * Begins a session with the token of a sign-in and opens the tab page.
- * When the session record can't be loaded, the sign-in page stays, with what was typed.
- */
-export async function startSession(token: string, openTabPage: typeof replacePage = replacePage) {
+/** Begins a session with the token of a sign-in. Without its record there is none. */
+export async function beginSession(token: string) {
   const store = useRootStore()
   store.setToken(token)
   const record = getInfo(store.cid)
@@ -39,13 +36,19 @@ export async function startSession(token: string, openTabPage: typeof replacePag
     store.clearBase()
     return false
   }
-  void showLoading()
   store.setBase(answer.data)
   void tellLeftSession()
   countUnreadKnowledge().catch(console.error)
+  return true
+}
+
+/** Begins a session and opens the tab page. When it can't begin, the sign-in page stays, with what was typed. */
+export async function startSession(token: string, openTabPage: typeof replacePage = replacePage) {
+  if (!(await beginSession(token))) return false
+  void showLoading()
   await wait(chatHeadStart)
   // Signed out meanwhile, from another window or by the server.
-  const stands = store.token === token
+  const stands = useRootStore().token === token
   const opened = stands && (await openTabPage(entryPage))
   await hideLoading()
   if (stands && !opened) $t('网络错误，请重试！')

@@ -6,8 +6,8 @@ import { $t } from '@/app/notices'
  *
  *     if (await ask('确定领取吗？', { run: () => doneOrRefused(() => collecting(customerId)) })) await list.reload()
  */
-export async function doneOrRefused(change: () => Promise<unknown>) {
+export async function doneOrRefused(change: () => Promise<unknown>, done = '操作成功') {
   const { answer, refused } = await withRefusal(change)
-  if (answer) $t('操作成功')
+  if (answer) $t(done)
   return !!answer || refused
 }

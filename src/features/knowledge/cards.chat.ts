@@ -4,13 +4,16 @@ import { decoded } from '@/app/values'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
 import { fileAddress } from '@/components/files/attachments'
-import type { ChatExtension } from '../extensions'
-import { accent, danger, link, noticeCard } from './notice'
+import type { ChatExtension } from '@/features/chat/extensions'
+import { accent, danger, link, noticeCard } from '@/features/chat/cards/notice'
 
 const articlePage = '/knowledge_packages/knowledge/details'
+const classPage = '/subPackages/university/classroom/details'
 
 interface Article {
   id: string
+  /** Of a class, in place of the `id`. */
+  universityId?: string
   title?: string
   surfacePlot?: string
   typeName?: string
@@ -20,7 +23,7 @@ interface Article {
 }
 
 const articleCard = noticeCard<Article>(
-  ({ id, title, surfacePlot, typeName, firstTypeLable, nextTypeLable, senderName }) => ({
+  ({ id, universityId, title, surfacePlot, typeName, firstTypeLable, nextTypeLable, senderName }) => ({
     headline: title,
     picture: surfacePlot && fileAddress({ url: surfacePlot }),
     lines: [
@@ -28,7 +31,7 @@ const articleCard = noticeCard<Article>(
       senderName && ['作者：', senderName],
     ],
     footer: '智库分享',
-    tap: () => openPage(articlePage, { id }),
+    tap: () => (universityId ? openPage(classPage, { id: universityId }) : openPage(articlePage, { id })),
   }),
 )
 
@@ -71,7 +74,7 @@ const mustCard = noticeCard<Must>(({ msgType, userName, title, universityId, inf
     msgType === 'UNIVERSITY_UPDATE'
       ? [
           `您关注的Morva专家-${userName ?? ''} 有新的内容更新: `,
-          link(title, () => openPage('/subPackages/university/classroom/details', { id: universityId })),
+          link(title, () => openPage(classPage, { id: universityId })),
         ]
       : ['提示：', info],
   ],

@@ -1,0 +1,23 @@
+import { $t } from '@/app/notices'
+import { plainText } from '@/components/editor/plainText'
+import { serverConfig } from '@/platform/settings'
+import { shareToWeChat } from '@/platform/wechat'
+import { coverOf, type AnyArticle, idOf } from './articles'
+
+/** Sends the card of an article into a chat of WeChat. There it opens for people without an account too. */
+export async function shareOutside(info: AnyArticle) {
+  const id = idOf(info)
+  try {
+    await shareToWeChat({
+      title: `Morvanta《${info.title}》`,
+      summary: `让知识在团队中流动-${plainText(info.content)}`,
+      imageUrl: coverOf(info),
+      path: `knowledge_packages/knowledge/details?shareType=app&id=${id}`,
+      webPage: `${serverConfig.webViewUrl}/publicDetails?id=${id}`,
+    })
+    $t('分享成功')
+  } catch (error) {
+    console.error('WeChat', error)
+    $t('分享失败，请注意标题敏感词汇')
+  }
+}

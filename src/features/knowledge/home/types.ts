@@ -1,0 +1,19 @@
+/** A type of articles, as the search panel shows it. */
+export interface TypeNode {
+  id: string
+  name: string
+  child?: TypeNode[]
+}
+
+/** Stands for every type. */
+export const allTypes = 'all'
+
+/** A type tree whose ids have a name of their own. */
+export const typeNodes = <Type extends { typeName: string; child?: Type[] }>(
+  types: readonly Type[] | null | undefined,
+  idOf: (type: Type) => string,
+): TypeNode[] =>
+  (types ?? []).map(type => ({ id: idOf(type), name: type.typeName, child: typeNodes(type.child, idOf) }))
+
+export const idsOf = (types: readonly TypeNode[]): string[] =>
+  types.flatMap(({ id, child }) => [id, ...idsOf(child ?? [])])

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest'
+import { checkPermissions } from './article/articles'
+import { readingTime } from './article/readingTime'
+import { toChinesNum } from './details/toChinesNum'
+
+it.each([
+  [undefined, '0时0分0秒'],
+  [59, '0时0分59秒'],
+  [3600, '1时0分0秒'],
+  [3725, '1时2分5秒'],
+])('%s seconds of reading are %s', (seconds, text) => expect(readingTime(seconds)).toBe(text))
+
+it.each([
+  [1, '一'],
+  [10, '十'],
+  [12, '十二'],
+  [20, '二十'],
+  [99, '九十九'],
+  [100, '100'],
+])('%d is written %s', (number, text) => expect(toChinesNum(number)).toBe(text))
+
+it('reads each right from its own bit', () => {
+  expect([0, 1, 2].map(bit => checkPermissions(5, bit))).toEqual([true, false, true])
+  expect([0, 4].map(bit => checkPermissions(0, bit))).toEqual([false, false])
+})
