@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { readingTime } from '@/components/viewers/readingTime'
 import { checkPermissions } from './article/articles'
-import { readingTime } from './article/readingTime'
 import { toChinesNum } from './details/toChinesNum'
 
 it.each([
