@@ -124,8 +124,19 @@ export class Audits<T extends Audited> {
     return { audit, auditStatus: statusOf[stateOf(audit)] }
   }
 
+  /** Keeps a new record, or what was changed in one, and has it audited. */
+  save({ companyId, userId }: SessionUser, form: Omit<T, keyof Audited>, former?: Stored<T>) {
+    const record = { ...form, ...this.begin(companyId, former) } as T
+    const at = this.services.now()
+    const kept = former
+      ? this.records.change(former.id, record)!
+      : this.records.insert(record, { company: companyId, owner: userId, at })
+    this.ask(kept)
+    return kept.id
+  }
+
   /** Tells those whose turn it is now. */
-  ask(record: Stored<T>, former?: Audit) {
+  private ask(record: Stored<T>, former?: Audit) {
     const { people, chat } = this.services
     const { name, customerId } = this.about(record)
     const createBy = people.user(record.createId)?.nickName ?? ''

@@ -10,7 +10,7 @@ import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
 import type { People } from '../people'
-import { Records, type Filter, type Kept, type Stored } from '../records'
+import { Records, type Filter, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { Audits, responsible, type Audited, type Decision } from './audits'
 import type { CustomerForm, CustomerSearch } from './requests'
@@ -86,7 +86,7 @@ export class Customers {
     }))
     access.add('customer', {
       find: id => this.records.get(id),
-      read: this.isOpenTo,
+      read: this.isOfCompany,
       change: (customer, { userId }) => this.isStaff(customer, userId),
     })
     people.onLeave(leaver => {
@@ -105,12 +105,12 @@ export class Customers {
     this.counted.set(name, counting)
   }
 
-  /** Colleagues read the customers of their company, and all that belongs to them. */
-  isOpenTo = ({ companyId }: Pick<Kept, 'companyId'>, me: SessionUser) =>
-    companyId === me.companyId && this.services.people.isColleague(me.userId, companyId)
+  private isOfCompany = ({ companyId }: Stored<Customer>, { companyId: company, userId }: SessionUser) =>
+    companyId === company && this.services.people.isColleague(userId, company)
 
-  /** The same for searches. */
-  readable = (me: SessionUser) => (this.isOpenTo(me, me) ? { company: me.companyId } : [])
+  /** What searches find of the customers, and of all that belongs to them. */
+  readable = ({ companyId, userId }: SessionUser) =>
+    this.services.people.isColleague(userId, companyId) ? { company: companyId } : []
 
   /** Orders, contracts and quotations are changed by their creator, whose they are, and who follows the customer. */
   mayChange = (
@@ -125,7 +125,7 @@ export class Customers {
   /** A customer of the caller's company. */
   find(me: SessionUser, id: string) {
     const customer = this.records.get(id)
-    if (!customer || !this.isOpenTo(customer, me)) throw new Refused('该客户不存在或您无权查看')
+    if (!customer || !this.isOfCompany(customer, me)) throw new Refused('该客户不存在或您无权查看')
     return customer
   }
 
@@ -208,23 +208,17 @@ export class Customers {
     if (!industryName(form.industry)) throw new Refused('请选择行业类型')
     if (!regionName(form.region)) throw new Refused('请选择所属区域')
     const fields = { ...form, follower }
-    if (!customerId) {
-      const audited = this.audits.begin(me.companyId)
-      const kept = this.records.insert(
-        { ...fields, ...audited },
-        { company: me.companyId, owner: me.userId, at: this.services.now() },
-      )
-      this.audits.ask(kept)
-      return kept.id
-    }
+    if (!customerId) return this.audits.save(me, fields)
     // What was passed stays as its auditors have read it.
     if (this.ofStaff(me, customerId).auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
     this.records.change(customerId, fields)
     return customerId
   }
 
-  private checkColleague({ companyId }: SessionUser, userId: string) {
-    if (!this.services.people.isColleague(userId, companyId)) throw new Refused('请选择用户')
+  /** Who is put into a record works here; who has left since stays in it. */
+  checkColleague({ companyId }: SessionUser, userId: string, former?: string) {
+    if (userId !== former && !this.services.people.isColleague(userId, companyId))
+      throw new Refused('请选择用户')
   }
 
   decide(me: SessionUser, id: string, decision: Decision) {

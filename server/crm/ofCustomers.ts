@@ -1,20 +1,23 @@
-import type { Records } from '../records'
+import type { SessionUser } from '../../src/api/records/session'
+import type { Records, Stored } from '../records'
 import type { Services } from '../services'
+import { customersOf } from './customers'
 
-/** Whoever reads or changes a customer does so with these records of it, which questions find as this kind. */
+/**
+ * Whoever reads a customer reads these records of it, which questions find as this kind. Whoever changes it changes
+ * them, unless the kind says otherwise.
+ */
 export function addToCustomers<T extends { customerId: string }>(
-  { access, search, people }: Services,
+  services: Services,
   kind: string,
   records: Records<T>,
+  change?: (record: Stored<T>, user: SessionUser) => boolean,
 ) {
+  const { access, search } = services
   access.add(kind, {
     find: id => records.get(id),
     read: ({ customerId }, user) => access.canRead(customerId, user),
-    change: ({ customerId }, user) => access.canChange(customerId, user),
+    change: change ?? (({ customerId }, user) => access.canChange(customerId, user)),
   })
-  search.add(kind, {
-    records,
-    readable: ({ userId, companyId }) =>
-      people.isColleague(userId, companyId) ? { company: companyId } : [],
-  })
+  search.add(kind, { records, readable: customersOf(services).readable })
 }

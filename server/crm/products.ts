@@ -35,6 +35,12 @@ export class Products {
 
   private show = ({ id, ...fields }: Stored<Package>): CrmPackage => ({ ...fields, packageId: id })
 
+  /** A package of the company. */
+  package(company: string, id: string) {
+    const found = this.packages.get(id)
+    return found?.companyId === company ? this.show(found) : undefined
+  }
+
   get({ companyId }: SessionUser, id: string): CrmProduct {
     const product = this.records.get(id)
     if (product?.companyId !== companyId) throw new Refused('该产品不存在')

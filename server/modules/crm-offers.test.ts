@@ -1,26 +1,30 @@
 import { expect, it } from 'vitest'
+import { contractsOf } from '../crm/contracts'
 import { noticesTo, openCompany } from '../testing'
 
 const { services, as } = await openCompany()
-// Liu sells, Huang and Gao audit contracts, Zheng has nothing to do with them.
+// Liu follows the customer, Huang and Gao audit its contracts, Zheng has nothing to do with it.
 const [liu, zheng, huang, gao, chen] = ['liusy', 'zhengkx', 'huangyt', 'gaoyh', 'chenyn'].map(as)
 const idOf = (userName: string) => services.people.called(userName).userId
 
-const page = { pageNum: 1, pageSize: 10, queryType: 5 }
-const customers = (await liu.post('/customer/v1/customerPage', page)).data.list
-const customerId = customers.find(
-  (each: { customerName: string }) => each.customerName === '启明医疗',
-).customerId
+const search = { pageNum: 1, pageSize: 10 }
+const customerCalled = async (customerName: string) =>
+  (await liu.post('/customer/v1/customerPage', { ...search, queryType: 5, customerName })).data.list[0]
+    .customerId
+const contactOf = async (customerId: string) =>
+  (await liu.get(`/customerPersonnel/customerPersonnels?customerId=${customerId}`)).data[0]
+    .customerPersonnelId
 
-const appendix = JSON.stringify([{ uid: 1, name: '合同.pdf', url: `/files/${'a'.repeat(32)}.pdf` }])
+const customerId = await customerCalled('启明医疗')
+const contactsId = await contactOf(customerId)
 const contract = {
   title: '影像设备年度合同',
   contractCode: 'HT2001',
   salesman: idOf('liusy'),
   customerId,
-  contactsId: '1',
+  contactsId,
   contractType: '1',
-  appendix,
+  appendix: JSON.stringify([{ uid: 1, name: '合同.pdf', url: `/files/${'a'.repeat(32)}.pdf` }]),
   signedOtherParty: '王院长',
   ourSignatory: idOf('zhoumy'),
   contactInfoSignatory: '021-6288',
@@ -28,40 +32,110 @@ const contract = {
   paymentMethod: '分三期',
   paymentDate: '2025-04-01',
   amount: 120000,
-  status: 1,
+}
+const quotation = { quotationName: '影像设备报价', customerId, bidder: idOf('liusy'), remark: '' }
+const total = async (by: typeof liu, kind: 'contract' | 'quotation', more: object) => {
+  const { data } = await by.post(`/${kind}/${kind}Page`, { ...search, queryType: 5, ...more })
+  return (data.data ?? data).total
 }
 
 it('has a contract passed by both auditors, and tells who made it and who sells', async () => {
-  const { data: contractId } = await chen.put('/contract/addOrUpdate', contract)
+  const { data: contractId } = await chen.put('/contract/addOrUpdate', { ...contract, status: 3 })
   const get = async (by = liu) => (await by.get(`/contract/getContractById/${contractId}`)).data
-  const decide = async (by: typeof liu, more = {}) => {
-    const [{ approvalNodes }] = (await get()).auditVoList
-    return by.put('/contract/contractStatusChange', {
-      contractId,
-      approvalNodes,
-      remark: '',
-      status: 3,
-      ...more,
-    })
-  }
-  expect(await get()).toMatchObject({ status: 1, canChange: true, signedOtherPartyName: '王院长' })
-  expect(await get(zheng)).toMatchObject({ canChange: false, salesmanName: '刘思远' })
-  for (const userName of ['huangyt', 'gaoyh'])
-    expect(noticesTo(services, userName).at(-1)).toMatchObject({
-      description: 'contractAudit',
-      createBy: encodeURIComponent('陈一诺'),
-    })
+  const [{ approvalNodes }] = (await get()).auditVoList
+  const decide = (by: typeof liu, more = {}) =>
+    by.put('/contract/contractStatusChange', { contractId, approvalNodes, remark: '', status: 3, ...more })
 
-  expect((await decide(gao)).code).toBe(1000)
-  expect((await get()).status).toBe(2)
-  expect((await liu.put('/contract/addOrUpdate', { ...contract, contractId })).msg).toBe(
-    '审核已开始，合同不能修改',
-  )
-  expect((await decide(huang)).code).toBe(1000)
+  expect(await get()).toMatchObject({ status: 1, canChange: true, signedOtherPartyName: '王院长' })
+  const asked = { description: 'contractAudit', remark: encodeURIComponent(contract.title) }
+  for (const userName of ['huangyt', 'gaoyh'])
+    expect(noticesTo(services, userName).at(-1)).toMatchObject(asked)
+
+  // Who read it before this change can't pass it.
+  const changed = { ...contract, contractId, signedOtherParty: contactsId, amount: 110000 }
+  expect((await liu.put('/contract/addOrUpdate', changed)).code).toBe(1000)
+  expect((await decide(gao)).msg).toBe('内容已有变化，请刷新后重新审核')
+  const round = { approvalNodes: (await get()).auditVoList[0].approvalNodes }
+  expect((await decide(gao, round)).code).toBe(1000)
+  expect(await get()).toMatchObject({ status: 2, signatoryName: '陆思齐', signedOtherPartyName: '' })
+  expect((await liu.put('/contract/addOrUpdate', changed)).msg).toBe('审核已开始，合同不能修改')
+  expect((await decide(huang, round)).code).toBe(1000)
   for (const userName of ['liusy', 'chenyn'])
-    expect(noticesTo(services, userName).at(-1)).toMatchObject({
-      title: contract.title,
-      status: 2,
-      contractId,
+    expect(noticesTo(services, userName).at(-1)).toMatchObject({ title: contract.title, status: 2 })
+  expect((await liu.get(`/contract/contractList/${customerId}`)).data[0]).toEqual({
+    contractId,
+    title: contract.title,
+  })
+})
+
+it('finds contracts by their days of signing, both included', async () => {
+  const days = (from: string, to: string) =>
+    total(liu, 'contract', {
+      customerId,
+      signedStartTime: `2025-03-0${from} 18:00:00`,
+      signedEndTime: `2025-03-0${to} 08:00:00`,
     })
+  expect(await Promise.all([days('4', '5'), days('5', '9'), days('6', '9'), days('1', '4')])).toEqual([
+    1, 1, 0, 0,
+  ])
+})
+
+it('leaves contracts to those who have to do with them', async () => {
+  const { data: contractId } = await chen.put('/contract/addOrUpdate', contract)
+  const other = await customerCalled('远山物流')
+  expect((await zheng.get(`/contract/getContractById/${contractId}`)).data.canChange).toBe(false)
+  expect((await zheng.put('/contract/addOrUpdate', { ...contract, contractId })).msg).toBe('您不能修改该合同')
+  expect((await zheng.get(`/contract/delContractById/${contractId}`)).msg).toBe('您不能修改该合同')
+  const refused = [
+    [{ contactsId: await contactOf(other) }, '请选择该客户的联系人'],
+    [{ signedOtherParty: await contactOf(other) }, '请选择该客户的联系人'],
+    [{ salesman: idOf('lusq') }, '请选择用户'],
+    [{ appendix: '[]' }, '请上传合同附件'],
+  ] as const
+  for (const [more, msg] of refused)
+    expect((await liu.put('/contract/addOrUpdate', { ...contract, ...more })).msg).toBe(msg)
+  expect((await liu.get(`/contract/delContractById/${contractId}`)).msg).toBe('只能删除无需审核的合同')
+})
+
+it('keeps a contract that other records name', async () => {
+  const lin = as('linxm')
+  const { list } = (await lin.post('/contract/contractPage', { ...search, title: '设备维护' })).data
+  const [{ contractId, status }] = list
+  expect(status).toBe(0)
+  let isUsed = true
+  contractsOf(services).keepWhile(id => isUsed && id === contractId)
+  expect((await lin.get(`/contract/delContractById/${contractId}`)).msg).toBe('已有订单关联该合同，不能删除')
+  isUsed = false
+  expect((await lin.get(`/contract/delContractById/${contractId}`)).code).toBe(1000)
+})
+
+it('works out a quotation from the catalogue, and lets it be changed until it is audited', async () => {
+  const [first, second] = (await liu.post('/product/pageProduct', search)).data.list
+  const line = { ...first, packagePrice: 1, unitPrice: 4000.005, number: 3, discription: '' }
+  const { data: quotationId } = await liu.put('/quotation/quotationAddOrUpdBo', {
+    ...quotation,
+    details: [line, { ...second, unitPrice: second.packagePrice, number: 1, discription: '' }],
+  })
+  const get = async () => (await liu.get(`/quotation/getQuotationById/${quotationId}`)).data
+  const sold = 12000.02 + second.packagePrice
+  const listed = 3 * first.packagePrice + second.packagePrice
+  expect(await get()).toMatchObject({
+    productNum: 4,
+    lumpSum: sold,
+    quotationSum: listed,
+    discount: `${((100 * sold) / listed).toFixed(2)}%`,
+    bidderName: '刘思远',
+    status: 1,
+  })
+  const strange = { ...quotation, details: [{ ...line, packageId: 'x' }] }
+  expect((await liu.put('/quotation/quotationAddOrUpdBo', strange)).msg).toBe('请选择产品')
+  expect((await zheng.del(`/quotation/delQuotaionById/${quotationId}`)).msg).toBe('您不能修改该报价')
+
+  expect(await total(huang, 'quotation', { queryType: 2, quotationName: '影像' })).toBe(1)
+  const [{ approvalNodes }] = (await get()).auditVoList
+  const rejection = { quotationId, approvalNodes, status: 4, remark: '价格过低' }
+  expect((await huang.put('/quotation/quotationStatusChange', rejection)).code).toBe(1000)
+  expect(await total(huang, 'quotation', { queryType: 3, quotationName: '影像' })).toBe(1)
+  const again = { ...quotation, quotationId, details: [] }
+  expect((await liu.put('/quotation/quotationAddOrUpdBo', again)).msg).toBe('只能修改待审核的报价')
 })

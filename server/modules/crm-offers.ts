@@ -1,15 +1,14 @@
 import { Hono } from 'hono'
 import { body, change, ok } from '../answers'
-import { contractsOf } from '../crm/contracts/contracts'
-import { contractDecision, contractForm, contractSearch } from '../crm/contracts/requests'
-import { customersOf } from '../crm/customers'
+import { contractDecision, contractForm, contractSearch, contractsOf } from '../crm/contracts'
+import { seedOffers } from '../crm/offerSamples'
+import { quotationDecision, quotationForm, quotationSearch, quotationsOf } from '../crm/quotations'
 import type { CompanyEnv, Services } from '../services'
 
 /** What the company offers its customers and agrees with them. */
 export function routes(services: Services) {
-  const { readable } = customersOf(services)
   const contracts = contractsOf(services)
-  services.search.add('合同', { records: contracts.records, readable })
+  const quotations = quotationsOf(services)
 
   return new Hono<CompanyEnv>()
     .post('/contract/contractPage', async c =>
@@ -31,4 +30,22 @@ export function routes(services: Services) {
     .get('/contract/delContractById/:id', c =>
       change(c, () => contracts.remove(c.get('user'), c.req.param('id'))),
     )
+    .post('/quotation/quotationPage', async c =>
+      ok(c, { data: quotations.list(c.get('user'), await body(c, quotationSearch)) }),
+    )
+    .get('/quotation/quotationTip', c => ok(c, quotations.audits.badges(c.get('user'))))
+    .get('/quotation/getQuotationById/:id', c => ok(c, quotations.get(c.get('user'), c.req.param('id'))))
+    .put('/quotation/quotationAddOrUpdBo', async c => {
+      const form = await body(c, quotationForm)
+      return change(c, () => quotations.save(c.get('user'), form))
+    })
+    .put('/quotation/quotationStatusChange', async c => {
+      const { quotationId, ...decision } = await body(c, quotationDecision)
+      return change(c, () => quotations.decide(c.get('user'), quotationId, decision))
+    })
+    .delete('/quotation/delQuotaionById/:id', c =>
+      change(c, () => quotations.remove(c.get('user'), c.req.param('id'))),
+    )
 }
+
+export const companySteps = { 'contract and quotation samples': seedOffers }

@@ -255,11 +255,12 @@ export interface CrmQuotation {
   quotationSum: number
   lumpSum: number
   discount: string
-  discountRate: string
   remark: string
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
   createBy: string
+  /** Whether it is the reader's to change. */
+  canChange: boolean
 }
 
 export interface CrmOrder {

@@ -1,0 +1,194 @@
+import { z } from 'zod'
+import type { CrmContract } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { listQuery, Refused } from '../answers'
+import { auditPeople } from '../audit'
+import { day, files, filled, id, idOrNone, moment } from '../fields'
+import { Records, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import { Audits, responsible, type Audited, type Decision } from './audits'
+import { contactsOf, type Contacts } from './contacts'
+import { customersOf, type Customers } from './customers'
+import { addToCustomers } from './ofCustomers'
+import { decision } from './requests'
+
+export const contractForm = z.object({
+  contractId: idOrNone,
+  title: filled(100),
+  contractCode: filled(50),
+  salesman: id,
+  customerId: id,
+  contactsId: id,
+  /** "1" on paper, "2" signed electronically. */
+  contractType: z.literal(['1', '2']),
+  appendix: files.refine(Boolean, '请上传合同附件'),
+  /** One of the customer's contacts, or a name that somebody typed. */
+  signedOtherParty: filled(100),
+  ourSignatory: id,
+  contactInfoSignatory: filled(200),
+  dateSigned: day,
+  paymentMethod: filled(200),
+  paymentDate: day,
+  amount: z.coerce.number().min(0).max(1e12),
+})
+type ContractForm = z.output<typeof contractForm>
+interface Contract extends Audited, Omit<ContractForm, 'contractId'> {}
+
+const dayOf = moment.transform(time => time.slice(0, 10)).optional()
+export const contractSearch = listQuery({
+  queryType: z.coerce.number().default(5),
+  customerId: id.optional(),
+  title: z.string().max(100).optional(),
+  contractType: z.string().max(1).optional(),
+  signedStartTime: dayOf,
+  signedEndTime: dayOf,
+})
+type ContractSearch = z.output<typeof contractSearch>
+
+export const contractDecision = decision.extend({ contractId: id })
+
+/** The contracts with customers. All colleagues read them. Whoever asks is the first argument. */
+export class Contracts {
+  readonly records
+  readonly audits
+  private readonly uses: ((contractId: string) => boolean)[] = []
+
+  constructor(
+    private readonly services: Services,
+    private readonly customers: Customers,
+    private readonly contacts: Contacts,
+  ) {
+    this.records = new Records<Contract>(services.db, 'contract', {
+      fields: ['title', 'contractType', 'dateSigned', 'customerId'],
+      orders: [['customerId', {}]],
+      people: ({ salesman, audit }) => [...responsible(salesman), ...auditPeople(audit)],
+      texts: ({ title, contractCode, customerId, amount, dateSigned, paymentMethod }) => [
+        title,
+        contractCode,
+        customers.nameOf(customerId),
+        `${amount} 元`,
+        dateSigned,
+        paymentMethod,
+      ],
+    })
+    const about = ({ title, customerId }: Contract) => ({ name: title, customerId })
+    this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
+    addToCustomers(services, '合同', this.records, this.canChange)
+    customers.count('contractNumber', ids =>
+      this.records.countBy('customerId', { where: { customerId: ids } }),
+    )
+  }
+
+  /** Whoever names contracts in other records says here which are in use: these can't be deleted. */
+  keepWhile(isUsed: (contractId: string) => boolean) {
+    this.uses.push(isUsed)
+  }
+
+  private canChange = (contract: Stored<Contract>, me: SessionUser) =>
+    this.customers.mayChange(me, contract, contract.salesman)
+
+  private find(me: SessionUser, id: string) {
+    const contract = this.records.get(id)
+    if (!contract) throw new Refused('该合同不存在或您无权查看')
+    this.customers.find(me, contract.customerId)
+    return contract
+  }
+
+  /** The contract, if the caller may change it. */
+  private own(me: SessionUser, id: string) {
+    const contract = this.find(me, id)
+    if (!this.canChange(contract, me)) throw new Refused('您不能修改该合同')
+    return contract
+  }
+
+  list(me: SessionUser, search: ContractSearch) {
+    const { queryType, title, contractType, customerId, signedStartTime, signedEndTime, ...page } = search
+    const { list, total } = this.records.page(page, {
+      ...this.audits.inScope(me, queryType),
+      where: {
+        title: { contains: title },
+        contractType,
+        customerId,
+        dateSigned: { from: signedStartTime, to: signedEndTime },
+      },
+    })
+    return {
+      list: list.map(record => {
+        const contract = this.show(me, record)
+        return {
+          ...contract,
+          ourSignatory: contract.ourSignatoryName,
+          signedOtherParty: contract.signatoryName || contract.signedOtherPartyName,
+        }
+      }),
+      total,
+    }
+  }
+
+  /** Those of a customer by name, for choosing one. */
+  names = ({ companyId }: SessionUser, customerId: string) =>
+    this.records
+      .brief(['title'], { company: companyId, where: { customerId } })
+      .map(({ id, title }) => ({ contractId: id, title }))
+
+  get = (me: SessionUser, id: string) => this.show(me, this.find(me, id))
+
+  private show(me: SessionUser, contract: Stored<Contract>): CrmContract {
+    const { id, audit, auditStatus, ...form } = contract
+    const { contactsId, customerId, ourSignatory, salesman, signedOtherParty } = form
+    const nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
+    const signatoryName = this.contacts.nameOf(signedOtherParty)
+    return {
+      ...form,
+      contractId: id,
+      customerName: this.customers.nameOf(customerId),
+      contactsName: this.contacts.nameOf(contactsId),
+      salesmanName: nameOf(salesman),
+      ourSignatoryName: nameOf(ourSignatory),
+      signatoryName,
+      signedOtherPartyName: signatoryName ? '' : signedOtherParty,
+      status: auditStatus,
+      auditVoList: this.audits.show({ audit, auditStatus }),
+      canChange: this.canChange(contract, me),
+    }
+  }
+
+  save(me: SessionUser, { contractId, ...form }: ContractForm) {
+    const former = contractId ? this.own(me, contractId) : undefined
+    if (former && former.auditStatus > 1) throw new Refused('审核已开始，合同不能修改')
+    const { id: customerId } = this.customers.find(me, former?.customerId ?? form.customerId)
+    this.contacts.check(customerId, form.contactsId)
+    if (this.contacts.nameOf(form.signedOtherParty)) this.contacts.check(customerId, form.signedOtherParty)
+    this.customers.checkColleague(me, form.salesman, former?.salesman)
+    this.customers.checkColleague(me, form.ourSignatory, former?.ourSignatory)
+    return this.audits.save(me, { ...form, customerId }, former)
+  }
+
+  decide(me: SessionUser, id: string, decision: Decision) {
+    this.audits.decide(me, this.find(me, id), decision)
+  }
+
+  /** Its creator and its salesman hear whether it was passed. */
+  private tellOutcome = ({ id, title, createId, salesman, audit, auditStatus }: Stored<Contract>) => {
+    const { people, chat } = this.services
+    const isPassed = auditStatus === 3
+    const rejectMsg = audit.entries.find(({ decision }) => decision === 'rejected')?.remark
+    for (const { userCode } of people.users([createId, salesman]))
+      chat.notify({
+        to: userCode,
+        description: 'contractAudit',
+        data: JSON.stringify({ title, status: isPassed ? 2 : 3, rejectMsg, contractId: id }),
+        text: `【${title}】合同${isPassed ? '已通过' : '已驳回'}，待你查看！`,
+      })
+  }
+
+  remove(me: SessionUser, id: string) {
+    if (this.own(me, id).auditStatus !== 0) throw new Refused('只能删除无需审核的合同')
+    if (this.uses.some(isUsed => isUsed(id))) throw new Refused('已有订单关联该合同，不能删除')
+    this.records.remove(id)
+  }
+}
+
+export const contractsOf = domain(
+  (services: Services) => new Contracts(services, customersOf(services), contactsOf(services)),
+)

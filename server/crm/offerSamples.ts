@@ -1,0 +1,119 @@
+import { randomBytes } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { formatDate } from '../../src/app/dates'
+import { newRound } from '../audit'
+import { forSamples, type Services } from '../services'
+import { contactsOf } from './contacts'
+import { contractsOf, type Contracts } from './contracts'
+import { customersOf } from './customers'
+import { productsOf } from './products'
+import { quotationsOf, type Quotations } from './quotations'
+
+const day = 86_400_000
+
+type Outcome = 'none' | 'waiting' | 'underway' | 'passed' | 'rejected'
+
+/** Customer, name, who sells, what it is about, days since then, and what became of the audit. */
+type Sample<About> = [string, string, string, About, number, Outcome]
+
+/** With their amounts. */
+const contracts: Sample<number>[] = [
+  ['启明医疗', '会议室改造合同', 'liusy', 86000, 24, 'passed'],
+  ['远山物流', '视频会议年度合同', 'zhengkx', 158000, 12, 'underway'],
+  ['云帆教育', '两校区试用合同', 'liusy', 12000, 6, 'waiting'],
+  ['北辰制造', '设备维护合同', 'linxm', 36000, 5, 'none'],
+  ['绿野酒店', '宴会厅投屏合同', 'linxm', 23000, 3, 'rejected'],
+]
+
+/** With stock codes, numbers and prices. */
+const quotations: Sample<[string, number, number][]>[] = [
+  [
+    '启明医疗',
+    '会议室改造报价',
+    'liusy',
+    [
+      ['MP-86-Y', 4, 12500],
+      ['VC-L', 4, 6500],
+    ],
+    30,
+    'passed',
+  ],
+  ['远山物流', '视频会议报价', 'zhengkx', [['VC-S', 20, 2480]], 18, 'waiting'],
+  [
+    '云帆教育',
+    '两校区试用报价',
+    'liusy',
+    [
+      ['MP-65', 2, 4799],
+      ['WP-4', 1, 1399],
+    ],
+    9,
+    'waiting',
+  ],
+  ['绿野酒店', '宴会厅投屏报价', 'linxm', [['WP-1', 6, 299]], 4, 'rejected'],
+]
+
+/** What the sample customers were offered, and what was agreed with them, in every state. */
+export function seedOffers(services: Services, company: string) {
+  const { people, now, files } = services
+  if (!people.isSample(company)) return
+  let clock = now()
+  const then = forSamples(services, () => clock)
+  const customerCalled = (customerName: string) =>
+    customersOf(then).records.find({ company, where: { customerName } })?.id ?? ''
+
+  function settle(offers: Contracts | Quotations, id: string, outcome: Outcome) {
+    const auditors = offers.get(people.called('zhoumy'), id).auditVoList
+    const decided = { none: 0, waiting: 0, underway: 1, passed: auditors.length, rejected: 1 }[outcome]
+    for (const { approvalPersonId, approvalNodes } of auditors.slice(0, decided))
+      offers.decide(people.user(approvalPersonId)!, id, {
+        approvalNodes: String(approvalNodes),
+        status: outcome === 'rejected' ? 4 : 3,
+        remark: outcome === 'rejected' ? '请补充验收条款' : '',
+      })
+  }
+
+  for (const [customerName, quotationName, bidder, lines, days, outcome] of quotations) {
+    const customerId = customerCalled(customerName)
+    if (!customerId) continue
+    clock = now() - days * day
+    const details = lines.map(([sku, number, unitPrice]) => {
+      const { id } = productsOf(then).packages.find({ company, where: { sku } })!
+      return { packageId: id, number, unitPrice, discription: '' }
+    })
+    const seller = people.called(bidder)
+    const form = { quotationId: '', quotationName, customerId, bidder: seller.userId, details, remark: '' }
+    settle(quotationsOf(then), quotationsOf(then).save(seller, form), outcome)
+  }
+
+  for (const [index, [customerName, title, salesman, amount, days, outcome]] of contracts.entries()) {
+    const customerId = customerCalled(customerName)
+    const contact = contactsOf(then).records.find({ where: { customerId } })
+    if (!contact) continue
+    clock = now() - days * day
+    const url = `/files/${randomBytes(16).toString('hex')}.txt`
+    writeFileSync(join(files, url.slice('/files/'.length)), `\uFEFF${title}\n金额：${amount} 元\n`)
+    const seller = people.called(salesman)
+    const id = contractsOf(then).save(seller, {
+      contractId: '',
+      title,
+      contractCode: `HT${1001 + index}`,
+      salesman: seller.userId,
+      customerId,
+      contactsId: contact.id,
+      contractType: '1',
+      appendix: JSON.stringify([{ uid: 1, name: `${title}.txt`, url, type: 'txt' }]),
+      signedOtherParty: contact.id,
+      ourSignatory: people.called('zhoumy').userId,
+      contactInfoSignatory: contact.phoneNumber,
+      dateSigned: formatDate(clock, 'YYYY-MM-DD'),
+      paymentMethod: '验收后 30 天内付清',
+      paymentDate: formatDate(clock + 60 * day, 'YYYY-MM-DD'),
+      amount,
+    })
+    settle(contractsOf(then), id, outcome)
+    if (outcome === 'none')
+      contractsOf(then).records.change(id, { audit: newRound({ rule: 'all', auditors: [] }), auditStatus: 0 })
+  }
+}

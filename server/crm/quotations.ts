@@ -1,0 +1,138 @@
+import { z } from 'zod'
+import type { CrmOrderLine, CrmQuotation } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import { totalsOf } from '../../src/features/crm/quotations/quotation'
+import { listQuery, Refused } from '../answers'
+import { auditPeople } from '../audit'
+import { filled, id, idOrNone, text } from '../fields'
+import { Records, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import { Audits, responsible, type Audited, type Decision } from './audits'
+import { customersOf, type Customers } from './customers'
+import { lines, linesOf } from './lines'
+import { addToCustomers } from './ofCustomers'
+import { productsOf, type Products } from './products'
+import { decision } from './requests'
+
+export const quotationForm = z.object({
+  quotationId: idOrNone,
+  quotationName: filled(100),
+  customerId: id,
+  bidder: id,
+  details: lines,
+  remark: text(5000),
+})
+type QuotationForm = z.output<typeof quotationForm>
+interface Quotation extends Audited, Omit<QuotationForm, 'quotationId' | 'details'> {
+  details: CrmOrderLine[]
+}
+
+export const quotationSearch = listQuery({
+  queryType: z.coerce.number().default(5),
+  customerId: id.optional(),
+  quotationName: z.string().max(100).optional(),
+})
+type QuotationSearch = z.output<typeof quotationSearch>
+
+export const quotationDecision = decision.extend({ quotationId: id })
+
+/** What the company offers its customers. All colleagues read it. Whoever asks is the first argument. */
+export class Quotations {
+  readonly records
+  readonly audits
+
+  constructor(
+    private readonly services: Services,
+    private readonly customers: Customers,
+    private readonly products: Products,
+  ) {
+    this.records = new Records<Quotation>(services.db, 'quotation', {
+      fields: ['quotationName', 'customerId'],
+      orders: [['customerId', {}]],
+      people: ({ bidder, audit }) => [...responsible(bidder), ...auditPeople(audit)],
+      texts: ({ quotationName, customerId, details, remark }) => [
+        quotationName,
+        customers.nameOf(customerId),
+        ...details.map(
+          ({ productName, packageName, number, unitPrice }) =>
+            `${productName} ${packageName} ${number} x ${unitPrice} 元`,
+        ),
+        remark,
+      ],
+    })
+    this.audits = new Audits(services, 'quotation', this.records, ({ quotationName, customerId }) => ({
+      name: quotationName,
+      customerId,
+    }))
+    addToCustomers(services, '报价', this.records, this.canChange)
+    customers.count('quotationNumber', ids =>
+      this.records.countBy('customerId', { where: { customerId: ids } }),
+    )
+  }
+
+  private canChange = (quotation: Stored<Quotation>, me: SessionUser) =>
+    this.customers.mayChange(me, quotation, quotation.bidder)
+
+  private find(me: SessionUser, id: string) {
+    const quotation = this.records.get(id)
+    if (!quotation) throw new Refused('该报价不存在或您无权查看')
+    this.customers.find(me, quotation.customerId)
+    return quotation
+  }
+
+  /** The quotation, if the caller may change it now. */
+  private own(me: SessionUser, id: string) {
+    const quotation = this.find(me, id)
+    if (!this.canChange(quotation, me)) throw new Refused('您不能修改该报价')
+    if (quotation.auditStatus !== 1) throw new Refused('只能修改待审核的报价')
+    return quotation
+  }
+
+  list(me: SessionUser, { queryType, customerId, quotationName, ...page }: QuotationSearch) {
+    const { list, total } = this.records.page(page, {
+      ...this.audits.inScope(me, queryType),
+      where: { quotationName: { contains: quotationName }, customerId },
+    })
+    return { list: list.map(quotation => this.show(me, quotation)), total }
+  }
+
+  get = (me: SessionUser, id: string) => this.show(me, this.find(me, id))
+
+  private show(me: SessionUser, quotation: Stored<Quotation>): CrmQuotation {
+    const { id, audit, auditStatus, createId, createdAt, ...form } = quotation
+    const nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
+    return {
+      ...form,
+      ...totalsOf(form.details),
+      quotationId: id,
+      customerName: this.customers.nameOf(form.customerId),
+      bidderName: nameOf(form.bidder),
+      timeQuotes: formatDate(createdAt),
+      createBy: nameOf(createId),
+      status: auditStatus,
+      auditVoList: this.audits.show({ audit, auditStatus }),
+      canChange: this.canChange(quotation, me),
+    }
+  }
+
+  save(me: SessionUser, { quotationId, ...form }: QuotationForm) {
+    const former = quotationId ? this.own(me, quotationId) : undefined
+    this.customers.find(me, form.customerId)
+    this.customers.checkColleague(me, form.bidder, former?.bidder)
+    const details = linesOf(this.products, me.companyId, form.details, former?.details)
+    return this.audits.save(me, { ...form, details }, former)
+  }
+
+  decide(me: SessionUser, id: string, decision: Decision) {
+    this.audits.decide(me, this.find(me, id), decision)
+  }
+
+  remove(me: SessionUser, id: string) {
+    this.records.remove(this.own(me, id).id)
+  }
+}
+
+export const quotationsOf = domain(
+  (services: Services) => new Quotations(services, customersOf(services), productsOf(services)),
+)
