@@ -103,6 +103,17 @@ it('slows down those who guess, whether or not the account is known', async () =
   expect((await stranger.get('/selectMoreCompany/chenyn')).data).toEqual([])
 })
 
+it('opens a session for guests with the account of a visitor, never with a colleague’s', async () => {
+  const { stranger, whoIs } = await start()
+  const enter = (username: string, password = settings.password) =>
+    stranger.post('/loginDebug', { username, password, code: '', uuid: '', loginType: 0 })
+  expect((await enter('chenyn')).msg).toBe('账号或密码错误')
+  // More readers come in one day than anybody may guess.
+  for (let reader = 0; reader < 12; reader++) expect(await whoIs((await enter('lusq')).data)).toBe('lusq')
+  for (let tries = 0; tries < 10; tries++) expect((await enter('lusq', 'wrong')).msg).toBe('账号或密码错误')
+  expect((await enter('lusq')).msg).toMatch('操作过于频繁')
+})
+
 it('moves a session only to companies of the same person', async () => {
   const { as, whoIs } = await start()
   const companyOf = async (userName: string) => (await as(userName).get('/getInfo')).data.user.companyId

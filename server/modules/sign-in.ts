@@ -27,6 +27,7 @@ const loginForm = z.object({
   loginType: z.coerce.number(),
   companyId: z.coerce.string().optional(),
 })
+const guestForm = z.object({ username: text, password: z.string().max(1024) })
 const resetForm = z.object({ username: text, code: text, uuid: text, password: z.string() })
 const weChatForm = z.object({ accessToken: z.string().min(1).max(512) })
 const bindForm = z.object({ appOpenid: text, phone: text, code: text, uuid: text })
@@ -63,6 +64,26 @@ export function openRoutes(services: Services) {
           })),
         }
 
+  /** Refuses who does not know the password of an account, whether or not there is one, and slows down guessing. */
+  async function prove(
+    c: Context,
+    username: string,
+    account: Stored<Account> | undefined,
+    password: Parameters<typeof passwordFits>[0],
+  ) {
+    const whose = account?.personId ?? username.toLowerCase()
+    const from = `${whose} ${addressOf(c, settings)}`
+    tries.count('password', from)
+    tries.count('passwordAnywhere', whose)
+    const expected = () => account && people.persons.get(account.personId)?.password
+    const held = expected()
+    const fits = await passwordFits(password, held)
+    // The password may have been changed meanwhile.
+    if (!account || !fits || held !== expected()) throw new Refused('账号或密码错误')
+    tries.forget('password', from)
+    return account
+  }
+
   return new Hono<CompanyEnv>()
     .get('/captchaImage', inTurn, async c => {
       const { img, text } = drawCaptcha()
@@ -89,18 +110,19 @@ export function openRoutes(services: Services) {
 
       if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
         throw new Refused('图片验证码错误或已失效')
-      const account = chosen(people.accountsNamed(username))
-      const whose = account?.personId ?? username.toLowerCase()
-      const from = `${whose} ${addressOf(c, settings)}`
-      tries.count('password', from)
-      tries.count('passwordAnywhere', whose)
-      const expected = () => account && people.persons.get(account.personId)?.password
-      const held = expected()
-      const fits = await passwordFits(password, held)
-      // The password may have been changed meanwhile.
-      if (!account || !fits || held !== expected()) throw new Refused('账号或密码错误')
-      tries.forget('password', from)
+      const account = await prove(c, username, chosen(people.accountsNamed(username)), {
+        encrypted: password,
+      })
       return begin(c, () => sessions.start(account.id))
+    })
+    .post('/loginDebug', inTurn, async c => {
+      // For readers of a shared page. The password stands in the app, so it opens no colleague's account.
+      const { username, password } = await body(c, guestForm)
+      const guest = people.accountsNamed(username).find(({ visitor }) => visitor)
+      const { id, personId } = await prove(c, username, guest, password)
+      // All guests are one person.
+      tries.forget('passwordAnywhere', personId)
+      return begin(c, () => sessions.start(id))
     })
     .post('/resetPwd', async c => {
       const { username, code, uuid, password } = await body(c, resetForm)

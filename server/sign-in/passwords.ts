@@ -32,10 +32,10 @@ export function hashPassword(password: string) {
 /** For accounts that don't exist: the answer takes as long as for those that do. */
 const nobodys = stored(newSalt(), randomBytes(length))
 
-/** Checks a password as it comes from a phone. */
-export const passwordFits = (encrypted: string, expected = nobodys) =>
+/** Checks a password: as it was typed, or as the sign-in page encrypts it. */
+export const passwordFits = (password: string | { encrypted: string }, expected = nobodys) =>
   inTurn(async () => {
-    const typed = await decryptPassword(encrypted)
+    const typed = typeof password === 'string' ? password : await decryptPassword(password.encrypted)
     const [salt] = expected.split(':')
     const given = stored(salt, await derive(typed ?? '', salt, length))
     return typed !== undefined && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
