@@ -6,7 +6,6 @@ import { findPage } from '@/app/pageTable'
 import { wait } from '@/app/timing'
 import { onOnline } from '@/platform/network'
 import { clearOwn, localGet, localRemove, localSave } from '@/platform/storage'
-import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 
 /** Milliseconds between the session record and the tab page. The chat signs in meanwhile. */
@@ -38,7 +37,7 @@ export async function beginSession(token: string) {
   }
   store.setBase(answer.data)
   void tellLeftSession()
-  countUnreadKnowledge().catch(console.error)
+  import('./unreadKnowledge').then(unread => unread.countUnreadKnowledge()).catch(console.error)
   return true
 }
 
@@ -53,13 +52,6 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   await hideLoading()
   if (stands && !opened) $t('网络错误，请重试！')
   return opened
-}
-
-async function countUnreadKnowledge() {
-  const { getKnowledgeList } = await import('@/api/knowledge')
-  const query = { typeId: '', title: '', pageNum: 1, pageSize: 10, operation: 1 }
-  const answer = await getKnowledgeList(query)
-  useChatStore().setKnowledgeNumber(answer?.data?.unreadCount || 0)
 }
 
 /** Signs the phone out of chat and push. It waits 3 s at most for the chat service. */

@@ -1,0 +1,15 @@
+import { getKnowledgeList } from '@/api/knowledge'
+import { getMySpaecListApi } from '@/api/university'
+import { useChatStore } from '@/stores/chat'
+
+/** Renews the number of the company's articles that the user has not read. */
+export async function countUnreadKnowledge() {
+  const answer = await getKnowledgeList({ typeId: '', title: '', pageNum: 1, pageSize: 1, operation: 1 })
+  if (answer) useChatStore().setKnowledgeNumber(answer.data.unreadCount || 0)
+}
+
+/** The articles that the user has not read in knowledge spaces; nothing after a failure. */
+export async function unreadInSpaces() {
+  const answer = await getMySpaecListApi({ pageNum: 1, pageSize: 20 })
+  return answer?.data.list.reduce((sum, { unreadCount }) => sum + unreadCount, 0)
+}
