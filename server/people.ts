@@ -46,6 +46,8 @@ export interface Account {
   sharedBy?: string
   isSysAdmin?: boolean
   isAdmin?: boolean
+  /** What they may do with articles, one bit for each right; without it everything. */
+  knowledgePermissions?: number
 }
 
 /** Someone in a list goes by the name that others use, not by that of the account. */

@@ -66,6 +66,11 @@ it.each<[string, Filter<Visit>, string[]]>([
   ['what waits for someone', { people: { person: 'bob', role: 'visitor', state: 1 } }, ['Port']],
   ['all that concerns someone', { people: { person: 'bob' } }, ['100% Tea_House', 'Airport', 'Port']],
   [
+    'what concerns any of several, each once',
+    { people: { person: ['ann', 'bob', 'eve'] } },
+    ['100% Tea_House', 'Airport', 'Port'],
+  ],
+  [
     'what one does for another',
     {
       people: [

@@ -24,6 +24,7 @@ type Field<T> = {
   string
 /** Filters come from requests: a field of `1 | 2` is compared with any number. */
 type Wide<V> = V extends number ? number : V extends string ? string : V
+type ValueOf<T, F> = F extends keyof T ? Wide<T[F]> : string
 type Where<T> = { [F in Field<T>]?: Condition<Wide<T[F]>> }
 type Order<T> = { [F in Field<Stored<T>>]?: 'asc' | 'desc' }
 
@@ -366,18 +367,21 @@ export class Records<T extends object> {
   }
 
   count(filter: Filter<T> = {}): number {
-    const { from, values } = this.query(filter)
-    return this.counted(`select count(*) as total ${from}`, values)[0].total
+    const parts = this.parts(filter)
+    const values = parts.flatMap(part => part.values)
+    if (parts.length === 1) return this.counted(`select count(*) as total ${parts[0].from}`, values)[0].total
+    const merged = parts.map(({ id, from }) => `select ${id} ${from}`).join(' union ')
+    return this.counted(`select count(*) as total from (${merged})`, values)[0].total
   }
 
   /** How many records have each value of a field. */
-  countBy<F extends Field<T>>(field: F, filter: Filter<T> = {}): Map<Wide<T[F]>, number> {
+  countBy<F extends Field<T> | 'createId'>(field: F, filter: Filter<T> = {}): Map<ValueOf<T, F>, number> {
     const { from, values } = this.query(filter, true)
     const groups = this.counted(
       `select ${this.column(field)} as value, count(*) as total ${from} group by value`,
       values,
     )
-    return new Map(groups.map(({ value, total }) => [value as Wide<T[F]>, total]))
+    return new Map(groups.map(({ value, total }) => [value as ValueOf<T, F>, total]))
   }
 
   private counted(sql: string, values: unknown[]) {
@@ -398,12 +402,19 @@ export class Records<T extends object> {
 
   /** Of thousands of records the ids alone come ten times as fast. */
   ids(filter: Filter<T> = {}, { start, size } = { start: 0, size: -1 }) {
-    const { id, from, time, values } = this.query(filter)
+    const way = filter.oldestFirst ? 'asc' : 'desc'
+    const parts = this.parts(filter)
+    if (parts.length > 1) {
+      const merged = parts.map(({ id, time, from }) => `select ${id} as id, ${time[0]} as time ${from}`)
+      const sql = `${merged.join(' union ')} order by time ${way}, id ${way} limit ? offset ?`
+      return this.all<Row>(sql, ...parts.flatMap(part => part.values), size, start).map(({ id }) => id)
+    }
+    const [{ id, from, time, values }] = parts
     const order = [
       ...Object.entries(filter.order ?? {}).map(
         ([field, way]) => `${this.column(field)} ${way === 'desc' ? 'desc' : 'asc'}`,
       ),
-      ...time.map(column => `${column} ${filter.oldestFirst ? 'asc' : 'desc'}`),
+      ...time.map(column => `${column} ${way}`),
     ]
     const sql = `select ${id} as id ${from} order by ${order.join()} limit ? offset ?`
     return this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
@@ -449,7 +460,7 @@ export class Records<T extends object> {
     const { id, time, from, values } = this.query(filter)
     const count = words.map(() => '(instr(words, ?) > 0)').join(' + ') || '0'
     const found = new Map<string, { id: string; created: number; count: number }>()
-    const total = this.count(filter)
+    const [{ total }] = this.counted(`select count(*) as total ${from}`, values)
     for (let start = 0, size = 50; start < total;) {
       await breathe(turn)
       const begin = performance.now()
@@ -468,6 +479,14 @@ export class Records<T extends object> {
       (one, other) => other.count - one.count || other.created - one.created,
     )
     return this.named(best.slice(0, most).map(({ id }) => id))
+  }
+
+  /** What concerns any of a few people comes by person, each in the order of time: merged, a page needs no look at the rest. */
+  private parts(filter: Filter<T>) {
+    const [involved, ...others] = [filter.people ?? []].flat()
+    const persons = new Set([involved?.person ?? []].flat())
+    if (others.length || filter.order || persons.size < 2 || persons.size > 50) return [this.query(filter)]
+    return [...persons].map(person => this.query({ ...filter, people: { ...involved, person } }))
   }
 
   /** The part of a query that says which records it is about, with their ids and their order in time. */

@@ -114,6 +114,8 @@ const sharedRoutes = [
   // Whoever knows a phone number or a chat account may learn whose it is, to become a friend.
   'GET /api/config/v1/searchUser',
   'GET /api/sys/user/v1/getUserByCode/:userCode',
+  // Whoever knows a user's id may follow what that one writes for all companies.
+  'POST /api/universityExpert/queryExpertUser',
 ]
 
 const { as, company, services } = await openCompany()
@@ -177,7 +179,7 @@ const rows = () => db.prepare('select * from records order by id').all() as Row[
 /** What a company shows its visitors too. */
 const visitorsShare = ['company', 'text-template', 'approval-template', 'question-form', 'clock-in-place']
 /** What everyone in a company may see of each other. */
-const colleaguesShare = [...visitorsShare, 'department', 'account', 'person']
+const colleaguesShare = [...visitorsShare, 'department', 'account', 'person', 'article-type']
 
 /** Something of each kind that the sample companies have none of, by someone who keeps it to themselves. */
 async function fillGaps() {
@@ -208,7 +210,13 @@ it.each([
   const companyOf = ({ company, owner }: Row) => company || people.accounts.get(owner)?.companyId
   const closed = () => rows().filter(row => companyOf(row) === visited && !isOpen(row))
 
-  const known = JSON.stringify([rows().filter(isOpen), [...dictionaries]])
+  // What someone writes for all companies has their name.
+  const authors = people.users(
+    rows()
+      .filter(isOpen)
+      .map(({ owner }) => owner),
+  )
+  const known = JSON.stringify([rows().filter(isOpen), [...dictionaries], authors])
   const secrets = closed()
     .flatMap(({ data }) => textsOf(JSON.parse(data)))
     .filter(text => /\p{Script=Han}{3}/u.test(text) && !known.includes(text))

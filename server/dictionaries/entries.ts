@@ -52,3 +52,8 @@ export const dictionaries = new Map(
     ]
   }),
 )
+
+/** What companies do, as the university sorts its classes and experts. */
+export const industries = dictionaries
+  .get('industry')!
+  .map(({ dictCode, dictLabel }) => ({ industryCode: String(dictCode), industryName: dictLabel }))

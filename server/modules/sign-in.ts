@@ -4,7 +4,7 @@ import { z } from 'zod'
 import type { WeChatSignIn } from '../../src/api/records/session'
 import { isStrongPassword } from '../../src/features/sign-in/rules'
 import { body, change, ok, Refused } from '../answers'
-import { edition } from '../dictionaries/entries'
+import { edition, industries } from '../dictionaries/entries'
 import type { Account } from '../people'
 import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -168,6 +168,11 @@ export function openRoutes(services: Services) {
 }
 
 export function routes({ people, sessions, chat, settings }: Services) {
+  const industryOf = (companyId: string) => {
+    const { industry } = people.companies.get(companyId)!
+    return industries.find(({ industryName }) => industryName === industry)?.industryCode ?? ''
+  }
+
   return new Hono<CompanyEnv>()
     .get('/getInfo', c => {
       const user = c.get('user')
@@ -175,7 +180,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
         user,
         imConfig: chat.account(user.userCode, c.get('token')),
         urlPrefix: serverAddress(settings, c.req),
-        company: { industry: '', versionStr: edition },
+        company: { industry: industryOf(user.companyId), versionStr: edition },
         companyCodeStr: people.companyCodesOf(user.userId).join(','),
         sessionId: sessions.idOf(c.get('token')),
       })

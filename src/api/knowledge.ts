@@ -17,7 +17,14 @@ import { del, get, path, post, put, request } from './request'
 export const articleFrom =
   <Record>(address: string) =>
   (id: Id, seconds: Id = 0, { quiet = false } = {}) =>
-    request<Record>({ url: path(address, id, seconds), writes: Number(seconds) > 0, quiet, keepalive: quiet })
+    request<Record>({
+      url: path(address, id, seconds),
+      // Whoever leaves reads no answer: the server sends none.
+      data: quiet ? { leaves: true } : undefined,
+      writes: Number(seconds) > 0,
+      quiet,
+      keepalive: quiet,
+    })
 
 export const getKnowledgeType = () => get<KnowledgeType[]>('/repository/v2/repositoryTypeTree')
 export const knowledgeTypeSearch = (type: { typeName: string }) =>
@@ -49,8 +56,9 @@ export const getMyReleaseList = (form: object) =>
   post<Page<KnowledgeArticle>>('/repository/v2/pageMyPost', form)
 export const getMyReleaseTotal = () => get<OwnArticleCounts>('/repository/v2/myPostTotal')
 
-export const auditPassApi = (id: Id) => put(path('/repository/v2/pass', id))
-export const auditRejectApi = (audit: { repositoryId: Id; auditRemark: string }) =>
+/** `round` is that of the article which the auditor has read: it may have changed since. */
+export const auditPassApi = (id: Id, round?: number) => put(path('/repository/v2/pass', id), { round })
+export const auditRejectApi = (audit: { repositoryId: Id; auditRemark: string; round?: number }) =>
   post('/repository/v2/reject', audit)
 export const queryAuditInfoListApi = (form: object) =>
   post<KnowledgeArticle[]>('/repository/v2/repositoryAuditRecord', form)

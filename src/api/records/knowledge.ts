@@ -12,7 +12,7 @@ export interface Viewer {
 /** What articles of the knowledge base, of spaces and of the university have in common. */
 export interface Article {
   title: string
-  /** HTML. */
+  /** HTML. Lists have its first 200 characters, without tags. */
   content: string
   /** "1": the text is in `content`. Others are sheets, which phones leave alone. */
   ctype: string
@@ -36,10 +36,12 @@ export interface Article {
   /** 0 draft, 1 waits for the audit, 2 published, 3 off the shelf, 5 rejected. */
   status: number | string
   authorizedUser?: string[]
+  /** Those of `authorizedUser` who are still here. */
   userInfos?: { userId: string; userName: string; userCode: string }[]
   /** Joined by ",". */
   deptCode?: string
   deptName?: string[]
+  /** For the author, joined by ",". */
   mustRead?: string
   mustComment?: string
   sender: string
@@ -65,6 +67,8 @@ export interface KnowledgeArticle extends Article {
   createTime?: string
   /** Set when it belongs to a knowledge space. */
   spaceId?: string
+  /** Rises with each save: an auditor sends it back with the decision. */
+  round?: number
 }
 
 export interface SpaceArticle extends KnowledgeArticle {

@@ -1,0 +1,126 @@
+import type { Expert } from '../../src/api/records/university'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import { industries } from '../dictionaries/entries'
+import { pageOf, Records, type PageQuery } from '../records'
+import { textOfHtml } from '../search'
+import { domain, type Services } from '../services'
+import { articlesOf, escaped, type Articles } from './articles'
+
+/** What someone adds to the profile that their account makes. */
+interface Profile {
+  introduction: string
+  /** Who answers requests for them. */
+  assistantUserId: string
+}
+
+interface ExpertsQuery extends PageQuery {
+  queryType: 0 | 1
+  industryCode?: string
+  expertName?: string
+}
+
+/** Whoever writes classes, and who follows them. Whoever asks is the first argument. */
+export class Experts {
+  private readonly profiles
+  private readonly follows
+
+  constructor(
+    private readonly services: Services,
+    private readonly articles: Articles,
+  ) {
+    this.profiles = new Records<Profile>(services.db, 'expert-profile')
+    this.follows = articles.follows
+  }
+
+  private profileOf = (userId: string) =>
+    this.profiles.get(`expert ${userId}`) ?? { introduction: '', assistantUserId: '' }
+
+  private show(me: SessionUser, userIds: string[]): Expert[] {
+    const { people } = this.services
+    const followed = this.follows.having(userIds, me.userId)
+    const users = new Map(people.users(userIds).map(user => [user.userId, user]))
+    return userIds.flatMap(userId => {
+      const user = users.get(userId)
+      if (!user) return []
+      const { introduction, assistantUserId } = this.profileOf(userId)
+      const assistant = assistantUserId ? people.user(assistantUserId) : undefined
+      const isHere = assistant && people.isHere(assistant.userCode)
+      return {
+        id: userId,
+        userId,
+        userCode: user.userCode,
+        expertName: user.nickName,
+        userLabel: user.postName ?? '',
+        expertLog: user.avatar,
+        introduction,
+        isConcern: followed.has(userId) ? 1 : 0,
+        focusCount: this.follows.countOf(userId),
+        followedCount: this.follows.count(userId),
+        ...(isHere && {
+          assistantUserId,
+          assistantUserName: assistant.nickName,
+          assistantUserCode: assistant.userCode,
+        }),
+      }
+    })
+  }
+
+  private page(me: SessionUser, userIds: string[], query: PageQuery) {
+    const { list, total } = pageOf(userIds, query)
+    const shown = this.show(me, list).map(expert => ({
+      ...expert,
+      introduction: escaped(textOfHtml(expert.introduction).slice(0, 200)),
+    }))
+    return { list: shown, total }
+  }
+
+  /** Those still here who have a class on the shelf, the most followed first. */
+  list(me: SessionUser, { queryType, industryCode, expertName, ...page }: ExpertsQuery) {
+    const { people } = this.services
+    const authors = this.articles.records.countBy('createId', { where: { kind: 'class', status: 2 } })
+    const followed = queryType === 1 ? new Set(this.follows.of(me.userId)) : undefined
+    const id = [...authors.keys()].filter(userId => !followed || followed.has(userId))
+    const industry = industries.find(entry => entry.industryCode === industryCode)?.industryName
+    const companyId = industryCode ? people.companies.ids({ where: { industry: industry ?? '' } }) : undefined
+    const found = people.accounts.ids({
+      where: { id, companyId, nickName: { contains: expertName }, gone: false },
+    })
+    const followers = new Map(found.map(userId => [userId, this.follows.count(userId)]))
+    found.sort((one, other) => followers.get(other)! - followers.get(one)!)
+    return this.page(me, found, page)
+  }
+
+  /** Whom someone follows (0), or who follows them (1). */
+  around(me: SessionUser, { queryType, userId, ...page }: PageQuery & { queryType: 0 | 1; userId: string }) {
+    return this.page(me, queryType === 0 ? this.follows.of(userId) : this.follows.usersOn(userId), page)
+  }
+
+  get = (me: SessionUser, userId: string) => this.show(me, [userId])[0] ?? null
+
+  follow({ userId }: SessionUser, expert: string) {
+    const { people } = this.services
+    if (expert === userId) throw new Refused('不能关注自己')
+    if (!people.accounts.find({ where: { id: expert, gone: false } })) throw new Refused('该专家已离职')
+    return this.follows.add(expert, userId)
+  }
+
+  unfollow = ({ userId }: SessionUser, expert: string) => this.follows.remove(expert, userId)
+
+  /** Of oneself. */
+  edit({ userId, companyId }: SessionUser, { introduction, assistantUserId }: Profile) {
+    if (assistantUserId && !this.services.people.isColleague(assistantUserId, companyId))
+      throw new Refused('助理已离职，请重新选择')
+    const id = `expert ${userId}`
+    if (!this.profiles.change(id, { introduction, assistantUserId }))
+      this.profiles.insert({ introduction, assistantUserId }, { company: companyId, owner: userId }, id)
+  }
+
+  /** Nobody follows someone who has left, or is followed by them. */
+  leave(userId: string) {
+    this.follows.removeAll(userId)
+    this.follows.removeAllOf(userId)
+  }
+}
+
+export const expertsOf = domain(services => new Experts(services, articlesOf(services)))

@@ -1,0 +1,44 @@
+import type { Articles } from './articles'
+
+/** Articles of the knowledge base, of spaces, and the classes of the university. */
+export type ArticleKind = 'article' | 'space article' | 'class'
+
+interface Difference {
+  /** What phones call the article's id, its readers, that the user has collected it, and the id of a type. */
+  id: string
+  readers: string
+  collected: string
+  type: string
+  /** What the tabs above a list show, by their numbers. */
+  tabs: Record<number, (articles: Articles, userId: string) => object>
+}
+
+const ofKnowledge = { id: 'repositoryId', readers: 'trepositoryViewBo', collected: 'repositoryCollectId' }
+
+export const kinds: Record<ArticleKind, Difference> = {
+  article: {
+    ...ofKnowledge,
+    type: 'repositoryTypeId',
+    tabs: {
+      2: () => ({ scope: 3 }),
+      3: () => ({ scope: 1 }),
+      4: () => ({ scope: 2 }),
+      5: ({ collections }, userId) => ({ id: collections.of(userId) }),
+      6: () => ({ scope: 4 }),
+      7: () => ({ isVideo: true }),
+    },
+  },
+  'space article': { ...ofKnowledge, type: 'spaceTypeTypeId', tabs: {} },
+  class: {
+    id: 'universityId',
+    readers: 'universityViewBo',
+    collected: 'universityCollectId',
+    type: 'universityTypeId',
+    tabs: {
+      2: ({ collections }, userId) => ({ id: collections.of(userId) }),
+      3: ({ follows }, userId) => ({ createId: follows.of(userId) }),
+      4: () => ({ isVideo: false }),
+      5: () => ({ isVideo: true }),
+    },
+  },
+}

@@ -1,0 +1,120 @@
+import { z } from 'zod'
+import { listQuery, Refused } from '../answers'
+import { files, id, idOrNone, longestText, oneOf, pathOrNone, text } from '../fields'
+import type { ArticleKind } from './kinds'
+
+/** Ids or codes of people, departments or companies. Phones send them as a list or joined by ",". */
+const several = z
+  .union([z.string().transform(value => value.split(',')), z.array(z.string())])
+  .nullish()
+  .transform(list => [...new Set(list)].filter(Boolean))
+  .pipe(z.array(z.string().max(64)).max(10_000))
+
+/** A film of this server, or one elsewhere that browsers may play. */
+const videoLink = z
+  .string()
+  .trim()
+  .max(2000)
+  .regex(/^$|^https:\/\/[^\s"'<>]+$|^\/?files\//, '视频链接须以https://开头')
+  .nullish()
+  .transform(link => link ?? '')
+
+const article = z.object({
+  title: text(200),
+  /** Article, video, forum post. */
+  tab: z.enum(['0', '1', '2']).catch('0'),
+  content: text(longestText),
+  accessory: files,
+  surfacePlot: pathOrNone,
+  video: pathOrNone,
+  videoLink,
+  typeId: idOrNone,
+  scope: oneOf(1, 2, 3, 4),
+  /** 0 keeps a draft, 2 publishes. */
+  status: oneOf(0, 2),
+  authorizedUser: several,
+  deptCode: several,
+  mustRead: several,
+  mustComment: several,
+})
+export type ArticleForm = z.output<typeof article>
+
+export const newArticle = article
+export const changedArticle = article.extend({ repositoryId: id })
+export const newSpaceArticle = article.extend({ spaceId: id })
+export const changedSpaceArticle = newSpaceArticle.extend({ repositoryId: id })
+export const newClass = article
+export const changedClass = article.extend({ universityId: id })
+
+/** What has to be filled in before others read it. */
+export function checkFilled(
+  { title, content, typeId, scope, authorizedUser, deptCode }: ArticleForm,
+  kind: ArticleKind,
+) {
+  const missing = [
+    [title.trim(), '请输入文章标题'],
+    [content.trim(), '请输入内容'],
+    [typeId, kind === 'class' ? '请选择行业类别' : '请选择标签类别'],
+    [kind !== 'article' || scope !== 2 || authorizedUser.length, '请选择授权用户'],
+    [kind !== 'article' || scope !== 4 || deptCode.length, '请选择共享部门'],
+    [kind !== 'class' || scope !== 2 || authorizedUser.length, '请选择可见公司'],
+    [kind !== 'class' || scope !== 3 || authorizedUser.length, '请选择可见个人'],
+  ].find(([value]) => !value)
+  if (missing) throw new Refused(String(missing[1]))
+}
+
+export const decision = z.object({ round: z.number() })
+export const rejection = decision.extend({ repositoryId: id, auditRemark: text(500) })
+
+const title = z.string().max(200).optional()
+const articleSearch = { title, typeId: id.optional(), operation: z.coerce.number().default(1) }
+export const articlesQuery = listQuery(articleSearch)
+export const spaceArticlesQuery = listQuery({ ...articleSearch, spaceId: id })
+export const classesQuery = listQuery({ ...articleSearch, industryCode: id.optional() })
+export type ArticlesQuery = z.output<typeof classesQuery>
+
+export const memosQuery = listQuery({ title })
+export const releasesQuery = listQuery({ scope: oneOf(1, 2, 3, 4).optional(), status: oneOf(1, 2, 3, 5) })
+export const worksQuery = listQuery({
+  userId: id,
+  status: oneOf(1, 2, 3, 5),
+  /** 4 articles, 5 videos. */
+  operation: oneOf(4, 5).optional(),
+})
+
+export const typeQuery = z.object({ typeName: text(100) })
+export const spaceTypeQuery = typeQuery.extend({ spaceId: id })
+
+export const spacesQuery = listQuery({ spaceName: z.string().max(200).optional() })
+
+/** Since the last request: no more than a day. */
+export const readingSeconds = z.coerce
+  .number()
+  .catch(0)
+  .transform(seconds => Math.min(Math.max(Math.trunc(seconds), 0), 86_400))
+
+export const like = z.object({ businessId: id })
+export const permissions = z.object({
+  universityId: id,
+  type: oneOf(1, 2, 3),
+  companyIds: several,
+  userIds: several,
+})
+
+// Experts
+
+export const industryQuery = listQuery({ industryCode: z.string().optional() })
+export const expertsQuery = listQuery({
+  /** 1: those whom the user follows. */
+  queryType: oneOf(0, 1).default(0),
+  industryCode: id.optional(),
+  expertName: z.string().max(100).optional(),
+})
+export const followsQuery = listQuery({
+  /** 0: whom the user follows, 1: who follows the user. */
+  queryType: oneOf(0, 1).default(0),
+  userId: id,
+})
+export const expertQuery = z.object({ userId: id })
+export const follow = z.object({ beFollowedUserId: id })
+export const profile = z.object({ introduction: text(longestText), assistantUserId: idOrNone })

@@ -1,0 +1,186 @@
+import { randomBytes } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { z } from 'zod'
+import { commentsOf } from '../comments'
+import { industries } from '../dictionaries/entries'
+import { forSamples, type Services } from '../services'
+import { Articles } from './articles'
+import type { ArticleKind } from './kinds'
+import { Publishing } from './publishing'
+import { newArticle } from './requests'
+import { articleSamples, classSamples, followerSamples, spaceSamples } from './samples'
+import type { TypeNames } from './types'
+
+/** By what companies sort their articles at first. */
+const types: TypeNames = {
+  制度: { 人事: {}, 行政: {}, 财务: {} },
+  业务: { 方案: {}, 案例: {}, 流程: {} },
+  技术: { 经验: {}, 报告: {}, 工具: {} },
+  培训: { 新人: {}, 专业: {} },
+}
+
+const classTypes: Record<string, TypeNames> = {
+  软件和信息技术服务: { 开发: { 客户端: {}, 服务端: {} }, 测试: {}, 产品: {}, 团队: {} },
+  批发和零售业: { 采购: {}, 仓储: {}, 销售: {} },
+}
+
+export interface ArticleSample {
+  from: string
+  title: string
+  /** The last of its type's names. */
+  type?: string
+  content: string
+  /** Days ago, and the time of that day. */
+  at: [days: number, time: string]
+  /** Without one, all of the company. */
+  scope?: 1 | 2 | 3 | 4
+  /** People, departments or companies. */
+  for?: string[]
+  mustRead?: string[]
+  mustComment?: string[]
+  tab?: '0' | '1' | '2'
+  /** Two colours of its cover. */
+  cover?: [string, string]
+  /** Text of an attached file, by its name. */
+  files?: Record<string, string>
+  state?: 'draft' | 'waits' | 'off the shelf'
+  rejected?: string
+  /** Who has read it, for how many seconds. */
+  readBy?: Record<string, number>
+  likedBy?: string[]
+  collectedBy?: string[]
+  comments?: [from: string, text: string][]
+  isSheet?: true
+  isOld?: true
+}
+
+const drawing = ([from, to]: [string, string]) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 160 160"><linearGradient id="g" x2="1" y2="1">
+<stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient><path fill="url(#g)" d="M0 0h160v160H0z"/>
+<path fill="#fff" opacity=".85" d="M36 40h88v10H36zM36 62h64v10H36zM36 84h76v10H36z"/>
+<circle cx="116" cy="120" r="22" fill="#fff" opacity=".3"/></svg>`
+
+/** Writes samples as people do, at the times when they would have. */
+export function writerOfSamples(services: Services) {
+  const { people, now, files } = services
+  let clock = now()
+  const then = forSamples(services, () => clock)
+  const articles = new Articles(then)
+  const publishing = new Publishing(then, articles)
+  const comments = commentsOf(then)
+  const idOf = (userName: string) => people.called(userName).userId
+
+  const keep = (content: string, ending: string) => {
+    const stored = `${randomBytes(16).toString('hex')}.${ending}`
+    writeFileSync(join(files, stored), content)
+    return `/files/${stored}`
+  }
+  const attached = (texts: Record<string, string>) =>
+    Object.entries(texts).map(([name, text], uid) => {
+      const type = name.split('.').at(-1)!
+      return { uid, name, type, status: 'success', url: keep(`\uFEFF${text}`, type) }
+    })
+
+  function write(kind: ArticleKind, sample: ArticleSample, spaceId = '') {
+    const { from, type = '', at, scope = 1, state, rejected } = sample
+    const [days, time] = at
+    const [hours, minutes] = time.split(':').map(Number)
+    const date = new Date(now())
+    date.setDate(date.getDate() - days)
+    clock = Math.min(date.setHours(hours, minutes, 0, 0), now())
+    const author = people.called(from)
+    const [found] = type ? articles.typesNamed(author, kind, type, spaceId) : []
+    const chosen = sample.for ?? []
+    const form: z.input<typeof newArticle> = {
+      title: sample.title,
+      content: sample.content,
+      tab: sample.tab ?? '0',
+      typeId: found ? Object.values(found)[0] : '',
+      scope,
+      status: state === 'draft' ? 0 : 2,
+      surfacePlot: sample.cover && keep(drawing(sample.cover), 'svg'),
+      accessory: JSON.stringify(attached(sample.files ?? {})),
+      authorizedUser: kind === 'class' && scope === 2 ? chosen : scope === 4 ? [] : chosen.map(idOf),
+      deptCode:
+        scope === 4 ? people.departments.ids({ company: author.companyId, where: { name: chosen } }) : [],
+      mustRead: sample.mustRead?.map(idOf),
+      mustComment: sample.mustComment?.map(idOf),
+    }
+    const id = publishing.save(author, kind, newArticle.parse(form), { spaceId })
+    if (sample.isSheet) articles.records.change(id, { ctype: '2', content: '', beginning: '' })
+
+    if (kind !== 'class' && !['draft', 'waits'].includes(state ?? '')) {
+      const auditor = articles.auditorsOf(author.companyId).find(userId => userId !== author.userId)!
+      const { round } = articles.records.get(id)!.audit
+      publishing.decide(people.user(auditor)!, id, {
+        decision: rejected ? 'rejected' : 'passed',
+        remark: rejected,
+        round,
+      })
+    }
+    if (state === 'off the shelf') publishing.takeOffShelf(author, [id])
+    const { readBy = {}, likedBy = [], collectedBy = [] } = sample
+    for (const [reader, seconds] of Object.entries(readBy)) articles.reads.add(id, idOf(reader), seconds)
+    for (const reader of likedBy) articles.likes.add(id, idOf(reader))
+    for (const reader of collectedBy) articles.collections.add(id, idOf(reader))
+    for (const [from, content] of sample.comments ?? [])
+      comments.records.insert(
+        { businessId: id, threadId: '', content, voucher: [] },
+        { company: author.companyId, owner: idOf(from), at: clock },
+      )
+    return id
+  }
+  return { articles, write }
+}
+
+/** What each company starts with, and in the sample company articles in every state. Nobody is told of these. */
+export function seedKnowledge(services: Services, company: string) {
+  const { people } = services
+  const { articles, write } = writerOfSamples(services)
+  articles.types.plant(company, types, { company })
+  people.appointAdministrator(company)
+  const administrator = people.accounts.find({ company, where: { isSysAdmin: true, gone: false } })
+  const isSample = people.isSample(company)
+  const auditors = isSample
+    ? ['linxm', 'mawj'].map(name => people.called(name).userId)
+    : administrator
+      ? [administrator.id]
+      : []
+  articles.auditors.insert({ auditors }, { company })
+  if (!isSample) return
+
+  people.accounts.change(people.called('wujj').userId, { knowledgePermissions: 0 })
+  for (const sample of articleSamples) write('article', sample)
+  for (const { name, by, members, types, articles: samples } of spaceSamples) {
+    const memberIds = people.accounts.ids({ where: { userName: [by, ...members], gone: false } })
+    const owner = people.called(by).userId
+    const { id } = articles.spaces.insert(
+      { spaceName: name, avatar: '', members: memberIds },
+      { company, owner, at: services.now() - 30 * 86_400_000 },
+    )
+    articles.types.plant(id, types, { company })
+    for (const sample of samples) write('space article', sample, id)
+  }
+}
+
+/** By what the classes of each industry are sorted. */
+export function seedClassTypes(services: Services) {
+  const { types } = new Articles(forSamples(services))
+  for (const { industryCode, industryName } of industries)
+    types.plant('university', classTypes[industryName] ?? { 管理: {}, 业务: {} }, { industryCode })
+}
+
+/** Classes by people of several companies. */
+export function seedClasses(services: Services, company: string) {
+  if (!services.people.isSample(company)) return
+  const { articles, write } = writerOfSamples(services)
+  for (const sample of classSamples) {
+    const id = write('class', sample)
+    // As the first versions of the university kept them.
+    if (sample.isOld) articles.records.change(id, { tab: '\0', ctype: '\0' })
+  }
+  const idOf = (userName: string) => services.people.called(userName).userId
+  for (const [expert, followers] of Object.entries(followerSamples))
+    for (const follower of followers) articles.follows.add(idOf(expert), idOf(follower))
+}

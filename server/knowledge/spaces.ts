@@ -1,0 +1,17 @@
+import type { Base } from '../base'
+import { Records } from '../records'
+
+/** A collection of articles for its members, who may work in several companies. */
+export interface Space {
+  spaceName: string
+  avatar: string
+  /** Their `userId`. */
+  members: string[]
+}
+
+/** No page makes them. */
+export const spaceRecords = ({ db }: Pick<Base, 'db'>) =>
+  new Records<Space>(db, 'knowledge-space', {
+    fields: ['spaceName'],
+    people: ({ members }) => members.map(person => ({ person, role: 'member' })),
+  })
