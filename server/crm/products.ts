@@ -24,10 +24,22 @@ export class Products {
     })
   }
 
-  page({ companyId }: SessionUser, { productId, productName, sku, ...page }: ProductSearch) {
+  /** The packages of all products but `without`. */
+  page(
+    { companyId }: SessionUser,
+    { productId, productName, sku, ...page }: ProductSearch,
+    without: string[] = [],
+  ) {
+    const others = without.length
+      ? this.records.ids({ company: companyId }).filter(id => !without.includes(id))
+      : undefined
     const { list, total } = this.packages.page(page, {
       company: companyId,
-      where: { productId, productName: { contains: productName }, sku: { contains: sku } },
+      where: {
+        productId: productId ?? others,
+        productName: { contains: productName },
+        sku: { contains: sku },
+      },
       oldestFirst: true,
     })
     return { list: list.map(this.show), total }

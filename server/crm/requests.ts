@@ -79,5 +79,8 @@ export const productSearch = listQuery({
   productId: id.optional(),
   productName: z.string().max(100).optional(),
   sku: z.string().max(100).optional(),
+  /** With it, a customer's intended products are left out. */
+  isExcludeIntentionProduct: z.coerce.number().optional(),
+  customerId: id.optional(),
 })
 export type ProductSearch = z.output<typeof productSearch>

@@ -75,3 +75,25 @@ it('keeps what was said with a customer, by whom and with whom', async () => {
   expect((await liu.del(remove)).code).toBe(1000)
   expect((await found()).total).toBe(0)
 })
+
+it('keeps one intention for each product, and offers a customer the others', async () => {
+  const offered = async () =>
+    (await liu.post('/product/pageProduct', { pageSize: 50, customerId, isExcludeIntentionProduct: 1 })).data
+      .data.list as { productId: string; productName: string }[]
+  const { productId } = (await offered()).find(({ productName }) => productName === '安装与培训')!
+  const save = (by: typeof liu, intentionLevel: number) =>
+    by.put('/product/intentionAddOrUpd', { customerId, productId, intentionLevel })
+  expect((await save(zheng, 1)).code).toBe(1001)
+  await save(liu, 1)
+  await save(liu, 3)
+  expect((await offered()).some(each => each.productId === productId)).toBe(false)
+
+  const found = async (filter: object) => (await lin.post('/product/productIntention', filter)).data
+  expect((await found({ customerId, productName: '培训' })).list).toMatchObject([
+    { productName: '安装与培训', intentionLevel: 3, price: 600 },
+  ])
+  expect((await found({ customerId, productName: '培训', intentionLevel: 1 })).total).toBe(0)
+  // The service centre shows those of all customers.
+  expect((await found({ customerId: '' })).total).toBe(6)
+  expect((await as('songjn').post('/product/productIntention')).data.total).toBe(0)
+})

@@ -3,12 +3,15 @@ import { body, change, ok, query } from '../answers'
 import { contactForm, contactSearch, contactsOf } from '../crm/contacts'
 import { seedContacts } from '../crm/contactSamples'
 import { followUpForm, followUpSearch, followUpsOf } from '../crm/followUps'
+import { seedIntentions } from '../crm/intentionSamples'
+import { intentionForm, intentionSearch, intentionsOf } from '../crm/intentions'
 import type { CompanyEnv, Services } from '../services'
 
-/** What a customer's follower keeps beside it: its contacts and follow-ups. */
+/** What a customer's follower keeps beside it: its contacts, follow-ups and what it may buy. */
 export function routes(services: Services) {
   const contacts = contactsOf(services)
   const followUps = followUpsOf(services)
+  const intentions = intentionsOf(services)
 
   return new Hono<CompanyEnv>()
     .get('/customerPersonnel/customerPersonnels', c =>
@@ -29,6 +32,20 @@ export function routes(services: Services) {
     .delete('/customerFollowRecord/delete/:id', c =>
       change(c, () => followUps.remove(c.get('user'), c.req.param('id'))),
     )
+    .post('/product/productIntention', async c =>
+      ok(c, intentions.list(c.get('user'), await body(c, intentionSearch))),
+    )
+    .get('/product/productIntentionDetail', c => {
+      const { customerId, productId } = query(c, intentionForm.pick({ customerId: true, productId: true }))
+      return ok(c, intentions.get(c.get('user'), customerId, productId))
+    })
+    .put('/product/intentionAddOrUpd', async c => {
+      const form = await body(c, intentionForm)
+      return change(c, () => intentions.save(c.get('user'), form))
+    })
 }
 
-export const companySteps = { 'customer contact samples': seedContacts }
+export const companySteps = {
+  'customer contact samples': seedContacts,
+  'product intention samples': seedIntentions,
+}

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import { body, ok } from '../answers'
 import { customersOf } from '../crm/customers'
+import { intentionsOf } from '../crm/intentions'
 import { productsOf } from '../crm/products'
 import { productSearch } from '../crm/requests'
 import { orderPlatforms } from '../dictionaries/customers'
@@ -13,7 +14,13 @@ export function routes(services: Services) {
 
   return new Hono<CompanyEnv>()
     .post('/product/pageProduct', async c => {
-      const page = products.page(c.get('user'), await body(c, productSearch))
+      const search = await body(c, productSearch)
+      const user = c.get('user')
+      const intended =
+        search.isExcludeIntentionProduct && search.customerId
+          ? intentionsOf(services).productsOf(user, search.customerId)
+          : []
+      const page = products.page(user, search, intended)
       // Some pages read it one level deeper.
       return ok(c, { ...page, data: page })
     })

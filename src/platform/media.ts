@@ -36,13 +36,19 @@ export async function compressImage(file: File, { longest = 1920, quality = 0.8 
 
 const albumName = 'Morvanta'
 
-/** Puts a picture, given as a data address, into the phone's album; a browser downloads it. */
-export async function saveImage(picture: string, name = 'picture') {
-  if (!onPhone) return saveAs(picture, name)
+async function putIntoAlbum(kind: 'savePhoto' | 'saveVideo', path: string, fileName?: string) {
   const { Media } = await import('@capacitor-community/media')
-  if (isIOS) return void (await Media.savePhoto({ path: picture }))
+  if (isIOS) return void (await Media[kind]({ path }))
   const ownAlbum = async () =>
     (await Media.getAlbums()).albums.find(album => album.name === albumName)?.identifier
   if (!(await ownAlbum())) await Media.createAlbum({ name: albumName })
-  await Media.savePhoto({ path: picture, albumIdentifier: await ownAlbum(), fileName: name })
+  await Media[kind]({ path, albumIdentifier: await ownAlbum(), fileName })
 }
+
+/** Puts a picture, given as a data address, into the phone's album; a browser downloads it. */
+export const saveImage = async (picture: string, name = 'picture') =>
+  onPhone ? putIntoAlbum('savePhoto', picture, name) : saveAs(picture, name)
+
+/** Puts the film that `download` has fetched into the phone's album. */
+export const saveVideo = async () =>
+  putIntoAlbum('saveVideo', await (await import('./phoneFiles')).fetchedFile())

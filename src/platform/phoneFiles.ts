@@ -62,6 +62,9 @@ export async function download(url: string, name: string, options?: TransferOpti
   fetched = await fetchInto(`${downloads}/${Date.now()}`, url, name, options)
 }
 
+/** Where the file lies that `download` has fetched. */
+export const fetchedFile = () => uriOf(fetched)
+
 /** What the phone's viewer refuses, by its code. Its own texts are English. */
 const refusals: Record<string, string> = {
   'OS-PLUG-FLVW-0004': '文件不存在',

@@ -26,4 +26,14 @@ export const pages: PageRecord[] = [
     title: '拜访详情',
     component: () => import('./visits/VisitInfo.vue'),
   },
+  {
+    path: '/custom_packages/productCenter/index',
+    title: '产品中心',
+    component: () => import('./products/ProductCenterPage.vue'),
+  },
+  {
+    path: '/custom_packages/serviceCenter/index',
+    title: '服务中心',
+    component: () => import('./intentions/ServiceCenterPage.vue'),
+  },
 ]

@@ -1,0 +1,26 @@
+import type { Services } from '../services'
+import { customersOf } from './customers'
+import { intentionsOf } from './intentions'
+import { productsOf } from './products'
+
+/** Customer, product, how much it is wanted, and why. */
+const samples: [string, string, 1 | 2 | 3, string][] = [
+  ['启明医疗', '会议平板', 2, '示教室两台，要能书写'],
+  ['启明医疗', '视频会议终端', 1, '远程会诊用'],
+  ['远山物流', '视频会议终端', 3, ''],
+  ['云帆教育', '无线投屏器', 1, '先试用两只'],
+  ['北辰制造', '会议平板', 2, '车间看板'],
+]
+
+export function seedIntentions(services: Services, company: string) {
+  if (!services.people.isSample(company)) return
+  for (const [customerName, productName, intentionLevel, intentionRemark] of samples) {
+    const customer = customersOf(services).records.find({ company, where: { customerName } })
+    const product = productsOf(services).records.find({ company, where: { productName } })
+    if (!customer || !product) continue
+    intentionsOf(services).records.insert(
+      { customerId: customer.id, productId: product.id, intentionLevel, intentionRemark },
+      { company, owner: customer.follower || customer.createId, at: services.now() },
+    )
+  }
+}

@@ -1,0 +1,100 @@
+import { z } from 'zod'
+import type { CrmIntentionProduct } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { listQuery, Refused } from '../answers'
+import { id, oneOf, text } from '../fields'
+import { Records, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import { customersOf, type Customers } from './customers'
+import { addToCustomers } from './ofCustomers'
+import { productsOf, type Products } from './products'
+
+export const intentionForm = z.object({
+  customerId: id,
+  productId: id,
+  intentionLevel: oneOf(1, 2, 3),
+  intentionRemark: text(2000),
+})
+type Intention = z.output<typeof intentionForm>
+
+export const intentionSearch = listQuery({
+  customerId: id.optional(),
+  productName: text(100),
+  intentionLevel: z.coerce.number().optional(),
+})
+
+/** What the customers may buy. All colleagues read it, the customer's follower keeps it. */
+export class Intentions {
+  readonly records
+
+  constructor(
+    private readonly services: Services,
+    private readonly customers: Customers,
+    private readonly products: Products,
+  ) {
+    this.records = new Records<Intention>(services.db, 'product-intention', {
+      fields: ['customerId', 'productId', 'intentionLevel'],
+      texts: ({ customerId, productId, intentionRemark }) => [
+        `${customers.nameOf(customerId)}意向产品`,
+        products.records.get(productId)?.productName ?? '',
+        intentionRemark,
+      ],
+    })
+    addToCustomers(services, '意向产品', this.records)
+  }
+
+  /** Those of a customer, or of the whole company. */
+  list(
+    me: SessionUser,
+    { customerId, productName, intentionLevel, ...page }: z.output<typeof intentionSearch>,
+  ) {
+    if (customerId) this.customers.find(me, customerId)
+    const products = this.products.records
+    const company = me.companyId
+    const productId = productName
+      ? products.ids({ company, where: { productName: { contains: productName } } })
+      : undefined
+    const { list, total } = this.records.page(page, {
+      company,
+      where: { customerId, productId, intentionLevel },
+    })
+    const known = new Map(products.named(list.map(each => each.productId)).map(each => [each.id, each]))
+    return { list: list.map(intention => this.show(intention, known.get(intention.productId))), total }
+  }
+
+  private show(
+    { id, ...intention }: Stored<Intention>,
+    product = this.products.records.get(intention.productId),
+  ): CrmIntentionProduct {
+    const { productTypeId = '', productName = '', remark = '', price = 0, picture = '' } = product ?? {}
+    return { ...intention, productIntentionLevelId: id, productTypeId, productName, remark, price, picture }
+  }
+
+  private find = (customerId: string, productId: string) =>
+    this.records.find({ where: { customerId, productId } })
+
+  get(me: SessionUser, customerId: string, productId: string) {
+    const intention = this.find(this.customers.find(me, customerId).id, productId)
+    if (!intention) throw new Refused('该意向产品不存在')
+    return this.show(intention)
+  }
+
+  /** The products that need not be offered to a customer any more. */
+  productsOf = (me: SessionUser, customerId: string) =>
+    this.records
+      .list({ where: { customerId: this.customers.find(me, customerId).id } })
+      .map(({ productId }) => productId)
+
+  /** A customer has one intention for each product. */
+  save(me: SessionUser, form: Intention) {
+    const customer = this.customers.ofStaff(me, form.customerId)
+    this.products.get(me, form.productId)
+    const known = this.find(customer.id, form.productId)
+    if (known) this.records.change(known.id, form)
+    else this.records.insert(form, { company: customer.companyId, owner: me.userId, at: this.services.now() })
+  }
+}
+
+export const intentionsOf = domain(
+  (services: Services) => new Intentions(services, customersOf(services), productsOf(services)),
+)
