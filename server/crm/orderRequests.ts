@@ -1,0 +1,92 @@
+import { z } from 'zod'
+import { twoDecimals } from '../../src/app/money'
+import { listQuery } from '../answers'
+import { day, files, filled, id, idOrNone, idsOrNone, moment, oneOf, text } from '../fields'
+import { decision, offeredLines, optional, upTo } from './requests'
+
+/** What requests about orders and their money have to look like. */
+
+const dayOrNone = z
+  .union([z.literal('').nullable(), day])
+  .optional()
+  .transform(value => value ?? '')
+
+/** What has been written so far: only the name has to be there. */
+export const orderDraft = z.object({
+  orderInfoId: idOrNone,
+  orderName: filled(100),
+  platformCode: optional(100),
+  orderCode: text(50),
+  customerId: idOrNone,
+  customerUserId: idOrNone,
+  orderDetailList: offeredLines,
+  signingTime: dayOrNone,
+  startTime: dayOrNone,
+  endTime: dayOrNone,
+  paymentMethod: optional(6),
+  orderStatus: optional(4),
+  contractId: idOrNone,
+  annex: files,
+  remark: text(5000),
+})
+export type OrderDraft = z.output<typeof orderDraft>
+
+export const orderForm = orderDraft
+  .extend({
+    platformCode: upTo(100),
+    customerId: id,
+    customerUserId: id,
+    signingTime: day,
+    startTime: day,
+    endTime: day,
+    paymentMethod: upTo(6),
+    orderStatus: upTo(4),
+    contractId: id,
+  })
+  .refine(({ startTime, endTime }) => startTime <= endTime, '开始时间必须小于结束时间')
+export type OrderForm = z.output<typeof orderForm>
+
+/** Whether an order is a draft decides how much of it has to be there. */
+export const orderKind = z.looseObject({ isStorageStatus: oneOf(0, 1) })
+
+export const orderSearch = listQuery({
+  queryType: z.coerce.number(),
+  isStorageStatus: oneOf(0, 1).default(0),
+  customerId: id.optional(),
+  orderName: z.string().max(100).optional(),
+  startTime: moment.optional(),
+  endTime: moment.optional(),
+})
+export type OrderSearch = z.output<typeof orderSearch>
+
+export const orderDecision = decision.extend({ orderInfoId: id })
+
+/** Yuan that are to come, or have come. */
+const income = z.coerce.number().max(1e12).transform(twoDecimals).pipe(z.number().positive())
+
+export const paymentPlan = z.object({
+  orderInfoId: id,
+  planName: filled(100),
+  collectionAmount: income,
+  planCollectionTime: day,
+  period: upTo(1000),
+  collectionMethod: upTo(6),
+  remark: text(5000),
+  isReminder: oneOf(0, 1),
+  reminderIds: idsOrNone,
+  reminderTimes: text(1000)
+    .transform(times => times.split(',').filter(Boolean))
+    .pipe(z.array(moment).max(20)),
+})
+export type PaymentPlan = z.output<typeof paymentPlan>
+
+export const payment = z.object({
+  /** The plan's id. */
+  orderCollectionPlanId: id,
+  collectionAmount: income,
+  collectionTime: day,
+  collectionMethod: upTo(6),
+  remark: text(5000),
+  credential: files.refine(list => list, '请上传回款凭证'),
+})
+export type Payment = z.output<typeof payment>

@@ -1,0 +1,309 @@
+import type { CrmOrder, CrmOrderLine, CrmPaymentPlan } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate, timeToDate } from '../../src/app/dates'
+import { moneyText, sumOfMoney } from '../../src/app/money'
+import { actionsOf } from '../../src/features/crm/orders/order'
+import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
+import { Refused } from '../answers'
+import { auditPeople } from '../audit'
+import { Records, type Stored } from '../records'
+import { domain, type Services } from '../services'
+import { Audits, responsible, type Audited, type Decision } from './audits'
+import { contactsOf, type Contacts } from './contacts'
+import { customersOf, type Customers } from './customers'
+import { addToCustomers } from './ofCustomers'
+import type { OrderDraft, OrderForm, OrderSearch, Payment, PaymentPlan } from './orderRequests'
+import { productsOf, type Products } from './products'
+
+interface Lines {
+  lines: CrmOrderLine[]
+}
+
+type Draft = Omit<OrderDraft, 'orderInfoId' | 'orderDetailList'> & Lines
+
+export interface Order extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList'> {
+  orderAmount: number
+  /** The sum of its payments. */
+  collected: number
+  plan?: Omit<PaymentPlan, 'orderInfoId' | 'reminderTimes'> & { createId: string; createdAt: number }
+}
+
+/** What has come in for an order. It belongs to whoever created that, so that figures count it there. */
+export interface OrderPayment extends Omit<Payment, 'orderCollectionPlanId'> {
+  orderId: string
+  customerId: string
+  bookedBy: string
+}
+
+type Action = keyof ReturnType<typeof actionsOf>
+
+/** What the company's customers have ordered, and the money for it. Whoever asks is the first argument. */
+export class Orders {
+  readonly records
+  readonly payments
+  readonly audits
+  /** Seen by their writers alone. */
+  private readonly drafts
+
+  constructor(
+    private readonly services: Services,
+    private readonly customers: Customers,
+    private readonly contacts: Contacts,
+    private readonly products: Products,
+  ) {
+    const { db, access, agenda } = services
+    this.records = new Records<Order>(db, 'order', {
+      fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId'],
+      people: ({ createId, audit }) => [...responsible(createId), ...auditPeople(audit)],
+      texts: ({ orderName, orderCode, customerId, orderAmount, remark }) => [
+        orderName,
+        orderCode,
+        customers.nameOf(customerId),
+        `${orderAmount} 元`,
+        remark,
+      ],
+    })
+    addToCustomers(services, '订单', this.records)
+    customers.count('orderNumber', ids => this.records.countBy('customerId', { where: { customerId: ids } }))
+    this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({
+      name: orderName,
+      customerId,
+    }))
+
+    this.payments = new Records<OrderPayment>(db, 'order payment', { fields: ['orderId', 'collectionTime'] })
+    access.add('order payment', {
+      find: id => this.payments.get(id),
+      read: ({ customerId }, user) => access.canRead(customerId, user),
+      change: () => false,
+    })
+
+    this.drafts = new Records<Draft>(db, 'order draft', { fields: ['customerId', 'orderName'] })
+    const isOwn = ({ createId }: Stored<Draft>, { userId }: SessionUser) => createId === userId
+    access.add('order draft', { find: id => this.drafts.get(id), read: isOwn, change: isOwn })
+
+    agenda.on('order reminder', subject => {
+      const [id] = subject.split(' ')
+      const people = this.toRemind(id)?.reminderIds ?? []
+      agenda.forEach(
+        'order reminder to',
+        people.map(person => `${id} ${person}`),
+      )
+    })
+    agenda.on('order reminder to', subject => this.remind(...(subject.split(' ') as [string, string])))
+  }
+
+  /** An order of the caller's company. */
+  private find(me: SessionUser, id: string) {
+    const order = this.records.get(id)
+    if (order?.companyId !== me.companyId) throw new Refused('该订单不存在或您无权查看')
+    return order
+  }
+
+  /** The order, if the caller may do this with it now. */
+  private findFor(me: SessionUser, id: string, action: Action) {
+    const order = this.find(me, id)
+    const shown = this.show(me, order)
+    if (!shown.canChange) throw new Refused('只有订单创建人和客户跟进人可以操作')
+    if (!actionsOf(shown)[action]) throw new Refused('订单状态已有变化，请刷新后重试')
+    return order
+  }
+
+  private findDraft(me: SessionUser, id: string) {
+    const draft = this.drafts.get(id)
+    return draft?.createId === me.userId ? draft : undefined
+  }
+
+  list(me: SessionUser, { queryType, isStorageStatus, ...search }: OrderSearch) {
+    const { customerId, orderName, startTime, endTime, ...page } = search
+    const where = { customerId, orderName: { contains: orderName } }
+    if (isStorageStatus) {
+      const { list, total } = this.drafts.page(page, { owner: me.userId, where })
+      return { list: list.map(draft => this.showDraft(me, draft)), total }
+    }
+    const { list, total } = this.records.page(page, {
+      ...this.audits.inScope(me, queryType),
+      // Each order whose validity has a day in common with the period.
+      where: {
+        ...where,
+        startTime: { to: endTime?.slice(0, 10) },
+        endTime: { from: startTime?.slice(0, 10) },
+      },
+    })
+    return { list: list.map(order => this.show(me, order)), total }
+  }
+
+  get(me: SessionUser, id: string) {
+    const draft = this.findDraft(me, id)
+    return draft ? this.showDraft(me, draft) : this.show(me, this.find(me, id))
+  }
+
+  /** What orders and drafts have in common. */
+  private describe(me: SessionUser, { id, createId, createdAt, lines, ...form }: Stored<Draft>) {
+    return {
+      ...form,
+      orderInfoId: id,
+      orderDetailVoList: lines,
+      clinchNumber: numberOfPieces(lines),
+      pricingAmount: sumOfLines(lines, 'price'),
+      orderAmount: sumOfLines(lines, 'unitPrice'),
+      customerName: this.customers.nameOf(form.customerId),
+      customerPersonnelName: this.contacts.nameOf(form.customerUserId),
+      createBy: this.services.people.user(createId)?.nickName ?? '',
+      createTime: formatDate(createdAt),
+    }
+  }
+
+  private showDraft = (me: SessionUser, draft: Stored<Draft>) => ({
+    ...this.describe(me, draft),
+    isStorageStatus: 1,
+    canChange: true,
+  })
+
+  private show(me: SessionUser, { audit, auditStatus, plan, collected, ...order }: Stored<Order>) {
+    const follower = this.customers.records.get(order.customerId)?.follower
+    return {
+      ...this.describe(me, order),
+      orderStatus: order.orderStatus as CrmOrder['orderStatus'],
+      isStorageStatus: 0,
+      approvalStatus: auditStatus,
+      auditVoList: this.audits.show({ audit, auditStatus }),
+      orderCollectionPlanId: plan ? order.id : '',
+      collectionAmount: collected,
+      canChange: [order.createId, follower].includes(me.userId),
+    }
+  }
+
+  /** Refuses what belongs to another customer or company. */
+  private checkCustomer(me: SessionUser, { customerId, customerUserId }: OrderDraft) {
+    if (customerId) this.customers.find(me, customerId)
+    if (customerUserId) this.contacts.check(customerId, customerUserId)
+  }
+
+  keepDraft(me: SessionUser, form: OrderDraft) {
+    this.checkCustomer(me, form)
+    const { orderInfoId, orderDetailList, ...fields } = form
+    const draft = orderInfoId ? this.findDraft(me, orderInfoId) : undefined
+    if (orderInfoId && !draft) throw new Refused('该订单不存在或您无权查看')
+    const kept = { ...fields, lines: this.products.linesOf(me, orderDetailList, draft?.lines) }
+    if (draft) return this.drafts.change(draft.id, kept)!.id
+    return this.drafts.insert(kept, { company: me.companyId, owner: me.userId, at: this.services.now() }).id
+  }
+
+  save(me: SessionUser, form: OrderForm) {
+    this.checkCustomer(me, form)
+    const { orderInfoId, orderDetailList, ...fields } = form
+    const draft = this.findDraft(me, orderInfoId)
+    const former = orderInfoId && !draft ? this.findFor(me, orderInfoId, 'edit') : undefined
+    const lines = this.products.linesOf(me, orderDetailList, (draft ?? former)?.lines)
+    const order = {
+      ...fields,
+      lines,
+      orderAmount: sumOfLines(lines, 'unitPrice'),
+      ...this.audits.begin(me.companyId, former),
+    }
+    if (draft) this.drafts.remove(draft.id)
+    const kept = former
+      ? this.records.change(former.id, order)!
+      : this.records.insert(
+          { ...order, collected: 0 },
+          { company: me.companyId, owner: me.userId, at: this.services.now() },
+          // A draft that becomes an order keeps its id.
+          draft?.id,
+        )
+    this.audits.ask(kept, former?.audit)
+    return kept.id
+  }
+
+  decide(me: SessionUser, id: string, decision: Decision) {
+    this.audits.decide(me, this.find(me, id), decision)
+  }
+
+  cancel(me: SessionUser, id: string) {
+    this.records.change(this.findFor(me, id, 'cancel').id, { orderStatus: 4 })
+  }
+
+  finish(me: SessionUser, id: string) {
+    this.records.change(this.findFor(me, id, 'finish').id, { orderStatus: 3 })
+  }
+
+  remove(me: SessionUser, id: string) {
+    const draft = this.findDraft(me, id)
+    if (draft) this.drafts.remove(draft.id)
+    else this.records.remove(this.findFor(me, id, 'remove').id)
+  }
+
+  /** An order has one plan, which has the order's id. */
+  addPlan(me: SessionUser, { orderInfoId, reminderTimes, ...plan }: PaymentPlan) {
+    const { people, agenda, now } = this.services
+    if (this.find(me, orderInfoId).plan) throw new Refused('该订单已有回款计划')
+    const { id } = this.findFor(me, orderInfoId, 'plan')
+    if (plan.isReminder) {
+      if (!plan.reminderIds.length) throw new Refused('请选择提醒用户')
+      if (!reminderTimes.length) throw new Refused('请选择提醒时间')
+      if (!people.areColleagues(plan.reminderIds, me.companyId)) throw new Refused('只能选择用户')
+      for (const time of reminderTimes)
+        agenda.set('order reminder', `${id} ${time}`, timeToDate(time)!.getTime())
+    }
+    this.records.change(id, { plan: { ...plan, createId: me.userId, createdAt: now() } })
+  }
+
+  private toRemind(id: string) {
+    const order = this.records.get(id)
+    return order && order.orderStatus <= 2 ? order.plan : undefined
+  }
+
+  private remind(id: string, person: string) {
+    const { people, chat } = this.services
+    const plan = this.toRemind(id)
+    const user = people.user(person)
+    if (!plan || !user || !people.isHere(user.userCode)) return
+    const { planName, collectionAmount, planCollectionTime } = plan
+    const { orderName } = this.records.get(id)!
+    chat.write(
+      user.userCode,
+      `回款提醒：订单“${orderName}”的回款计划“${planName}”，${planCollectionTime} 应回款 ￥${moneyText(collectionAmount)}`,
+    )
+  }
+
+  /** The plan with what has come in, the oldest first. */
+  plan(me: SessionUser, id: string): CrmPaymentPlan {
+    const order = this.find(me, id)
+    if (!order.plan) throw new Refused('该订单还没有回款计划')
+    const nameOf = (userId: string) => this.services.people.user(userId)?.nickName ?? ''
+    const { planName, collectionAmount, collectionMethod, createId, createdAt } = order.plan
+    const payments = this.payments.list({ where: { orderId: id }, oldestFirst: true })
+    return {
+      orderCollectionPlanId: id,
+      planName,
+      orderAmount: order.orderAmount,
+      collectionAmount: order.collected,
+      collectionPlanDetailList: [
+        { collectionAmount, collectionMethod, createBy: nameOf(createId), createTime: formatDate(createdAt) },
+        ...payments.map(payment => ({
+          orderCollectionPlanDetailId: payment.id,
+          collectionAmount: payment.collectionAmount,
+          collectionMethod: payment.collectionMethod,
+          createBy: nameOf(payment.bookedBy),
+          createTime: formatDate(payment.createdAt),
+        })),
+      ],
+    }
+  }
+
+  pay(me: SessionUser, { orderCollectionPlanId, ...payment }: Payment) {
+    const { id, companyId, createId, customerId, collected } = this.findFor(me, orderCollectionPlanId, 'pay')
+    this.payments.insert(
+      { ...payment, orderId: id, customerId, bookedBy: me.userId },
+      { company: companyId, owner: createId, at: this.services.now() },
+    )
+    this.records.change(id, {
+      orderStatus: 2,
+      collected: sumOfMoney([collected, payment.collectionAmount]),
+    })
+  }
+}
+
+export const ordersOf = domain(
+  (services: Services) =>
+    new Orders(services, customersOf(services), contactsOf(services), productsOf(services)),
+)

@@ -1,0 +1,50 @@
+import { Hono } from 'hono'
+import { body, change, checked, ok } from '../answers'
+import {
+  orderDecision,
+  orderDraft,
+  orderForm,
+  orderKind,
+  orderSearch,
+  payment,
+  paymentPlan,
+} from '../crm/orderRequests'
+import { ordersOf } from '../crm/orders'
+import type { CompanyEnv, Services } from '../services'
+
+/** Orders of customers, and the money for them. */
+export function routes(services: Services) {
+  const orders = ordersOf(services)
+
+  return new Hono<CompanyEnv>()
+    .post('/order/orderPagelist', async c => ok(c, orders.list(c.get('user'), await body(c, orderSearch))))
+    .get('/order/orderTip', c => ok(c, orders.audits.badges(c.get('user'))))
+    .get('/order/orderInfoById/:id', c => ok(c, orders.get(c.get('user'), c.req.param('id'))))
+    .put('/order/orderInfoAddOrUpd', async c => {
+      const { isStorageStatus, ...given } = await body(c, orderKind)
+      if (isStorageStatus) {
+        const draft = checked(given, orderDraft)
+        return change(c, () => orders.keepDraft(c.get('user'), draft))
+      }
+      const form = checked(given, orderForm)
+      return change(c, () => orders.save(c.get('user'), form))
+    })
+    .put('/order/orderStatusChange', async c => {
+      const { orderInfoId, ...decision } = await body(c, orderDecision)
+      return change(c, () => orders.decide(c.get('user'), orderInfoId, decision))
+    })
+    .post('/order/cancel/:id', c => change(c, () => orders.cancel(c.get('user'), c.req.param('id'))))
+    .post('/order/done/:id', c => change(c, () => orders.finish(c.get('user'), c.req.param('id'))))
+    .delete('/order/delete/:id', c => change(c, () => orders.remove(c.get('user'), c.req.param('id'))))
+    .put('/order/collectionPlanAddOrUpd', async c => {
+      const plan = await body(c, paymentPlan)
+      return change(c, () => orders.addPlan(c.get('user'), plan))
+    })
+    .get('/order/collectionPlanFlowSelect/:id', c =>
+      ok(c, { data: orders.plan(c.get('user'), c.req.param('id')) }),
+    )
+    .put('/order/collectionPlanFlowSubmit', async c => {
+      const received = await body(c, payment)
+      return change(c, () => orders.pay(c.get('user'), received))
+    })
+}

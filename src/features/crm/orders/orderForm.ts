@@ -1,0 +1,56 @@
+import type { AttachmentItem } from '@/api/records/common'
+import type { CrmOrder, CrmOrderLine } from '@/api/records/crm'
+import { required, requiredNumber } from '@/components/fields/rules'
+import { attachmentsOf } from '@/components/files/attachments'
+
+/** A value of an option list, or nothing yet. */
+type Choice = number | ''
+
+/** The order form as it opens for a new order. */
+export const AddForm = (customerId = '') => ({
+  orderName: '',
+  platformCode: '' as Choice,
+  orderCode: '',
+  customerId,
+  customerUserId: '',
+  orderDetailList: [] as CrmOrderLine[],
+  signingTime: '',
+  startTime: '',
+  endTime: '',
+  paymentMethod: '' as Choice,
+  orderStatus: 1 as Choice,
+  contractId: '',
+  annex: [] as AttachmentItem[],
+  remark: '',
+})
+export type OrderForm = ReturnType<typeof AddForm> & { orderInfoId?: string }
+
+/** An order or draft to go on with. Its state begins anew, and a copy is another deal, made at another time. */
+export function orderToForm(order: CrmOrder, isAnother: boolean): OrderForm {
+  const { orderDetailVoList, annex, ...fields } = order
+  const form = {
+    ...fields,
+    orderDetailList: orderDetailVoList,
+    annex: attachmentsOf(annex),
+    orderStatus: 1,
+  }
+  if (!isAnother) return form
+  return { ...form, orderInfoId: undefined, signingTime: '', startTime: '', endTime: '', orderStatus: '' }
+}
+
+export const rules = {
+  orderName: [required('请输入订单名称')],
+  platformCode: [requiredNumber('请选择订单平台')],
+  customerId: [required('请选择成交客户')],
+  customerUserId: [required('请选择客户负责人')],
+  signingTime: [required('请选择成交时间')],
+  paymentMethod: [requiredNumber('请选择付款方式')],
+  orderStatus: [requiredNumber('请选择订单状态')],
+  contractId: [required('请选择关联合同')],
+}
+
+/** What is wrong with the time for which an order holds, if anything. */
+export function validityProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
+  if (!startTime || !endTime) return '请选择开始时间和结束时间'
+  return endTime < startTime ? '开始时间必须小于结束时间' : ''
+}
