@@ -125,12 +125,12 @@ export class Audits<T extends Audited> {
   }
 
   /** Keeps a new record, or what was changed in one, and has it audited. */
-  save({ companyId, userId }: SessionUser, form: Omit<T, keyof Audited>, former?: Stored<T>) {
+  save({ companyId, userId }: SessionUser, form: Omit<T, keyof Audited>, former?: Stored<T>, id?: string) {
     const record = { ...form, ...this.begin(companyId, former) } as T
     const at = this.services.now()
     const kept = former
       ? this.records.change(former.id, record)!
-      : this.records.insert(record, { company: companyId, owner: userId, at })
+      : this.records.insert(record, { company: companyId, owner: userId, at }, id)
     this.ask(kept)
     return kept.id
   }

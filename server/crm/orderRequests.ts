@@ -2,7 +2,8 @@ import { z } from 'zod'
 import { twoDecimals } from '../../src/app/money'
 import { listQuery } from '../answers'
 import { day, files, filled, id, idOrNone, idsOrNone, moment, oneOf, text } from '../fields'
-import { decision, offeredLines, optional, upTo } from './requests'
+import { lines } from './lines'
+import { decision, optional, upTo } from './requests'
 
 /** What requests about orders and their money have to look like. */
 
@@ -19,7 +20,7 @@ export const orderDraft = z.object({
   orderCode: text(50),
   customerId: idOrNone,
   customerUserId: idOrNone,
-  orderDetailList: offeredLines,
+  orderDetailList: lines,
   signingTime: dayOrNone,
   startTime: dayOrNone,
   endTime: dayOrNone,

@@ -1,11 +1,10 @@
-import type { CrmOrderLine, CrmPackage, CrmProduct } from '../../src/api/records/crm'
+import type { CrmPackage, CrmProduct } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { lineOf } from '../../src/features/crm/products/lines'
 import { Refused } from '../answers'
 import type { Base } from '../base'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
-import type { OfferedLines, ProductSearch } from './requests'
+import type { ProductSearch } from './requests'
 
 type Product = Omit<CrmProduct, 'productId'>
 /** What can be bought of a product. It has the product's name and picture, since lists search and show them. */
@@ -58,19 +57,6 @@ export class Products {
     const product = this.records.get(id)
     if (product?.companyId !== companyId) throw new Refused('该产品不存在')
     return { ...product, productId: id }
-  }
-
-  /**
-   * The lines of an order or a quotation. Packages that it has had so far stay as they were then, with their prices;
-   * others are those of the catalogue.
-   */
-  linesOf({ companyId }: SessionUser, given: OfferedLines, former: CrmOrderLine[] = []): CrmOrderLine[] {
-    return given.map(({ packageId, ...offer }) => {
-      const line = former.find(one => one.packageId === packageId)
-      const found = this.packages.get(packageId)
-      if (!line && found?.companyId !== companyId) throw new Refused('该产品不存在')
-      return lineOf(line ?? this.show(found!), offer)
-    })
   }
 }
 

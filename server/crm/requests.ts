@@ -84,16 +84,3 @@ export const productSearch = listQuery({
   customerId: id.optional(),
 })
 export type ProductSearch = z.output<typeof productSearch>
-
-/** What an order or a quotation says of a package. The rest of its line is the server's. */
-export const offeredLines = z
-  .array(
-    z.object({
-      packageId: id,
-      unitPrice: z.coerce.number().positive().max(1e9),
-      number: z.coerce.number().int().min(1).max(1e6),
-      discription: text(500),
-    }),
-  )
-  .max(200)
-export type OfferedLines = z.output<typeof offeredLines>

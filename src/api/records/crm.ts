@@ -298,6 +298,8 @@ export interface CrmOrder {
   collectionAmount: number
   createBy: string
   createTime: string
+  /** Who asks may work on it: its creator, and the customer's follower. */
+  canChange: boolean
 }
 
 /** How an order is paid, with what has come in. */

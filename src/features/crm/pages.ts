@@ -17,6 +17,11 @@ export const pages: PageRecord[] = [
     component: () => import('./customers/CustomerForm.vue'),
   },
   {
+    path: '/custom_packages/orderMange/index',
+    title: '订单管理',
+    component: () => import('./orders/OrdersPage.vue'),
+  },
+  {
     path: '/custom_packages/visitPlan/index',
     title: '拜访计划',
     component: () => import('./visits/VisitPlanPage.vue'),

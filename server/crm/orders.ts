@@ -9,11 +9,13 @@ import { auditPeople } from '../audit'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { Audits, responsible, type Audited, type Decision } from './audits'
-import { contactsOf, type Contacts } from './contacts'
-import { customersOf, type Customers } from './customers'
+import { contactsOf } from './contacts'
+import { contractsOf } from './contracts'
+import { customersOf } from './customers'
+import { linesOf } from './lines'
 import { addToCustomers } from './ofCustomers'
 import type { OrderDraft, OrderForm, OrderSearch, Payment, PaymentPlan } from './orderRequests'
-import { productsOf, type Products } from './products'
+import { productsOf } from './products'
 
 interface Lines {
   lines: CrmOrderLine[]
@@ -45,15 +47,21 @@ export class Orders {
   /** Seen by their writers alone. */
   private readonly drafts
 
-  constructor(
-    private readonly services: Services,
-    private readonly customers: Customers,
-    private readonly contacts: Contacts,
-    private readonly products: Products,
-  ) {
+  private readonly customers
+  private readonly contacts
+  private readonly contracts
+  private readonly products
+
+  constructor(private readonly services: Services) {
     const { db, access, agenda } = services
+    const customers = (this.customers = customersOf(services))
+    this.contacts = contactsOf(services)
+    this.contracts = contractsOf(services)
+    this.products = productsOf(services)
+
     this.records = new Records<Order>(db, 'order', {
       fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId'],
+      orders: [['customerId', {}]],
       people: ({ createId, audit }) => [...responsible(createId), ...auditPeople(audit)],
       texts: ({ orderName, orderCode, customerId, orderAmount, remark }) => [
         orderName,
@@ -63,8 +71,9 @@ export class Orders {
         remark,
       ],
     })
-    addToCustomers(services, '订单', this.records)
+    addToCustomers(services, '订单', this.records, this.canChange)
     customers.count('orderNumber', ids => this.records.countBy('customerId', { where: { customerId: ids } }))
+    this.contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
     this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({
       name: orderName,
       customerId,
@@ -92,10 +101,14 @@ export class Orders {
     agenda.on('order reminder to', subject => this.remind(...(subject.split(' ') as [string, string])))
   }
 
+  private canChange = (order: Stored<Order>, me: SessionUser) =>
+    this.customers.mayChange(me, order, order.createId)
+
   /** An order of the caller's company. */
   private find(me: SessionUser, id: string) {
     const order = this.records.get(id)
-    if (order?.companyId !== me.companyId) throw new Refused('该订单不存在或您无权查看')
+    if (!order) throw new Refused('该订单不存在或您无权查看')
+    this.customers.find(me, order.customerId)
     return order
   }
 
@@ -147,6 +160,7 @@ export class Orders {
       pricingAmount: sumOfLines(lines, 'price'),
       orderAmount: sumOfLines(lines, 'unitPrice'),
       customerName: this.customers.nameOf(form.customerId),
+      contractName: this.contracts.records.get(form.contractId)?.title ?? '',
       customerPersonnelName: this.contacts.nameOf(form.customerUserId),
       createBy: this.services.people.user(createId)?.nickName ?? '',
       createTime: formatDate(createdAt),
@@ -159,8 +173,8 @@ export class Orders {
     canChange: true,
   })
 
-  private show(me: SessionUser, { audit, auditStatus, plan, collected, ...order }: Stored<Order>) {
-    const follower = this.customers.records.get(order.customerId)?.follower
+  private show(me: SessionUser, stored: Stored<Order>) {
+    const { audit, auditStatus, plan, collected, ...order } = stored
     return {
       ...this.describe(me, order),
       orderStatus: order.orderStatus as CrmOrder['orderStatus'],
@@ -169,14 +183,16 @@ export class Orders {
       auditVoList: this.audits.show({ audit, auditStatus }),
       orderCollectionPlanId: plan ? order.id : '',
       collectionAmount: collected,
-      canChange: [order.createId, follower].includes(me.userId),
+      canChange: this.canChange(stored, me),
     }
   }
 
   /** Refuses what belongs to another customer or company. */
-  private checkCustomer(me: SessionUser, { customerId, customerUserId }: OrderDraft) {
+  private checkCustomer(me: SessionUser, { customerId, customerUserId, contractId }: OrderDraft) {
     if (customerId) this.customers.find(me, customerId)
     if (customerUserId) this.contacts.check(customerId, customerUserId)
+    if (contractId && this.contracts.records.get(contractId)?.customerId !== customerId)
+      throw new Refused('请选择该客户的合同')
   }
 
   keepDraft(me: SessionUser, form: OrderDraft) {
@@ -184,7 +200,7 @@ export class Orders {
     const { orderInfoId, orderDetailList, ...fields } = form
     const draft = orderInfoId ? this.findDraft(me, orderInfoId) : undefined
     if (orderInfoId && !draft) throw new Refused('该订单不存在或您无权查看')
-    const kept = { ...fields, lines: this.products.linesOf(me, orderDetailList, draft?.lines) }
+    const kept = { ...fields, lines: linesOf(this.products, me.companyId, orderDetailList, draft?.lines) }
     if (draft) return this.drafts.change(draft.id, kept)!.id
     return this.drafts.insert(kept, { company: me.companyId, owner: me.userId, at: this.services.now() }).id
   }
@@ -194,24 +210,12 @@ export class Orders {
     const { orderInfoId, orderDetailList, ...fields } = form
     const draft = this.findDraft(me, orderInfoId)
     const former = orderInfoId && !draft ? this.findFor(me, orderInfoId, 'edit') : undefined
-    const lines = this.products.linesOf(me, orderDetailList, (draft ?? former)?.lines)
-    const order = {
-      ...fields,
-      lines,
-      orderAmount: sumOfLines(lines, 'unitPrice'),
-      ...this.audits.begin(me.companyId, former),
-    }
+    const lines = linesOf(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
+    const order = { ...fields, lines, orderAmount: sumOfLines(lines, 'unitPrice') }
+    if (former) return this.audits.save(me, { collected: former.collected, ...order }, former)
     if (draft) this.drafts.remove(draft.id)
-    const kept = former
-      ? this.records.change(former.id, order)!
-      : this.records.insert(
-          { ...order, collected: 0 },
-          { company: me.companyId, owner: me.userId, at: this.services.now() },
-          // A draft that becomes an order keeps its id.
-          draft?.id,
-        )
-    this.audits.ask(kept, former?.audit)
-    return kept.id
+    // A draft that becomes an order keeps its id.
+    return this.audits.save(me, { ...order, collected: 0 }, undefined, draft?.id)
   }
 
   decide(me: SessionUser, id: string, decision: Decision) {
@@ -303,7 +307,4 @@ export class Orders {
   }
 }
 
-export const ordersOf = domain(
-  (services: Services) =>
-    new Orders(services, customersOf(services), contactsOf(services), productsOf(services)),
-)
+export const ordersOf = domain((services: Services) => new Orders(services))

@@ -1,0 +1,184 @@
+import { expect, it } from 'vitest'
+import { contractsOf } from '../crm/contracts'
+import { noticesTo, openCompany } from '../testing'
+
+let time = Date.parse('2026-03-02T09:00:00')
+const { services, as } = await openCompany({ now: () => time })
+const [liu, zheng, gao, visitor] = ['liusy', 'zhengkx', 'gaoyh', 'lusq'].map(as)
+type Person = typeof liu
+
+const search = { pageNum: 1, pageSize: 10, queryType: 5 }
+const customerOf = async (customerName: string) =>
+  (await liu.post('/customer/v1/customerPage', { ...search, customerName })).data.list[0].customerId
+const customerId = await customerOf('启明医疗')
+const contactOf = async (customerId: string) =>
+  (await liu.get(`/customerPersonnel/customerPersonnels?customerId=${customerId}`)).data[0]
+    .customerPersonnelId
+const customerUserId = await contactOf(customerId)
+const packages = (await liu.post('/product/pageProduct', search)).data.list
+const file = JSON.stringify([{ uid: 1, name: 'a.pdf', type: 'pdf', url: `/files/${'a'.repeat(32)}.pdf` }])
+
+const { data: contractId } = await liu.put('/contract/addOrUpdate', {
+  title: '年度合同',
+  contractCode: 'HT-1',
+  salesman: services.people.called('liusy').userId,
+  customerId,
+  contactsId: customerUserId,
+  contractType: '1',
+  appendix: file,
+  signedOtherParty: '王敏',
+  ourSignatory: services.people.called('liusy').userId,
+  contactInfoSignatory: '1',
+  dateSigned: '2026-03-01',
+  paymentMethod: '月结',
+  paymentDate: '2026-04-01',
+  amount: 1,
+})
+
+const form = {
+  isStorageStatus: 0,
+  orderName: '会议室改造',
+  platformCode: 1,
+  customerId,
+  customerUserId,
+  orderDetailList: [{ ...packages[0], number: 3, unitPrice: 4500.005, price: 1, discription: '含安装' }],
+  signingTime: '2026-03-02',
+  startTime: '2026-03-02',
+  endTime: '2026-12-31',
+  paymentMethod: 2,
+  orderStatus: 1,
+  contractId,
+  annex: '[]',
+}
+const save = (by: Person, changes: object = {}) => by.put('/order/orderInfoAddOrUpd', { ...form, ...changes })
+const get = async (id: string, by = liu) => (await by.get(`/order/orderInfoById/${id}`)).data
+const total = async (by: Person, more: object = {}) =>
+  (await by.post('/order/orderPagelist', { ...search, ...more })).data.total
+
+async function pass(orderInfoId: string) {
+  const [{ approvalNodes }] = (await get(orderInfoId)).auditVoList
+  return gao.put('/order/orderStatusChange', { orderInfoId, approvalNodes, remark: '', status: 3 })
+}
+
+const plan = {
+  planName: '首期',
+  collectionAmount: 13500.02,
+  planCollectionTime: '2026-04-01',
+  period: '1',
+  collectionMethod: 2,
+  isReminder: 0,
+  reminderIds: '',
+  reminderTimes: '',
+}
+const payment = {
+  collectionAmount: '5000.01',
+  collectionTime: '2026-04-01',
+  collectionMethod: 2,
+  credential: file,
+}
+
+it('keeps a draft to its writer until it becomes an order, with its date', async () => {
+  const { data: orderInfoId } = await liu.put('/order/orderInfoAddOrUpd', {
+    isStorageStatus: 1,
+    orderName: '草稿',
+    orderDetailList: [],
+    orderStatus: 1,
+  })
+  expect(await Promise.all([liu, zheng].map(by => total(by, { isStorageStatus: 1 })))).toEqual([1, 0])
+  expect(await total(liu)).toBe(0)
+  expect((await zheng.get(`/order/orderInfoById/${orderInfoId}`)).code).toBe(1001)
+  expect((await save(zheng, { orderInfoId })).code).toBe(1001)
+
+  time += 86_400_000
+  expect((await save(liu, { orderInfoId })).data).toBe(orderInfoId)
+  expect(await get(orderInfoId, zheng)).toMatchObject({
+    createTime: '2026-03-03 09:00:00',
+    approvalStatus: 1,
+    clinchNumber: 3,
+    orderAmount: 13500.02,
+    pricingAmount: 3 * packages[0].price,
+    contractName: '年度合同',
+    canChange: false,
+  })
+  expect(await total(liu, { isStorageStatus: 1 })).toBe(0)
+  expect(noticesTo(services, 'gaoyh').map(({ description }) => description)).toContain('orderAudit')
+})
+
+it('books payments against the one plan of a passed order', async () => {
+  const { data: orderInfoId } = await save(liu)
+  const addPlan = (by: Person) => by.put('/order/collectionPlanAddOrUpd', { ...plan, orderInfoId })
+  const pay = (by: Person, changes = {}) =>
+    by.put('/order/collectionPlanFlowSubmit', { ...payment, orderCollectionPlanId: orderInfoId, ...changes })
+  expect((await addPlan(liu)).code).toBe(1001)
+  await pass(orderInfoId)
+  expect((await pay(liu)).code).toBe(1001)
+  expect((await addPlan(zheng)).code).toBe(1001)
+  expect((await addPlan(liu)).code).toBe(1000)
+  expect((await addPlan(liu)).msg).toBe('该订单已有回款计划')
+
+  expect((await pay(liu, { collectionAmount: 0 })).code).toBe(1001)
+  expect((await pay(liu, { credential: '[]' })).msg).toBe('请上传回款凭证')
+  expect((await pay(zheng)).code).toBe(1001)
+  for (const collectionAmount of [5000.01, 8500.01]) await pay(liu, { collectionAmount })
+  const { data: known } = (await zheng.get(`/order/collectionPlanFlowSelect/${orderInfoId}`)).data
+  expect(known).toMatchObject({ orderAmount: 13500.02, collectionAmount: 13500.02 })
+  expect(known.collectionPlanDetailList.map((entry: typeof payment) => entry.collectionAmount)).toEqual([
+    13500.02, 5000.01, 8500.01,
+  ])
+  expect(await get(orderInfoId)).toMatchObject({ orderStatus: 2, collectionAmount: 13500.02 })
+
+  expect((await liu.post(`/order/cancel/${orderInfoId}`)).code).toBe(1001)
+  expect((await save(liu, { orderInfoId })).code).toBe(1001)
+  expect((await liu.post(`/order/done/${orderInfoId}`)).code).toBe(1000)
+  expect((await pay(liu)).code).toBe(1001)
+  expect((await liu.del(`/order/delete/${orderInfoId}`)).code).toBe(1001)
+})
+
+it('reminds people of money that is to come, unless the order has ended', async () => {
+  const texts = () =>
+    services.db.prepare(`select id from chat_message where payload like '%回款提醒%'`).all().length
+  const reminder = {
+    ...plan,
+    isReminder: 1,
+    reminderIds: services.people.called('zhengkx').userId,
+    reminderTimes: '2026-03-10 09:00:00,2026-03-11 09:00:00',
+  }
+  const { data: orderInfoId } = await save(liu)
+  await pass(orderInfoId)
+  const stranger = { reminderIds: services.people.called('songjn').userId }
+  expect(
+    (await liu.put('/order/collectionPlanAddOrUpd', { ...reminder, orderInfoId, ...stranger })).code,
+  ).toBe(1001)
+  await liu.put('/order/collectionPlanAddOrUpd', { ...reminder, orderInfoId })
+  time = Date.parse('2026-03-10T09:01:00')
+  await total(liu)
+  expect(texts()).toBe(1)
+  await liu.post(`/order/cancel/${orderInfoId}`)
+  time = Date.parse('2026-03-11T09:01:00')
+  await total(liu)
+  expect(texts()).toBe(1)
+})
+
+it('refuses what belongs to another customer, and finds orders by their validity', async () => {
+  const other = await customerOf('远山物流')
+  for (const changes of [
+    { customerId: other },
+    { customerUserId: await contactOf(other) },
+    { endTime: '2026-03-01' },
+    { contractId: 'none' },
+    { orderDetailList: [{ packageId: 'none', number: 1, unitPrice: 1 }] },
+  ])
+    expect((await save(liu, changes)).code).toBe(1001)
+  expect((await save(visitor)).code).toBe(1001)
+  contractsOf(services).records.change(contractId, { auditStatus: 0 })
+  expect((await liu.get(`/contract/delContractById/${contractId}`)).msg).toBe('已有订单关联该合同，不能删除')
+
+  await save(zheng, { orderName: '短期', startTime: '2025-01-01', endTime: '2025-01-31' })
+  const during = (startTime: string, endTime: string) => total(liu, { orderName: '短', startTime, endTime })
+  expect(
+    await Promise.all([
+      during('2025-01-31 10:00:00', '2025-03-01 00:00:00'),
+      during('2025-02-01 00:00:00', '2025-03-01 00:00:00'),
+    ]),
+  ).toEqual([1, 0])
+})
