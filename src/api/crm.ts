@@ -80,7 +80,8 @@ export const getContractInfo = (contractId: Id) =>
 export const addContract = (contract: object) => put<string>('/contract/addOrUpdate', contract)
 export const contractStatusChange = (audit: CrmAudit & { contractId: Id }) =>
   put('/contract/contractStatusChange', audit)
-export const contractDel = (contractId: Id) => get(path('/contract/delContractById', contractId))
+export const contractDel = (contractId: Id) =>
+  request({ url: path('/contract/delContractById', contractId), writes: true })
 export const contractBadge = () => get<CrmBadge[]>('/contract/contractTip')
 
 // Quotations

@@ -48,6 +48,7 @@ interface Contract {
   /** 1 waits, 2 passed, 3 refused. */
   status?: number
   rejectMsg?: string
+  contractId?: string
 }
 
 const contractStates: Record<number, string> = {
@@ -58,7 +59,7 @@ const contractStates: Record<number, string> = {
 
 /** What waits for an audit has no title; what tells of its outcome has one. */
 const contractCard = noticeCard<Audit & Contract>(info => {
-  const { title, status = 0, rejectMsg } = info
+  const { title, status = 0, rejectMsg, contractId } = info
   if (!title) return audit('CRM合同待你审核', info, '/custom_packages/contractMange/index')
   return {
     lines: [
@@ -66,7 +67,7 @@ const contractCard = noticeCard<Audit & Contract>(info => {
       status === 3 && ['驳回原因：', rejectMsg],
     ],
     footer: '合同审核提醒',
-    tapFooter: onWebSite,
+    tap: () => openPage('/custom_packages/contractMange/index', { contractId }),
   }
 })
 

@@ -41,4 +41,19 @@ export const pages: PageRecord[] = [
     title: '服务中心',
     component: () => import('./intentions/ServiceCenterPage.vue'),
   },
+  {
+    path: '/custom_packages/contractMange/index',
+    title: '合同管理',
+    component: () => import('./contracts/ContractsPage.vue'),
+  },
+  {
+    path: '/custom_packages/contractMange/contractComponents/relevantPage',
+    title: '合同管理',
+    component: () => import('./contracts/ContractForm.vue'),
+  },
+  {
+    path: '/custom_packages/quotationMange/index',
+    title: '报价管理',
+    component: () => import('./quotations/QuotationsPage.vue'),
+  },
 ]

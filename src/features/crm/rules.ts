@@ -20,7 +20,7 @@ export const crmAuditStatusList = [
   { value: 5, label: '已废弃', color: '#778899' },
 ]
 
-interface Audited {
+export interface Audited {
   status: CrmAuditStatus
   auditVoList?: CrmAuditNode[] | null
 }

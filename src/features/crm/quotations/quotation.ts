@@ -1,4 +1,5 @@
 import type { CrmOrderLine } from '@/api/records/crm'
+import { required } from '@/components/fields/rules'
 import { discountOf, numberOfPieces, sumOfLines } from '../products/lines'
 
 /** What the lines of a quotation come to. */
@@ -11,4 +12,23 @@ export function totalsOf(details: CrmOrderLine[]) {
     lumpSum,
     discount: discountOf(lumpSum, quotationSum),
   }
+}
+
+/** The form as it opens for a new quotation of a user; its sums come with the first line. */
+export const AddForm = (bidder = '', customerId = '') => ({
+  quotationName: '',
+  customerId,
+  bidder,
+  details: [] as CrmOrderLine[],
+  remark: '',
+  productNum: '' as number | '',
+  lumpSum: '' as number | '',
+  quotationSum: '' as number | '',
+  discount: '',
+})
+
+export const rules = {
+  quotationName: [required('请输入报价名称')],
+  bidder: [required('请选择报价人')],
+  customerId: [required('请选择客户')],
 }
