@@ -42,6 +42,7 @@ export class Comments {
     return {
       id: comment.id,
       commentator: comment.createId,
+      commentatorCode: author?.userCode ?? '',
       commentatorName: author?.nickName ?? '',
       commentIcon: author?.avatar ?? '',
       commentPost: author?.postName ?? '',

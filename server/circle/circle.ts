@@ -43,7 +43,7 @@ export class Circle {
         readers.split(',').flatMap(person => (person ? [{ person, role: 'reader' }] : [])),
       long: ['content', 'readers'],
     })
-    this.deeds = new Records<{ subject: string }>(db, 'circle-deed', { fields: ['subject'] })
+    this.deeds = new Records<{ subject: string; seconds: number }>(db, 'circle-deed', { fields: ['subject'] })
     this.comments = commentsOf(services)
 
     const isAuthor = ({ createId }: Stored<Post>, { userId }: SessionUser) => createId === userId
@@ -81,10 +81,10 @@ export class Circle {
     return { list: this.show(me, list), total }
   }
 
-  /** Opening a post counts as a view. */
-  open(me: SessionUser, id: string) {
+  /** Opening a post counts as a view, and more seconds of it add up. */
+  open(me: SessionUser, id: string, seconds = 0) {
     const post = this.find(me, id)
-    this.note(me, 'view', id)
+    this.note(me, 'view', id, seconds)
     return this.show(me, [post])[0]
   }
 
@@ -108,11 +108,12 @@ export class Circle {
     return this.count(deed, id)
   }
 
-  private note(me: SessionUser, deed: Deed, id: string) {
+  private note(me: SessionUser, deed: Deed, id: string, seconds = 0) {
     const ownId = deedId(me, deed, id)
-    if (this.deeds.get(ownId)) return
+    const known = this.deeds.get(ownId)
+    if (known) return seconds && this.deeds.change(ownId, { seconds: known.seconds + seconds })
     const about = { ...everywhere, owner: me.userId, at: this.services.now() }
-    this.deeds.insert({ subject: subjectOf(deed, id) }, about, ownId)
+    this.deeds.insert({ subject: subjectOf(deed, id), seconds }, about, ownId)
   }
 
   private count = (deed: Deed, id: string) =>
@@ -130,10 +131,10 @@ export class Circle {
     const users = new Map(
       this.services.people.users(list.map(({ createId }) => createId)).map(user => [user.userId, user]),
     )
-    return list.map(({ createId, createdAt }) => {
+    return list.map(({ createId, createdAt, seconds }) => {
       const { nickName, avatar } = users.get(createId)!
-      const time = formatDate(createdAt)
-      return { userId: createId, userName: nickName, avatar, likeTime: time, collectTime: time }
+      const when = deed === 'view' ? { viewTime: seconds } : { [`${deed}Time`]: formatDate(createdAt) }
+      return { userId: createId, userName: nickName, avatar, ...when }
     })
   }
 

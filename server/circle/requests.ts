@@ -16,3 +16,5 @@ export const postForm = z.object({
 export type PostForm = z.output<typeof postForm>
 
 export const postsQuery = listQuery({ userId: id.optional() })
+/** For how many seconds more the user has read it. */
+export const postQuery = z.object({ viewTime: z.coerce.number().int().min(0).max(86_400).default(0) })

@@ -122,7 +122,7 @@ export function seedCircle(services: Services, company: string) {
     const id = circle.add(people.called(from), { content, accessory, scope, userIdList: [] })
     clock += 3600_000
     const { likes = [], views = likes, intents = [] } = answers
-    for (const userName of views) circle.mark(people.called(userName), 'view', id, true)
+    for (const userName of views) circle.open(people.called(userName), id, content.length)
     for (const userName of likes) circle.mark(people.called(userName), 'like', id, true)
     for (const [userName, text] of intents)
       comments.records.insert(

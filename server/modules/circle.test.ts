@@ -65,12 +65,12 @@ it('counts likes, collections and views once per person, and tells who they are'
   const like = () => song.post('/circleLike/v1/clickop', { businessId: id, userId: 'somebody else' })
   const collect = () => song.post(`/businessCircle/addCollect/${id}`)
   for (const set of [like, collect]) expect([(await set()).data, (await set()).data]).toEqual([1, 1])
-  await song.get(`/businessCircle/getDetailById/${id}`)
+  for (const seconds of [40, 25]) await song.get(`/businessCircle/getDetailById/${id}?viewTime=${seconds}`)
   const { data } = await song.get(`/businessCircle/getDetailById/${id}`)
   expect(data).toMatchObject({ likeCount: 1, collects: 1, viewCount: 1, createBy: '林小满' })
   expect(data.likeId && data.repositoryCollectId).toBeTruthy()
   const who = [{ userId: people.called('songjn').userId, userName: '宋佳宁' }]
-  expect(data.trepositoryViewBo).toMatchObject(who)
+  expect(data.trepositoryViewBo).toMatchObject([{ ...who[0], viewTime: 65 }])
   expect((await as('xuhc').get(`/circleLike/v1/likeUserInfo/${id}`)).data).toMatchObject(who)
   expect((await as('xuhc').get(`/businessCircle/collectUserInfo/${id}`)).data).toMatchObject(who)
 

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, change, ok } from '../answers'
+import { body, change, ok, query } from '../answers'
 import { circleOf } from '../circle/circle'
-import { postForm, postsQuery } from '../circle/requests'
+import { postForm, postQuery, postsQuery } from '../circle/requests'
 import { seedCircle } from '../circle/seed'
 import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
@@ -14,9 +14,10 @@ export function routes(services: Services) {
     .post('/businessCircle/queryList', async c =>
       ok(c, circle.list(c.get('user'), await body(c, postsQuery))),
     )
-    .get('/businessCircle/getDetailById/:id', c =>
-      change(c, () => circle.open(c.get('user'), c.req.param('id'))),
-    )
+    .get('/businessCircle/getDetailById/:id', c => {
+      const { viewTime } = query(c, postQuery)
+      return change(c, () => circle.open(c.get('user'), c.req.param('id'), viewTime))
+    })
     .post('/businessCircle/add', async c => {
       const post = await body(c, postForm)
       return change(c, () => circle.add(c.get('user'), post))

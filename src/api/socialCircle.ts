@@ -1,11 +1,19 @@
 import type { CirclePost, CirclePostForm } from './records/circle'
 import type { Id, Page } from './records/common'
 import type { Viewer } from './records/knowledge'
-import { del, get, path, post } from './request'
+import { del, get, path, post, request } from './request'
 
 export const addCircle = (circlePost: CirclePostForm) => post('/businessCircle/add', circlePost)
 export const getCircleList = (form: object) => post<Page<CirclePost>>('/businessCircle/queryList', form)
-export const getCircleDetail = (id: Id) => get<CirclePost>(path('/businessCircle/getDetailById', id))
+/** It counts as a view, and `viewTime` more seconds of it. `quiet` is for a reader who leaves. */
+export const getCircleDetail = (id: Id, viewTime = 0, { quiet = false } = {}) =>
+  request<CirclePost>({
+    url: path('/businessCircle/getDetailById', id),
+    data: viewTime ? { viewTime } : undefined,
+    writes: viewTime > 0,
+    quiet,
+    keepalive: quiet,
+  })
 export const deleteCircle = (id: Id) => del(path('/businessCircle/delete', id))
 
 // Likes and collections answer the new count.

@@ -6,6 +6,8 @@ export const longestComment = 2000
 export interface CommentItem {
   id: string
   commentator: string
+  /** Their chat account. */
+  commentatorCode: string
   commentatorName: string
   commentIcon: string
   commentPost?: string

@@ -61,7 +61,13 @@ it('tells how much too long a comment is, and sends none such', async () => {
 
 it('sends as a comment of its own what answered one that is gone', async () => {
   const onMsgSend = vi.fn()
-  const person = { commentatorName: '林小满', commentIcon: '', commentTime: '', content: '收到' }
+  const person = {
+    commentatorCode: '',
+    commentatorName: '林小满',
+    commentIcon: '',
+    commentTime: '',
+    content: '收到',
+  }
   const reply = { ...person, id: '2', commentator: '1' }
   const comment = { ...person, id: '1', commentator: '1', commentDetailInfo: [reply] }
   const comments = mount(Comment, {

@@ -1,0 +1,14 @@
+import type { AttachmentItem } from '@/api/records/common'
+import { isMp4 } from '@/app/fileNames'
+
+/** The pictures and videos of a post, from their addresses. */
+export const mediaOf = (addresses: string[]): AttachmentItem[] =>
+  addresses.map((url, index) => ({
+    uid: index,
+    name: `${isMp4(url) ? '视频' : '图片'}${index + 1}`,
+    url,
+    type: '',
+  }))
+
+/** As posts keep them, joined by ",". */
+export const mediaIn = (accessory: string) => mediaOf(accessory.split(',').filter(Boolean))

@@ -1,0 +1,27 @@
+import { nodeOfId, type Organization } from '@/app/organization'
+
+/** Who may see a new post. */
+export interface VisibilityChoice {
+  type: number
+  /** Colleagues for "部分可见", by their `userId`. */
+  companyUserList: string[]
+  /** Friends for it, by their chat account. */
+  friendsUserList: string[]
+}
+
+export const visibilities = [
+  { type: 1, name: '公开', hint: '所有人可见' },
+  { type: 5, name: '私密', hint: '仅自己可见' },
+  { type: 2, name: '公司', hint: '仅公司内部可见' },
+  { type: 3, name: '好友', hint: '仅好友可见' },
+  { type: 4, name: '部分可见' },
+]
+
+/** Only "部分可见" names people. Friends come first, then colleagues. */
+export const codesOf = (
+  { type, companyUserList, friendsUserList }: VisibilityChoice,
+  organization: Organization,
+) =>
+  type === 4
+    ? [...friendsUserList, ...companyUserList.flatMap(id => nodeOfId(organization, id)?.code ?? [])]
+    : []
