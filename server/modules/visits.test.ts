@@ -1,12 +1,17 @@
 import { expect, it } from 'vitest'
+import type { CrmVisit } from '../../src/api/records/crm'
 import { approvalsOf } from '../approvals/approvals'
 import { noticesTo, openCompany } from '../testing'
+import { completeVisits } from '../visits/stored'
+import { visitsOf } from '../visits/visits'
 
 async function openInvited() {
   const { as, services } = await openCompany()
   const invitation = noticesTo(services, 'linxm').find(({ customerName }) => customerName === '启明医疗')!
   return { as, services, userId: services.people.called('linxm').userId, ...invitation }
 }
+
+const outing = { stime: '2030-03-06 14:00:00', etime: '2030-03-06 17:00:00', duration: 180, reason: '演示' }
 
 it('takes one answer from each person who is invited to a visit', async () => {
   const { as, services, userId, visitingRecordId, workflowId } = await openInvited()
@@ -30,7 +35,6 @@ it('takes one answer from each person who is invited to a visit', async () => {
 it('has one approval for a companion, from whatever phone, until it is rejected or withdrawn', async () => {
   const { as, services, userId, visitingRecordId, workflowId } = await openInvited()
   const { template } = approvalsOf(services).records.get(workflowId)!
-  const outing = { stime: '2030-03-06 14:00:00', etime: '2030-03-06 17:00:00', duration: 180, reason: '演示' }
   const ask = async (userName: string) =>
     (
       await as(userName).post('/workflow/v1/addWorkflow', {
@@ -51,4 +55,93 @@ it('has one approval for a companion, from whatever phone, until it is rejected 
   expect(await ask('linxm')).toBe(second)
   const told = noticesTo(services, 'zhoumy').filter(({ extendTitle }) => extendTitle === '外出申请')
   expect(told).toHaveLength(2)
+})
+
+it('plans a visit with its approval, which colleagues read and nobody else changes', async () => {
+  const { as, services } = await openCompany()
+  const { people } = services
+  const idOf = (userName: string) => people.called(userName).userId
+  const [liu, chen, sun] = ['liusy', 'chenyn', 'sunrx'].map(as)
+  const customer = async (customerName: string) => {
+    const search = { queryType: 5, customerName }
+    const [{ customerId }] = (await liu.post('/customer/v1/customerPage', search)).data.list
+    const { data } = await liu.get(`/customerPersonnel/customerPersonnels?customerId=${customerId}`)
+    return { customerId, customerContactId: data[0].customerPersonnelId as string }
+  }
+  const [{ workflowTemplateId }] = (
+    await liu.post('/workflow/template/v1/workflowTemplateCombo', { workflowTemplateName: '外出申请' })
+  ).data
+  const ask = async (by: typeof liu): Promise<string> => {
+    const form = { workflowTemplateId, extendTitle: '外出申请', outingRecordEditBo: outing }
+    return (await by.post('/workflow/v1/addWorkflow', form)).data
+  }
+  const [workflowId, others] = [await ask(liu), await ask(chen)]
+  const visit = {
+    ...(await customer('云帆教育')),
+    startTime: outing.stime,
+    endTime: outing.etime,
+    peerPeopleIds: idOf('chenyn'),
+    purpose: '看两个校区',
+    addressType: 1,
+    address: '南京市鼓楼区中山北路 200 号',
+    latitude: 32.06,
+    longitude: 118.78,
+    workflowId,
+  }
+  const save = (by: typeof liu, fields = {}) => by.put('/visitingRecord/addOrUpd', { ...visit, ...fields })
+
+  const taken = visitsOf(services).records.find({ owner: idOf('liusy') })!.workflowId
+  people.leave(idOf('hejs'))
+  const refusals: [object, string][] = [
+    [{ workflowId: others }, '请先发起外出或出差申请'],
+    [{ workflowId: taken }, '该申请已用于其他拜访'],
+    [{ endTime: '2030-03-06 13:59:00' }, '开始时间必须小于结束时间'],
+    [{ peerPeopleIds: idOf('hejs') }, '同行人中有人已离职，请重新选择'],
+    [{ peerPeopleIds: idOf('lusq') }, '同行人中有人已离职，请重新选择'],
+    [{ customerContactId: (await customer('远山物流')).customerContactId }, '请选择该客户的联系人'],
+  ]
+  for (const [fields, msg] of refusals) expect(await save(liu, fields)).toMatchObject({ code: 1001, msg })
+
+  const { data: visitingRecordId } = await save(liu)
+  expect(noticesTo(services, 'chenyn')).toContainEqual(
+    expect.objectContaining({ visitingRecordId, customerName: '云帆教育', peerPeopleId: idOf('chenyn') }),
+  )
+  const come = { visitingRecordId, peerPeopleId: idOf('chenyn'), confirmStatus: 1, workflowId: others }
+  expect((await chen.post('/visitingRecord/peersConfirm', come)).code).toBe(1000)
+  // That way is taken now.
+  expect((await save(chen, { workflowId: others })).msg).toBe('该申请已用于其他拜访')
+
+  const change = { visitingRecordId, purpose: '改期', peerPeopleIds: '' }
+  for (const other of [chen, sun]) expect((await save(other, change)).msg).toBe('只有发起人可以修改拜访')
+  expect((await save(liu, { visitingRecordId, result: '约好试用' })).data).toBe(visitingRecordId)
+  const approvals = approvalsOf(services)
+  approvals.withdraw(people.called('chenyn'), others)
+  const found: CrmVisit = (await sun.get(`/visitingRecord/visitingRecordDetail/${visitingRecordId}`)).data
+  expect(found).toMatchObject({ purpose: '看两个校区', result: '约好试用', createBy: '刘思远', status: 1 })
+  expect(found.visitingRecordPeerPeopleVoList).toMatchObject([{ confirmStatus: 1, status: 4 }])
+
+  const purposes = async (query: object) =>
+    (await sun.post('/visitingRecord/pageList', query)).data.list.map(({ purpose }: CrmVisit) => purpose)
+  expect(await purposes({ createId: idOf('liusy') })).toEqual(['看两个校区', '演示 2.2 版'])
+  expect(await purposes({ peerPeopleId: idOf('chenyn') })).toEqual(['看两个校区'])
+  expect(await purposes({ customerId: visit.customerId, purpose: '校区' })).toEqual(['看两个校区'])
+  expect(await purposes({ customerId: visit.customerId, purpose: '合同' })).toEqual([])
+})
+
+it('gives visits of earlier versions their customer, contact, purpose and kind of address', async () => {
+  const { services } = await openCompany()
+  const { records } = visitsOf(services)
+  for (const visit of records.list()) {
+    const { customerId, customerContactId, purpose, addressType, result, latitude, longitude, ...kept } =
+      visit
+    const { customerName, personnelName } = visitsOf(services).get(services.people.called('linxm'), visit.id)
+    const place = { latitude: String(latitude), longitude: String(longitude) }
+    const earlier = { ...kept, ...place, customerName, personnelName } as unknown as typeof visit
+    records.remove(visit.id)
+    records.insert(earlier, { company: visit.companyId, owner: visit.createId }, visit.id)
+    completeVisits(services, visit.companyId)
+    expect(records.get(visit.id)).toMatchObject({
+      ...{ customerId, customerContactId, purpose, addressType, result, latitude, longitude },
+    })
+  }
 })

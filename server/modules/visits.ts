@@ -9,11 +9,6 @@ import { visitsOf } from '../visits/visits'
 /** Visits to customers, and the colleagues who are invited to come along. */
 export function routes(services: Services) {
   const visits = visitsOf(services)
-  services.search.add('拜访', {
-    records: visits.records,
-    readable: ({ userId, companyId }) =>
-      services.people.isColleague(userId, companyId) ? { company: companyId } : [],
-  })
 
   return new Hono<CompanyEnv>()
     .post('/visitingRecord/pageList', async c =>

@@ -5,6 +5,7 @@ import { approvalRecords } from '../approvals/store'
 import { Refused } from '../answers'
 import { contactsOf } from '../crm/contacts'
 import { customersOf } from '../crm/customers'
+import { addToCustomers } from '../crm/ofCustomers'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import type { PeerAnswer, VisitForm, VisitSearch } from './requests'
@@ -37,7 +38,7 @@ export class Visits {
   private readonly contacts
 
   constructor(private readonly services: Services) {
-    const { db, access, people } = services
+    const { db } = services
     this.approvals = approvalRecords(services)
     this.customers = customersOf(services)
     this.contacts = contactsOf(services)
@@ -58,11 +59,7 @@ export class Visits {
         result,
       ],
     })
-    access.add('visit', {
-      find: id => this.records.get(id),
-      read: ({ companyId }, { userId }) => people.isColleague(userId, companyId),
-      change: ({ createId }, { userId }) => createId === userId,
-    })
+    addToCustomers(services, '拜访', this.records, ({ createId }, { userId }) => createId === userId)
   }
 
   list({ companyId }: SessionUser, { purpose, customerId, createId, peerPeopleId, ...page }: VisitSearch) {
