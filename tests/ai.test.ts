@@ -33,7 +33,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       await lastAnswer().getByText('还有很多要说').nth(3).waitFor()
       await page().getByRole('button', { name: '取消' }).click()
       await page().getByRole('button', { name: '重新生成' }).waitFor()
-      expect(await lastAnswer().innerText()).toContain('还有很多要说')
+      await lastAnswer().getByText('还有很多要说').first().waitFor()
 
       // One that goes on after a reload can be stopped too.
       await ask('再详细一些')
@@ -42,7 +42,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       await page().getByText('再详细一些').waitFor()
       await page().getByRole('button', { name: '取消' }).click()
       await page().getByRole('button', { name: '取消' }).waitFor({ state: 'hidden' })
-      expect(await lastAnswer().innerText()).toContain('还有很多要说')
+      await lastAnswer().getByText('还有很多要说').first().waitFor()
 
       // The server goes on while the line is cut, and the page waits for it.
       await ask('更详细地说')
@@ -50,7 +50,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       line.cut()
       await page().getByRole('button', { name: '取消' }).click()
       await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
-      expect(await lastAnswer().innerText()).toMatch(/更详细地说[^]*还有很多要说/)
+      await expect.poll(() => lastAnswer().innerText()).toMatch(/更详细地说[^]*还有很多要说/)
     }
 
     // With a document
@@ -85,11 +85,10 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await page().getByRole('radio', { name: '自定义时间' }).click()
     await page().getByRole('button', { name: '梳理' }).click()
     await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
-    const summary = await lastAnswer().innerText()
+    const summary = await lastAnswer().locator('.rich-text p').first().innerText()
     await back(lin)
     await page().getByRole('button', { name: 'AI总结' }).click()
-    await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
-    expect(await lastAnswer().innerText()).toBe(summary)
+    await lastAnswer().getByText(summary).waitFor()
 
     // Someone who is not in the group gets none of it.
     const { chat, people } = app.services

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { administrator } from '../server/chat/profiles'
 import { serve } from '../server/serve'
 import { openServices, type Services } from '../server/services'
 import { settings, type Settings } from '../server/settings'
@@ -62,10 +63,11 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
       await phone.waitForURL('**/pages/tabbar/tabbar')
       return phone
     },
-    /** Has a phone show its chat with someone. */
-    async openChat(phone: Page, userName: string) {
-      const { userCode } = services.people.called(userName)
+    /** Has a phone show its chat with someone, or else with the company. */
+    async openChat(phone: Page, userName?: string) {
+      const userCode = userName ? services.people.called(userName).userCode : administrator
       await phone.goto(new URL(`/subPackages/TUI-Chat/chat?conversationID=C2C${userCode}`, phone.url()).href)
+      await newestShown(phone)
     },
     async close() {
       await browser.close()
@@ -73,6 +75,16 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
     },
   }
 }
+
+/** A chat is drawn from its beginning: until it shows its end, the last notice found there may be an older one. */
+const newestShown = (phone: Page) =>
+  phone.waitForFunction(() => {
+    const messages = document.querySelector('.messages')
+    const rows = messages?.querySelector('.list.placed > *')
+    if (!rows?.lastElementChild) return messages?.querySelector('[data-state=empty]')
+    const left = rows.getBoundingClientRect().bottom - rows.lastElementChild.getBoundingClientRect().bottom
+    return Math.abs(left) < 1
+  })
 
 /** The page on top; those under it stay in the document. */
 export const top = (phone: Page) => phone.locator('section.page:not(.covered)').last()

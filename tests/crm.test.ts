@@ -69,7 +69,7 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   await liu.card('新港集团').getByText('待审核').waitFor()
 
   const huang = await app.phoneOf('huangyt')
-  await huang.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2Cadministrator`)
+  await app.openChat(huang)
   await top(huang).getByText('【新港集团】').click()
   await title(huang, '客户信息')
   const page = top(huang)

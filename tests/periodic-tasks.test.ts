@@ -12,7 +12,7 @@ const card = (phone: Page, text: string) => top(phone).getByRole('article').filt
 
 /** Opens the latest reminder in the company's chat. */
 async function openReminder(phone: Page, text: string) {
-  await phone.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2Cadministrator`)
+  await app.openChat(phone)
   await top(phone).getByRole('button').filter({ hasText: text }).last().click()
 }
 

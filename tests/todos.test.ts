@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { administrator } from '../server/chat/profiles'
 import { startApp, title, top } from './app'
 
 const app = await startApp()
@@ -24,7 +23,7 @@ async function phoneOf(userName: string) {
     open: (path: string) => phone.goto(app.url + path),
     /** Reads what the company has told, and follows the last notice with this headline. */
     async follow(hint: string) {
-      await phone.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=C2C${administrator}`)
+      await app.openChat(phone)
       await page().getByText(`提示：${hint}`).last().click()
       await title(phone, '工单详情')
       await page().getByLabel('工单内容').waitFor()
