@@ -10,8 +10,9 @@ export function useFollowedEnd(area: Readonly<ShallowRef<HTMLElement | null>>) {
   let isHeld = false
   let lastTop = 0
 
-  function onScroll() {
-    const { scrollTop, scrollHeight, clientHeight } = area.value!
+  /** It may still be told after the page has closed. */
+  function onScroll({ currentTarget }: Event) {
+    const { scrollTop, scrollHeight, clientHeight } = currentTarget as HTMLElement
     // Only a reader goes up: the text grows downwards.
     if (scrollHeight - scrollTop - clientHeight < near) isFollowing = true
     else if (scrollTop < lastTop) isFollowing = false
