@@ -81,6 +81,8 @@ const openRoutes = [
   'GET /api/getSmsCodeNew',
   'GET /api/selectMoreCompany/:name',
   'POST /api/login',
+  // Takes visitors only.
+  'POST /api/loginDebug',
   'POST /api/resetPwd',
   'POST /api/weixin/appWxinLogin',
   'POST /api/weixin/appBindPhone',
@@ -105,6 +107,8 @@ const openRoutes = [
   'GET /webView/file',
   'GET /webView/workReport',
   'GET /webView/targetPlanLuckySheet',
+  // Shows what an author has shared with the whole company, by an id that nobody guesses.
+  'GET /publicDetails',
   // The same for everybody.
   'GET /webView/mailCode',
 ]

@@ -75,6 +75,9 @@ function findersOf({ kind, scope, spaceId, companyId, createId, readers, departm
   return [createId, ...listed(kind === 'article' && scope === 4 ? departments : readers)]
 }
 
+/** Whoever has its link may read it, also from outside of the company. */
+const isPublic = ({ kind, scope, status }: Article) => kind === 'article' && scope === 1 && status === 2
+
 /** A space's drafts stand in its list, for their author. */
 const drafterIn = (spaceId: string, userId: string) => `${spaceId} ${userId}`
 
@@ -132,8 +135,10 @@ export class Articles {
     this.comments = commentsOf(services)
     access.add('article', {
       find: id => this.records.get(id),
-      read: (article, user) => this.canRead(user, article),
+      read: (article, user) => isPublic(article) || this.canRead(user, article),
       change: ({ createId }, { userId }) => createId === userId,
+      comment: (article, user) => this.canRead(user, article),
+      readComments: (article, user) => this.canRead(user, article),
     })
     search.add('智库', {
       records: this.records,
@@ -187,10 +192,17 @@ export class Articles {
     )
   }
 
+  /** For those it is written for, who may also say something about it. */
   readable(user: SessionUser, id: string) {
     const article = this.records.get(id)
     if (!article || !this.canRead(user, article)) throw new Refused('该内容不存在或您无权查看')
     return article
+  }
+
+  /** For whoever has the link, signed in or not. */
+  publicOne(id: string) {
+    const article = this.records.get(id)
+    return article && isPublic(article) ? article : undefined
   }
 
   // ---- Lists
@@ -338,7 +350,7 @@ export class Articles {
       avatar,
       unreadCount: this.unread(user, 'space article', [id]),
       memberList: people.accounts.ids({ where: { id: members, gone: false } }),
-      createBy: people.accounts.get(createId)?.nickName ?? '',
+      createBy: this.nameOf(createId),
       createTime: formatDate(createdAt),
     }))
     return { list: shown, total }
@@ -366,14 +378,15 @@ export class Articles {
     total,
   })
 
+  nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
+
   private show({ userId }: SessionUser, articles: Stored<Article>[]) {
-    const { people } = this.services
     const ids = articles.map(({ id }) => id)
     const [liked, collected, read] = [this.likes, this.collections, this.reads].map(marks =>
       marks.having(ids, userId),
     )
     const comments = this.comments.records.countBy('businessId', { where: { businessId: ids } })
-    const nameOf = remembering(id => people.accounts.get(id)?.nickName ?? '')
+    const nameOf = remembering(this.nameOf)
     return articles.map(article => {
       const { id, createId } = article
       const names = kinds[article.kind]
@@ -416,6 +429,9 @@ export class Articles {
   }
 
   get(user: SessionUser, id: string, seconds = 0) {
+    const open = this.publicOne(id)
+    // A guest hears of no readers.
+    if (open && !this.canRead(user, open)) return { ...this.show(user, [open])[0], trepositoryViewBo: [] }
     const article = this.read(user, id, seconds)
     const [shown] = this.show(user, [article])
     return {
@@ -451,7 +467,7 @@ export class Articles {
 
   /** Earlier texts, the latest first. Drafts are the author's, and what was rejected is no one else's but the auditors'. */
   history(user: SessionUser, articleId: string) {
-    const { createId, companyId } = this.readable(user, articleId)
+    const { createId, companyId } = this.publicOne(articleId) ?? this.readable(user, articleId)
     const least = createId === user.userId ? 0 : this.auditorsOf(companyId).includes(user.userId) ? 1 : 2
     const found: Stored<Revision>[] = []
     let length = 0

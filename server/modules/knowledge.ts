@@ -1,6 +1,7 @@
 import { Hono, type Context } from 'hono'
 import { body, change, checked, ok, query } from '../answers'
 import { ids } from '../fields'
+import { articlePage } from '../knowledge/articlePage'
 import { articlesOf } from '../knowledge/articles'
 import { publishingOf } from '../knowledge/publishing'
 import {
@@ -21,6 +22,7 @@ import {
   typeQuery,
 } from '../knowledge/requests'
 import { seedKnowledge } from '../knowledge/seed'
+import { writtenPage } from '../plainPage'
 import type { CompanyEnv, Services } from '../services'
 
 /** The company's articles and those of the spaces that its people have joined. */
@@ -146,6 +148,15 @@ export function routes(services: Services) {
       const { spaceId, repositoryId: id, ...form } = await body(c, changedSpaceArticle)
       return change(c, () => publishing.save(c.get('user'), 'space article', form, { id, spaceId }))
     })
+}
+
+/** For those who have a link to an article, but no account. */
+export function pages(services: Services) {
+  const articles = articlesOf(services)
+  return new Hono().get('/publicDetails', c => {
+    const article = articles.publicOne(c.req.query('id') ?? '')
+    return writtenPage(c, article && articlePage(article, articles.nameOf(article.createId)))
+  })
 }
 
 export const companySteps = { 'knowledge base': seedKnowledge }

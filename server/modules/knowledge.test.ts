@@ -1,0 +1,295 @@
+import { expect, it } from 'vitest'
+import { noticesTo, openCompany } from '../testing'
+
+const { services, as, company } = await openCompany()
+const { people, search } = services
+const idOf = (userName: string) => people.called(userName).userId
+const departmentsOf = (...names: string[]) =>
+  people.departments.ids({ company: people.called('linxm').companyId, where: { name: names } })
+
+const [type] = (await as('linxm').get('/repository/v2/repositoryTypeTree')).data
+let count = 0
+/** What the app sends, with a title of its own. */
+const formOf = (form: object = {}) => ({
+  title: `晨会纪要${++count}`,
+  content: '<p>今天的安排</p>',
+  status: '2',
+  scope: 1,
+  tab: '0',
+  typeId: type.child[0].repositoryTypeId,
+  accessory: '[]',
+  surfacePlot: '',
+  ...form,
+})
+
+async function write(form: object = {}, author = 'chenyn') {
+  const sent = formOf(form)
+  const { code, msg, data: id } = await as(author).post('/repository/v2/addRepository', sent)
+  expect(code, msg).toBe(1000)
+  return { id: id as string, title: sent.title }
+}
+const open = (userName: string, id: string, seconds = 0) =>
+  as(userName).get(`/repository/v2/getInfoById/${id}/${seconds}`)
+async function pass(id: string, auditor = 'mawj') {
+  const { round } = (await open(auditor, id)).data
+  return as(auditor).put(`/repository/v2/pass/${id}`, { round })
+}
+async function publish(form: object = {}, author = 'chenyn') {
+  const article = await write(form, author)
+  expect(await pass(article.id)).toMatchObject({ code: 1000 })
+  return article
+}
+const listFor = async (userName: string, query: object = {}) =>
+  (await as(userName).post('/repository/v2/queryList', { operation: 1, pageSize: 100, ...query })).data
+const titlesFor = async (userName: string, query: object = {}) =>
+  (await listFor(userName, query)).list.map(({ title }: { title: string }) => title)
+
+/** Whether someone comes upon an article: in the list, in a search, and through an AI helper. */
+async function finds(userName: string, title: string) {
+  const isListed = (await titlesFor(userName)).includes(title)
+  const proposed = (await as(userName).post('/repository/v2/getTitleList', { title, operation: 1 })).data
+  const found = await search.find(title, people.called(userName), ['智库'])
+  expect([proposed.includes(title), found.some(find => find.title === title)], userName).toEqual([
+    isListed,
+    isListed,
+  ])
+  return isListed
+}
+
+const others = ['zhaozx', 'sunrx', 'huangyt', 'songjn', 'lusq']
+const all = { scope: 1 }
+const group = { scope: 4, deptCode: departmentsOf('客户端组') }
+const centre = { scope: 4, deptCode: departmentsOf('研发中心', '客户端组') }
+const chosen = { scope: 2, authorizedUser: ['huangyt', 'songjn'].map(idOf) }
+
+it.each([
+  ['the company', all, ['zhaozx', 'sunrx', 'huangyt'], others],
+  ['a department', group, ['zhaozx'], ['zhaozx']],
+  ['a department and those below', centre, ['zhaozx', 'sunrx'], ['zhaozx', 'sunrx']],
+  ['colleagues by name', chosen, ['huangyt'], ['huangyt']],
+  ['the author', { scope: 3 }, [], []],
+])('shows an article for %s to them alone', async (_, scope, readers, openers) => {
+  const { id, title } = await publish(scope)
+  const found: string[] = []
+  const opened: string[] = []
+  for (const userName of others) {
+    if (await finds(userName, title)) found.push(userName)
+    if ((await open(userName, id)).code === 1000) opened.push(userName)
+    const isReader = readers.includes(userName) ? 1000 : 1001
+    const { post, get } = as(userName)
+    expect((await get(`/comment/v1/getInfoBybusinessId/${id}`)).code, userName).toBe(isReader)
+    expect((await post('/like/v1/clickop', { businessId: id })).code, userName).toBe(isReader)
+    expect((await get(`/like/v1/likeUserInfo/${id}`)).code, userName).toBe(isReader)
+  }
+  expect(found).toEqual(readers)
+  // Whoever has the link may read what is for the whole company.
+  expect(opened).toEqual(openers)
+  expect(await finds('chenyn', title)).toBe(true)
+  const page = await (await company.request(`/publicDetails?id=${id}`)).text()
+  expect(page.includes('今天的安排')).toBe(scope === all)
+})
+
+it('lets an article wait for an auditor, who decides on what they have read', async () => {
+  const mustRead = ['zhaozx', 'huangyt', 'sunrx'].map(idOf)
+  const scope = { scope: 2, authorizedUser: mustRead.slice(0, 2), mustRead, mustComment: [idOf('huangyt')] }
+  const { id, title } = await write({
+    ...scope,
+    title: '100%的覆盖率',
+    sender: idOf('hejs'),
+    audit: 'passed',
+  })
+  const card = { description: 'knowledgeBaseReview', repositoryId: id, title: encodeURIComponent(title) }
+  for (const auditor of ['linxm', 'mawj'])
+    expect(noticesTo(services, auditor)).toContainEqual({ ...card, status: 1 })
+  expect(await finds('zhaozx', title)).toBe(false)
+  expect(await open('zhaozx', id)).toMatchObject({ code: 1001 })
+
+  const { round } = (await open('mawj', id)).data
+  const { put, post } = as('mawj')
+  expect(await as('chenyn').put(`/repository/v2/pass/${id}`, { round })).toMatchObject({ code: 1001 })
+  expect(await post('/repository/v2/reject', { repositoryId: id, auditRemark: ' ', round })).toMatchObject({
+    msg: '请输入原因',
+  })
+  await post('/repository/v2/reject', { repositoryId: id, auditRemark: '请写明范围', round })
+  expect((await open('chenyn', id)).data).toMatchObject({ status: 5, auditRemark: '请写明范围' })
+
+  const change = (title: string) =>
+    as('chenyn').put('/repository/v2/updRepository', { ...formOf(scope), title, repositoryId: id })
+  await change('覆盖率')
+  const read = (await open('mawj', id)).data
+  await change('测试的覆盖率')
+  expect(await put(`/repository/v2/pass/${id}`, { round: read.round })).toMatchObject({
+    msg: '内容已有变化，请刷新后重新审核',
+  })
+  // Those who had their card while it waited find the new text behind it.
+  expect(noticesTo(services, 'mawj').filter(({ repositoryId }) => repositoryId === id)).toHaveLength(2)
+  expect(await pass(id)).toMatchObject({ code: 1000 })
+  expect(await pass(id, 'linxm')).toMatchObject({ msg: '当前无需您审核，请刷新后查看' })
+
+  const told = (userName: string) =>
+    noticesTo(services, userName).filter(
+      notice => notice.description === 'must' && notice.repositoryId === id,
+    )
+  expect(told('zhaozx')).toMatchObject([{ info: '请阅读《测试的覆盖率》' }])
+  expect(told('huangyt')).toMatchObject([{ info: '请阅读并评论《测试的覆盖率》' }])
+  expect(told('sunrx')).toEqual([])
+  await change('新的覆盖率')
+  expect(await finds('zhaozx', '测试的覆盖率')).toBe(false)
+  await pass(id)
+  expect(told('zhaozx')).toHaveLength(1)
+})
+
+it('keeps a text for each save, and shows others only what was published', async () => {
+  const { id } = await write({ status: '0', scope: 1, content: '先别告诉别人', typeId: '' })
+  expect((await open('chenyn', id)).data).toMatchObject({ status: 0, scope: 3 })
+  expect(await open('mawj', id)).toMatchObject({ code: 1001 })
+  const memos = (await as('chenyn').post('/repository/v2/pageStickyNote', { status: 0 })).data.list
+  expect(memos[0]).toMatchObject({ repositoryId: id, content: '先别告诉别人' })
+
+  for (const content of ['第一版', '第二版']) {
+    await as('chenyn').put('/repository/v2/updRepository', { ...formOf({ content }), repositoryId: id })
+    await pass(id)
+  }
+  await as('chenyn').put('/repository/v2/updRepository', {
+    ...formOf({ content: '第三版' }),
+    repositoryId: id,
+  })
+  const log = async (userName: string) =>
+    (await as(userName).get(`/repository/v2/getHisByRepositoryId/${id}`)).data?.map(
+      ({ content }: { content: string }) => content,
+    )
+  expect(await log('chenyn')).toEqual(['第三版', '第二版', '第一版', '先别告诉别人'])
+  expect(await log('mawj')).toEqual(['第三版', '第二版', '第一版'])
+  expect(await log('zhaozx')).toBeUndefined()
+  await pass(id)
+  await as('chenyn').put(`/repository/v2/bulkOffShelves/${id}`)
+  expect(await log('zhaozx')).toBeUndefined()
+  await as('chenyn').put(`/repository/v2/batchLaunch/${id}`)
+  expect(await log('zhaozx')).toEqual(['第三版', '第二版', '第一版'])
+})
+
+it('counts reads, likes and collections once per person', async () => {
+  const { id, title } = await publish()
+  const { post, del } = as('zhaozx')
+  const entry = async () =>
+    (await listFor('zhaozx')).list.find(({ repositoryId }: { repositoryId: string }) => repositoryId === id)
+  const { unreadCount } = await listFor('zhaozx')
+  expect(await entry()).toMatchObject({ isUnread: 0, viewCount: 1, likeId: '', repositoryCollectId: '' })
+  await open('zhaozx', id)
+  await open('zhaozx', id, 65)
+  expect((await as('zhaozx').get(`/repository/v2/getInfoById/${id}/5?leaves=true`)).data).toBeNull()
+  expect((await listFor('zhaozx')).unreadCount).toBe(unreadCount - 1)
+
+  const like = () => post('/like/v1/clickop', { businessId: id, userId: idOf('hejs'), type: 2 })
+  const collect = () => post(`/repository/v2/addCollect/${id}`)
+  for (const mark of [like, collect]) expect([(await mark()).data, (await mark()).data]).toEqual([1, 1])
+  expect(await entry()).toMatchObject({
+    isUnread: 1,
+    viewCount: 2,
+    trepositoryViewBo: [{ userName: '赵子轩', viewTime: 70 }, { userName: '马文静' }],
+    likeCount: 1,
+    likeId: '1',
+    collects: 1,
+    repositoryCollectId: '1',
+  })
+  expect((await as('sunrx').get(`/like/v1/likeUserInfo/${id}`)).data).toMatchObject([{ userName: '赵子轩' }])
+  expect(await titlesFor('zhaozx', { operation: 5 })).toContain(title)
+  expect((await del(`/like/v1/unlike/${id}`)).data).toBe(0)
+  expect((await del(`/repository/v2/cancelCollect/${id}`)).data).toBe(0)
+  expect(await entry()).toMatchObject({ likeCount: 0, likeId: '', collects: 0, repositoryCollectId: '' })
+})
+
+it('does what an author does with several articles to all of them or to none', async () => {
+  const [one, other] = [await publish({ scope: 3 }), await publish({ scope: 3 })]
+  const { put, del } = as('chenyn')
+  const states = async () =>
+    Promise.all([one, other].map(async ({ id }) => (await open('chenyn', id)).data?.status))
+  const both = `${one.id},${other.id}`
+  expect(await put(`/repository/v2/batchLaunch/${both}`)).toMatchObject({ code: 1001 })
+  await put(`/repository/v2/bulkOffShelves/${one.id}`)
+  expect(await put(`/repository/v2/bulkOffShelves/${both}`)).toMatchObject({ code: 1001 })
+  expect(await as('mawj').put(`/repository/v2/bulkOffShelves/${other.id}`)).toMatchObject({ code: 1001 })
+  expect(await states()).toEqual([3, 2])
+  await put(`/repository/v2/bulkSharing/${both}`)
+  expect(await titlesFor('hejs')).toContain(other.title)
+  const foreign = (await publish({}, 'hejs')).id
+  expect(await del(`/repository/v2/delRepository/${both},${foreign}`)).toMatchObject({ code: 1001 })
+  expect(await del(`/repository/v2/delRepository/${both}`)).toMatchObject({ code: 1000 })
+  expect(await states()).toEqual([undefined, undefined])
+  expect(await open('hejs', foreign)).toMatchObject({ code: 1000 })
+})
+
+it('lists by tab, type and title', async () => {
+  const video = await publish({ tab: '1', typeId: type.child[1].repositoryTypeId })
+  expect(await titlesFor('hejs', { operation: 7, typeId: type.repositoryTypeId })).toEqual([video.title])
+  expect(await titlesFor('hejs', { typeId: type.child[0].repositoryTypeId })).not.toContain(video.title)
+  expect(await titlesFor('hejs', { title: video.title.toUpperCase() })).toEqual([video.title])
+  for (const [operation, scope] of Object.entries({ 2: 3, 3: 1, 4: 2, 6: 4 }))
+    for (const article of (await listFor('linxm', { operation })).list) expect(article.scope).toBe(scope)
+})
+
+it.each([
+  [{ title: ' ' }, '请输入文章标题'],
+  [{ typeId: 'elsewhere' }, '该类别已不存在，请重新选择'],
+  [{ scope: 2, authorizedUser: [] }, '请选择授权用户'],
+  [{ scope: 4, deptCode: '' }, '请选择共享部门'],
+  [{ videoLink: 'javascript:alert(1)' }, '视频链接须以https://开头'],
+])('refuses %o', async (form, msg) => {
+  expect(await as('chenyn').post('/repository/v2/addRepository', formOf(form))).toMatchObject({ msg })
+})
+
+it('keeps spaces for their members, and opens a single article for the colleagues of these', async () => {
+  const [space] = (await as('xuhc').get('/smarkSpace/list')).data.list
+  const [{ spaceTypeTypeId: typeId }] = (await as('xuhc').get(`/smarkSpace/spaceTypeTree/${space.spaceId}`))
+    .data
+  const form = formOf({ typeId, spaceId: space.spaceId, mustRead: null })
+  const list = async (userName: string) =>
+    (
+      await as(userName).post('/smarkSpace/queryList', { spaceId: space.spaceId, operation: 1 })
+    ).data?.list.map(({ title }: { title: string }) => title)
+  const { data: draft } = await as('xuhc').post('/smarkSpace/addRepository', { ...form, status: '0' })
+  expect(await list('xuhc')).toContain(form.title)
+  expect(await list('huangyt')).not.toContain(form.title)
+  await as('xuhc').put('/smarkSpace/updRepository', { ...form, repositoryId: draft, scope: 3 })
+  // The auditor of the author's company: its only one wrote it.
+  expect(await pass(draft, 'xuhc')).toMatchObject({ code: 1000 })
+  expect(await list('huangyt')).toContain(form.title)
+  expect(await list('songjn')).toBeUndefined()
+  expect(await as('songjn').post('/smarkSpace/addRepository', form)).toMatchObject({ msg: '您不在该空间' })
+  const openers = ['songjn', 'hejs', 'xiaomo', 'lusq']
+  const codes = await Promise.all(openers.map(async userName => (await open(userName, draft)).code))
+  expect(codes).toEqual([1000, 1000, 1001, 1001])
+  expect(await titlesFor('huangyt')).not.toContain(form.title)
+  const own = (await as('xuhc').post('/repository/v2/pageMyPost', { status: '2', scope: '' })).data.list
+  expect(own).toMatchObject([{ repositoryId: draft, spaceId: space.spaceId }])
+})
+
+it('gives what waits to the next one up when the last auditor leaves', async () => {
+  const { id } = await write()
+  const cards = (userName: string) =>
+    noticesTo(services, userName).filter(({ repositoryId }) => repositoryId === id)
+  people.leave(idOf('mawj'))
+  await services.agenda.settle()
+  expect(cards('zhoumy')).toEqual([])
+  people.leave(idOf('linxm'))
+  await services.agenda.settle()
+  expect(cards('zhoumy')).toMatchObject([{ description: 'knowledgeBaseReview', status: 1 }])
+  expect(await pass(id, 'zhoumy')).toMatchObject({ code: 1000 })
+  const next = await write()
+  expect(await pass(next.id, 'zhoumy')).toMatchObject({ code: 1000 })
+})
+
+it('has types and an auditor for a company that comes later', async () => {
+  const newCompany = people.companies.insert(
+    { companyCode: 'NEW', companyName: '新公司' },
+    { company: '' },
+  ).id
+  const personId = people.accounts.get(idOf('xuhc'))!.personId
+  const account = { personId, userName: 'founder', nickName: '创始人', deptId: '', postName: '管理员' }
+  people.accounts.insert(account, { company: newCompany })
+  services.steps.run(services)
+  const [first] = (await as('founder').get('/repository/v2/repositoryTypeTree')).data
+  const { id, title } = await write({ typeId: first.repositoryTypeId }, 'founder')
+  expect(await pass(id, 'founder')).toMatchObject({ code: 1000 })
+  expect(await titlesFor('founder')).toEqual([title])
+})

@@ -1,0 +1,129 @@
+import { expect, it } from 'vitest'
+import { noticesTo, openCompany } from '../testing'
+
+const { services, as } = await openCompany()
+const { people } = services
+const idOf = (userName: string) => people.called(userName).userId
+const companyOf = (userName: string) => people.called(userName).companyId!
+
+const [type] = (await as('linxm').get('/university/universityTypeTree/0')).data
+let count = 0
+const formOf = (form: object = {}) => ({
+  title: `第${++count}课`,
+  content: '<p>开始</p>',
+  status: '2',
+  scope: 1,
+  tab: '0',
+  typeId: type.universityTypeId,
+  ...form,
+})
+async function write(form: object = {}, author = 'linxm') {
+  const sent = formOf(form)
+  const { code, msg, data: id } = await as(author).post('/university/addUniversity', sent)
+  expect(code, msg).toBe(1000)
+  return { id: id as string, title: sent.title }
+}
+const titlesFor = async (userName: string, query: object = {}) =>
+  (await as(userName).post('/university/queryList', { operation: 1, pageSize: 100, ...query })).data.list.map(
+    ({ title }: { title: string }) => title,
+  )
+const open = (userName: string, id: string) => as(userName).get(`/university/getInfoById/${id}/0`)
+const worksFor = async (reader: string, author: string, form: object = {}) =>
+  (
+    await as(reader).post('/university/pageMyPost', { userId: idOf(author), status: '2', ...form })
+  ).data?.list.map(({ title }: { title: string }) => title)
+const countsFor = async (reader: string, author: string) =>
+  (await as(reader).get(`/university/myPostTotal?userId=${idOf(author)}`)).data
+
+const others = ['chenyn', 'songjn', 'xiaomo', 'lusq']
+it.each([
+  ['everybody', { scope: 1 }, others],
+  ['chosen companies', { scope: 2, authorizedUser: [companyOf('songjn')] }, ['songjn']],
+  ['chosen persons', { scope: 3, authorizedUser: [idOf('chenyn')] }, ['chenyn']],
+  ['nobody, as a draft', { scope: 1, status: '0' }, []],
+])('shows a class to %s as soon as it is saved', async (_, form, readers) => {
+  const before = await Promise.all(others.map(userName => countsFor(userName, 'linxm')))
+  const { id, title } = await write(form)
+  const found: string[] = []
+  for (const [index, userName] of others.entries()) {
+    const isListed = (await titlesFor(userName)).includes(title)
+    expect((await open(userName, id)).code, userName).toBe(isListed ? 1000 : 1001)
+    expect((await worksFor(userName, 'linxm')).includes(title), userName).toBe(isListed)
+    const { allNumber, essayNumber } = await countsFor(userName, 'linxm')
+    const more = isListed ? 1 : 0
+    expect([allNumber - before[index].allNumber, essayNumber - before[index].essayNumber]).toEqual([
+      more,
+      more,
+    ])
+    if (isListed) found.push(userName)
+  }
+  expect(found).toEqual(readers)
+  expect(await worksFor('linxm', 'linxm', { operation: '' })).toContain(title)
+})
+
+it('tells the followers who may see a class, once', async () => {
+  const told = (userName: string, title: string) =>
+    noticesTo(services, userName).filter(notice => notice.title === title)
+  const { id, title } = await write({ scope: 2, authorizedUser: [companyOf('chenyn')] })
+  expect(told('chenyn', title)).toMatchObject([
+    { description: 'must', msgType: 'UNIVERSITY_UPDATE', userName: '林小满', universityId: id },
+  ])
+  expect(told('xuhc', title)).toEqual([])
+  const permissions = { universityId: id, type: 1, companyIds: [], userIds: [] }
+  expect(await as('xuhc').post('/university/universityPermissionsEdit', permissions)).toMatchObject({
+    code: 1001,
+  })
+  await as('linxm').post('/university/universityPermissionsEdit', permissions)
+  await as('linxm').put('/university/updUniversity', { ...formOf(), title, universityId: id })
+  expect([told('chenyn', title).length, told('xuhc', title).length]).toEqual([1, 1])
+  expect(told('hejs', title)).toEqual([])
+})
+
+it('lists classes by industry, type, tab and the authors that one follows', async () => {
+  const { title } = await write({ tab: '1' }, 'songjn')
+  const industry = { industryCode: type.industryCode, typeId: '' }
+  expect(await titlesFor('huangyt', { ...industry, operation: 5 })).toEqual([title])
+  expect(await titlesFor('huangyt', { industryCode: '903', operation: 5 })).toEqual([])
+  expect(await titlesFor('huangyt', { operation: 3 })).toEqual([])
+  await as('huangyt').post('/universityExpert/concern', { beFollowedUserId: idOf('songjn') })
+  expect(await titlesFor('huangyt', { operation: 3 })).toContain(title)
+})
+
+it('lists experts, and who follows whom', async () => {
+  const experts = async (userName: string, query: object = {}) =>
+    (await as(userName).post('/universityExpert/queryExpertList', { queryType: 0, ...query })).data.list
+  const around = async (queryType: 0 | 1, userName: string) =>
+    (
+      await as('hejs').get(
+        `/universityExpert/queryConcernList?queryType=${queryType}&userId=${idOf(userName)}`,
+      )
+    ).data.list.map(({ expertName }: { expertName: string }) => expertName)
+  const { industry } = (await as('songjn').get('/getInfo')).data.company
+  expect(await experts('hejs', { industryCode: industry })).toMatchObject([
+    { expertName: '宋佳宁', isConcern: 0 },
+  ])
+  const follow = { userId: 'somebody else', beFollowedUserId: idOf('songjn') }
+  await as('hejs').post('/universityExpert/concern', follow)
+  await as('hejs').post('/universityExpert/concern', follow)
+  expect(await experts('hejs', { queryType: 1 })).toMatchObject([
+    { expertName: '宋佳宁', isConcern: 1, followedCount: 2 },
+  ])
+  expect(await around(1, 'songjn')).toEqual(['何嘉树', '黄雅婷'])
+  expect(await around(0, 'hejs')).toEqual(['宋佳宁'])
+
+  const profile = { id: idOf('songjn'), introduction: '<p>采购十年</p>', assistantUserId: idOf('tangym') }
+  await as('songjn').post('/universityExpert/expertUserEdit', profile)
+  await as('hejs').post('/universityExpert/expertUserEdit', {
+    ...profile,
+    introduction: '别人写的',
+    assistantUserId: '',
+  })
+  const { data } = await as('hejs').post(`/universityExpert/queryExpertUser?userId=${idOf('songjn')}`)
+  expect(data).toMatchObject({ introduction: '<p>采购十年</p>', assistantUserName: '唐一鸣' })
+
+  people.leave(idOf('huangyt'))
+  people.leave(idOf('songjn'))
+  await services.agenda.settle()
+  expect(await experts('hejs', { industryCode: industry })).toEqual([])
+  expect(await around(0, 'hejs')).toEqual([])
+})
