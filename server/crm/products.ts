@@ -1,7 +1,6 @@
 import type { CrmPackage, CrmProduct } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../answers'
-import type { Base } from '../base'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import type { ProductSearch } from './requests'
@@ -15,12 +14,17 @@ export class Products {
   readonly records
   readonly packages
 
-  constructor({ db }: Base) {
+  constructor({ db, access, people }: Services) {
     this.records = new Records<Product>(db, 'product', {
       texts: ({ productName, price, remark }) => [productName, `${price} 元`, remark],
     })
     this.packages = new Records<Package>(db, 'product package', {
       fields: ['productId', 'productName', 'sku'],
+    })
+    access.add('product', {
+      find: id => this.records.get(id) ?? this.packages.get(id),
+      read: ({ companyId }, me) => companyId === me.companyId && people.isColleague(me.userId, companyId),
+      change: () => false,
     })
   }
 
