@@ -1,5 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { back, openTab, startApp, title, top } from './app'
+import { handsOn } from './crmPhone'
 
 const app = await startApp()
 afterAll(app.close)
@@ -12,23 +13,7 @@ async function phoneOf(userName: string) {
   await openTab(phone, '工作台')
   await top(phone).getByText('CRM').click()
   await title(phone, '客户列表')
-  const page = () => top(phone)
-  const popup = () => page().locator('.van-popup').filter({ visible: true })
-  const line = (label: string) => page().locator('.van-field', { hasText: label })
-  return {
-    phone,
-    page,
-    popup,
-    line,
-    card: (name: string) => page().locator('article', { hasText: name }),
-    openTab: (name: string) => page().getByRole('tab', { name }).click(),
-    tap: (name: string) => page().getByRole('button', { name, exact: true }).click(),
-    async choose(label: string, ...options: string[]) {
-      await line(label).locator('.field > button').first().click()
-      for (const option of options) await popup().getByText(option, { exact: true }).click()
-      await popup().waitFor({ state: 'detached' })
-    },
-  }
+  return handsOn(phone)
 }
 
 it('gives a customer of the pool to one of two who want it', async () => {

@@ -1,6 +1,3 @@
-import { randomBytes } from 'node:crypto'
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { formatDate } from '../../src/app/dates'
 import { newRound } from '../audit'
 import { forSamples, type Services } from '../services'
@@ -9,6 +6,7 @@ import { contractsOf, type Contracts } from './contracts'
 import { customersOf } from './customers'
 import { productsOf } from './products'
 import { quotationsOf, type Quotations } from './quotations'
+import { sampleFile } from './sampleFile'
 
 const day = 86_400_000
 
@@ -92,8 +90,6 @@ export function seedOffers(services: Services, company: string) {
     const contact = contactsOf(then).records.find({ where: { customerId } })
     if (!contact) continue
     clock = now() - days * day
-    const url = `/files/${randomBytes(16).toString('hex')}.txt`
-    writeFileSync(join(files, url.slice('/files/'.length)), `\uFEFF${title}\n金额：${amount} 元\n`)
     const seller = people.called(salesman)
     const id = contractsOf(then).save(seller, {
       contractId: '',
@@ -103,7 +99,7 @@ export function seedOffers(services: Services, company: string) {
       customerId,
       contactsId: contact.id,
       contractType: '1',
-      appendix: JSON.stringify([{ uid: 1, name: `${title}.txt`, url, type: 'txt' }]),
+      appendix: sampleFile(files, title, `金额：${amount} 元`),
       signedOtherParty: contact.id,
       ourSignatory: people.called('zhoumy').userId,
       contactInfoSignatory: contact.phoneNumber,

@@ -85,7 +85,7 @@ it('keeps a draft to its writer until it becomes an order, with its date', async
     orderStatus: 1,
   })
   expect(await Promise.all([liu, zheng].map(by => total(by, { isStorageStatus: 1 })))).toEqual([1, 0])
-  expect(await total(liu)).toBe(0)
+  expect(await total(liu, { orderName: '草稿' })).toBe(0)
   expect((await zheng.get(`/order/orderInfoById/${orderInfoId}`)).code).toBe(1001)
   expect((await save(zheng, { orderInfoId })).code).toBe(1001)
 

@@ -10,6 +10,7 @@ import {
   paymentPlan,
 } from '../crm/orderRequests'
 import { ordersOf } from '../crm/orders'
+import { seedOrders } from '../crm/orderSamples'
 import type { CompanyEnv, Services } from '../services'
 
 /** Orders of customers, and the money for them. */
@@ -48,3 +49,5 @@ export function routes(services: Services) {
       return change(c, () => orders.pay(c.get('user'), received))
     })
 }
+
+export const companySteps = { 'order samples': seedOrders }

@@ -1,0 +1,89 @@
+import { afterAll, expect, it } from 'vitest'
+import { startApp, title } from './app'
+import { handsOn } from './crmPhone'
+
+const app = await startApp()
+afterAll(app.close)
+
+async function phoneOf(userName: string, path = '/custom_packages/orderMange/index') {
+  const phone = await app.phoneOf(userName)
+  await phone.goto(app.url + path)
+  return handsOn(phone)
+}
+
+it('brings an order from its draft over the audit to the last payment', async () => {
+  const liu = await phoneOf('liusy')
+  await title(liu.phone, '订单管理')
+  await liu.tap('新增')
+  await liu.page().getByPlaceholder('请输入订单名称').fill('三楼会议室')
+  await liu.page().getByRole('button', { name: '新增' }).click()
+  await liu.popup().getByText('75 英寸标准版').click()
+  await liu.popup().getByPlaceholder('请输入金额').fill('7500')
+  await liu.popup().getByRole('button', { name: '增加报价数量' }).click()
+  await liu.popup().getByRole('button', { name: '确定' }).click()
+  await liu.popup().waitFor({ state: 'detached' })
+  await liu.tap('暂存')
+
+  // What is being written is not lost to a draft without a question.
+  await liu.tap('新增')
+  await liu.page().getByPlaceholder('请输入订单名称').fill('另一单')
+  await liu.page().getByText('您有1条暂存信息').waitFor()
+  await liu.tap('查看')
+  await liu.popup().getByText('三楼会议室').click()
+  await liu.tap('离开')
+  await liu.card('75 英寸标准版').getByText('￥15000.00').waitFor()
+  await liu.choose('订单平台', '线下签约')
+  await liu.choose('成交客户', '启明医疗')
+  await liu.choose('客户负责人', '陆思齐')
+  await liu.choose('成交时间', '确认')
+  for (const end of ['开始时间', '结束时间']) {
+    await liu.line('有效周期').getByRole('button', { name: end }).click()
+    await liu.popup().getByText('确认').click()
+    await liu.popup().waitFor({ state: 'detached' })
+  }
+  await liu.choose('付款方式', '银行转账')
+  await liu.tap('确定')
+  await liu.page().getByText('请选择关联合同').waitFor()
+  await liu.choose('关联合同', '会议室改造合同')
+  await liu.tap('确定')
+  await liu.page().getByText('订单详情').waitFor()
+  await liu.page().getByText('待审核').waitFor()
+
+  const gao = await phoneOf('gaoyh', '/subPackages/TUI-Chat/chat?conversationID=C2Cadministrator')
+  await gao.page().getByText('【三楼会议室】').click()
+  await title(gao.phone, '订单管理')
+  await gao.openTab('待我审核')
+  await gao.card('三楼会议室').getByText('三楼会议室').click()
+  await gao.tap('通过')
+  await gao.page().getByRole('button', { name: '通过' }).waitFor({ state: 'detached' })
+
+  await liu.page().getByText('返回', { exact: true }).click()
+  const order = liu.card('三楼会议室')
+  await order.getByRole('button', { name: '新增回款计划' }).click()
+  await liu.page().getByPlaceholder('请输入计划标题').fill('分两次付清')
+  await liu.choose('计划回款日期', '确认')
+  await liu.page().getByPlaceholder('请输入期次').fill('1')
+  await liu.choose('回款方式', '银行转账')
+  await liu.tap('确定')
+  for (const [amount, collected] of [
+    ['5000.5', '￥5000.5'],
+    ['9999.5', '￥15000'],
+  ]) {
+    await order.getByRole('button', { name: '跟进回款计划' }).click()
+    await liu.page().getByPlaceholder('请输入计划回款金额').fill(amount)
+    await liu.choose('回款日期', '确认')
+    await liu.choose('回款方式', '银行转账')
+    await liu.page().getByRole('button', { name: '上传文件' }).click()
+    const choosing = liu.phone.waitForEvent('filechooser')
+    await liu.popup().getByText('文件夹').click()
+    await (await choosing).setFiles({ name: '回单.txt', mimeType: 'text/plain', buffer: Buffer.from(amount) })
+    await liu.page().getByText('回单').waitFor()
+    await liu.tap('确定')
+    await order.getByText(collected, { exact: true }).waitFor()
+  }
+  await order.getByRole('button', { name: '完成' }).click()
+  await liu.tap('确定')
+  await order.getByText('已完成').waitFor()
+  await order.getByRole('button', { name: '再来一单' }).waitFor()
+  expect(app.errors).toEqual([])
+})
