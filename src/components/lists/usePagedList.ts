@@ -46,8 +46,8 @@ function pageAcross(end: number, more: number) {
   }
 }
 
-/** The most records that one request asks for. */
-const mostAtOnce = 200
+/** The most records that one request asks for, since the server gives no more of those with long texts. */
+const mostAtOnce = 100
 
 export interface PagedRecords<Item> {
   /** Replaced as a whole; a page may do so too, to show a change before the server has answered. */
