@@ -11,6 +11,8 @@ interface Mark {
 
 /** The latest so many are named, of thousands who may have left a mark. */
 const mostNamed = 100
+/** On one page, whatever its length: 10,000 names held up the server for 200 ms. */
+const mostOnPage = 1000
 
 /** What people leave on the records of a domain, each once: that they like, have collected or have read one. */
 export class Marks {
@@ -61,9 +63,10 @@ export class Marks {
   /** All records with the user's mark. */
   of = (userId: string) => this.records.brief(['subject'], { owner: userId }).map(({ subject }) => subject)
 
-  /** Who has left a mark, the latest first. `time` is what phones call its time. */
-  viewers(subject: string, time?: 'likeTime' | 'collectTime'): Viewer[] {
-    const marks = this.records.page({ pageSize: mostNamed }, { where: { subject } }).list
+  /** Who has left a mark, the latest first. `time` is what phones call its time, `among` the records on the page. */
+  viewers(subject: string, time?: 'likeTime' | 'collectTime', among = 1): Viewer[] {
+    const pageSize = Math.min(mostNamed, mostOnPage / among)
+    const marks = this.records.page({ pageSize }, { where: { subject } }).list
     const users = new Map(
       this.people.users(marks.map(({ createId }) => createId)).map(user => [user.userId, user]),
     )

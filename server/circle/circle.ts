@@ -1,10 +1,10 @@
 import type { CirclePost } from '../../src/api/records/circle'
-import type { Viewer } from '../../src/api/records/knowledge'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { partsOfCode } from '../../src/app/organization'
 import { Refused } from '../answers'
 import { commentsOf } from '../comments'
+import { Marks } from '../marks'
 import { Records, type PageQuery, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import type { PostForm } from './requests'
@@ -20,30 +20,27 @@ interface Post {
   readers: string
 }
 
-/** What people do with a post, each of them once. */
-type Deed = 'like' | 'collect' | 'view'
-
-/** Viewers and others that an answer names. */
-const mostPeople = 100
-
 /** The circle is one for all companies: its posts lie in none of them, so that they come in the order of time. */
 const everywhere = { company: '' }
 
 /** Posts for people inside and outside of the company. Whoever asks is the first argument. */
 export class Circle {
   readonly posts
-  private readonly deeds
+  private readonly likes
+  private readonly collections
+  private readonly views
   private readonly comments
 
   constructor(private readonly services: Services) {
     const { db, access, people, agenda } = services
     this.posts = new Records<Post>(db, 'circle-post', {
       fields: ['scope', 'authorCompany'],
-      people: ({ readers }) =>
-        readers.split(',').flatMap(person => (person ? [{ person, role: 'reader' }] : [])),
+      people: ({ readers }) => readers.split(',').map(person => ({ person, role: '' })),
       long: ['content', 'readers'],
     })
-    this.deeds = new Records<{ subject: string; seconds: number }>(db, 'circle-deed', { fields: ['subject'] })
+    this.likes = new Marks(services, 'circle-like')
+    this.collections = new Marks(services, 'circle-collection')
+    this.views = new Marks(services, 'circle-view')
     this.comments = commentsOf(services)
 
     const isAuthor = ({ createId }: Stored<Post>, { userId }: SessionUser) => createId === userId
@@ -55,7 +52,7 @@ export class Circle {
     })
     // Nobody is left to answer those who write to the author.
     people.onLeave(leaver => agenda.forEach('circle post of leaver', this.posts.ids({ owner: leaver })))
-    agenda.on('circle post of leaver', id => void this.posts.remove(id))
+    agenda.on('circle post of leaver', id => this.delete(id))
   }
 
   private readable({ userId, userCode, companyId }: SessionUser) {
@@ -81,68 +78,44 @@ export class Circle {
     return { list: this.show(me, list), total }
   }
 
-  /** Opening a post counts as a view, and more seconds of it add up. */
+  /** Whoever opens a post has seen it, also for the seconds since the last time. */
   open(me: SessionUser, id: string, seconds = 0) {
     const post = this.find(me, id)
-    this.note(me, 'view', id, seconds)
+    if (post.createId !== me.userId) this.views.add(id, me.userId, seconds)
     return this.show(me, [post])[0]
   }
 
   add(me: SessionUser, { userIdList, scope, ...post }: PostForm) {
-    const chosen = scope === 4 ? this.services.people.withCodes(userIdList) : []
-    const readers = chosen.map(({ userId }) => userId).join()
+    const readers = scope === 4 ? userIdList.map(code => partsOfCode(code).userId).join() : ''
     const record = { ...post, scope, readers, authorCompany: me.companyId }
     return this.posts.insert(record, { ...everywhere, owner: me.userId, at: this.services.now() }).id
   }
 
   remove(me: SessionUser, id: string) {
     if (this.find(me, id).createId !== me.userId) throw new Refused('只能删除自己的动态')
-    return this.posts.remove(id)
+    this.delete(id)
   }
 
-  /** Sets or takes back what someone does with a post. Yields how many do so. */
-  mark(me: SessionUser, deed: Deed, id: string, isDone: boolean) {
-    this.find(me, id)
-    if (isDone) this.note(me, deed, id)
-    else this.deeds.remove(deedId(me, deed, id))
-    return this.count(deed, id)
+  private delete(id: string) {
+    this.posts.remove(id)
+    for (const marks of [this.likes, this.collections, this.views]) marks.removeAll(id)
   }
 
-  private note(me: SessionUser, deed: Deed, id: string, seconds = 0) {
-    const ownId = deedId(me, deed, id)
-    const known = this.deeds.get(ownId)
-    if (known) return seconds && this.deeds.change(ownId, { seconds: known.seconds + seconds })
-    const about = { ...everywhere, owner: me.userId, at: this.services.now() }
-    this.deeds.insert({ subject: subjectOf(deed, id), seconds }, about, ownId)
-  }
+  mark = (me: SessionUser, marks: 'likes' | 'collections', id: string) =>
+    this[marks].add(this.find(me, id).id, me.userId)
 
-  private count = (deed: Deed, id: string) =>
-    this.deeds.count({ ...everywhere, where: { subject: subjectOf(deed, id) } })
+  unmark = (me: SessionUser, marks: 'likes' | 'collections', id: string) =>
+    this[marks].remove(this.find(me, id).id, me.userId)
 
-  /** Who did so last. */
-  peopleOf(me: SessionUser, deed: Deed, id: string) {
-    this.find(me, id)
-    return this.latest(deed, id)
-  }
-
-  private latest(deed: Deed, id: string): Viewer[] {
-    const where = { subject: subjectOf(deed, id) }
-    const { list } = this.deeds.page({ pageSize: mostPeople }, { ...everywhere, where })
-    const users = new Map(
-      this.services.people.users(list.map(({ createId }) => createId)).map(user => [user.userId, user]),
-    )
-    return list.map(({ createId, createdAt, seconds }) => {
-      const { nickName, avatar } = users.get(createId)!
-      const when = deed === 'view' ? { viewTime: seconds } : { [`${deed}Time`]: formatDate(createdAt) }
-      return { userId: createId, userName: nickName, avatar, ...when }
-    })
-  }
+  markedBy = (me: SessionUser, marks: 'likes' | 'collections', id: string) =>
+    this[marks].viewers(this.find(me, id).id, marks === 'likes' ? 'likeTime' : 'collectTime')
 
   private show(me: SessionUser, posts: Stored<Post>[]): CirclePost[] {
+    const ids = posts.map(({ id }) => id)
+    const [liked, collected] = [this.likes, this.collections].map(marks => marks.having(ids, me.userId))
     const authors = new Map(
       this.services.people.users(posts.map(({ createId }) => createId)).map(user => [user.userId, user]),
     )
-    const isDone = (deed: Deed, id: string) => (this.deeds.get(deedId(me, deed, id)) ? '1' : '')
     return posts.map(({ id, createId, createdAt, content, accessory, scope }) => {
       const { userCode, nickName, postName = '', avatar, company } = authors.get(createId)!
       return {
@@ -157,20 +130,16 @@ export class Circle {
         content,
         accessory,
         scope,
-        likeId: isDone('like', id),
-        likeCount: this.count('like', id),
-        repositoryCollectId: isDone('collect', id),
-        collects: this.count('collect', id),
+        likeId: liked.has(id) ? '1' : '',
+        likeCount: this.likes.count(id),
+        repositoryCollectId: collected.has(id) ? '1' : '',
+        collects: this.collections.count(id),
         commentCount: createId === me.userId ? this.comments.count(id) : 0,
-        viewCount: this.count('view', id),
-        trepositoryViewBo: this.latest('view', id),
+        viewCount: this.views.count(id),
+        trepositoryViewBo: this.views.viewers(id, undefined, posts.length),
       }
     })
   }
 }
-
-const subjectOf = (deed: Deed, postId: string) => `${deed} ${postId}`
-/** Nobody does the same twice. */
-const deedId = ({ userId }: SessionUser, deed: Deed, postId: string) => `${subjectOf(deed, postId)} ${userId}`
 
 export const circleOf = domain(services => new Circle(services))

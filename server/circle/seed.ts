@@ -123,7 +123,7 @@ export function seedCircle(services: Services, company: string) {
     clock += 3600_000
     const { likes = [], views = likes, intents = [] } = answers
     for (const userName of views) circle.open(people.called(userName), id, content.length)
-    for (const userName of likes) circle.mark(people.called(userName), 'like', id, true)
+    for (const userName of likes) circle.mark(people.called(userName), 'likes', id)
     for (const [userName, text] of intents)
       comments.records.insert(
         { businessId: id, threadId: '', content: text, voucher: [] },

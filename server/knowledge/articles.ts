@@ -393,7 +393,7 @@ export class Articles {
       return {
         [names.id]: id,
         [names.collected]: collected.has(id) ? '1' : '',
-        [names.readers]: this.reads.viewers(id),
+        [names.readers]: this.reads.viewers(id, undefined, articles.length),
         spaceId: article.spaceId || undefined,
         title: article.title,
         content: article.content,

@@ -27,22 +27,22 @@ export function routes(services: Services) {
     )
     .post('/circleLike/v1/clickop', async c => {
       const { businessId } = await body(c, z.object({ businessId: id }))
-      return change(c, () => circle.mark(c.get('user'), 'like', businessId, true))
+      return change(c, () => circle.mark(c.get('user'), 'likes', businessId))
     })
     .delete('/circleLike/v1/unlike/:id', c =>
-      change(c, () => circle.mark(c.get('user'), 'like', c.req.param('id'), false)),
+      change(c, () => circle.unmark(c.get('user'), 'likes', c.req.param('id'))),
     )
     .get('/circleLike/v1/likeUserInfo/:id', c =>
-      ok(c, circle.peopleOf(c.get('user'), 'like', c.req.param('id'))),
+      ok(c, circle.markedBy(c.get('user'), 'likes', c.req.param('id'))),
     )
     .post('/businessCircle/addCollect/:id', c =>
-      change(c, () => circle.mark(c.get('user'), 'collect', c.req.param('id'), true)),
+      change(c, () => circle.mark(c.get('user'), 'collections', c.req.param('id'))),
     )
     .delete('/businessCircle/cancelCollect/:id', c =>
-      change(c, () => circle.mark(c.get('user'), 'collect', c.req.param('id'), false)),
+      change(c, () => circle.unmark(c.get('user'), 'collections', c.req.param('id'))),
     )
     .get('/businessCircle/collectUserInfo/:id', c =>
-      ok(c, circle.peopleOf(c.get('user'), 'collect', c.req.param('id'))),
+      ok(c, circle.markedBy(c.get('user'), 'collections', c.req.param('id'))),
     )
 }
 
