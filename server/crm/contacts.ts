@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { CrmContact } from '../../src/api/records/crm'
+import type { CrmContact, ListedContact } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../answers'
 import { files, filled, id, idOrNone, oneOf, text } from '../fields'
@@ -61,13 +61,15 @@ export class Contacts {
     )
   }
 
-  list(me: SessionUser, { customerId, personnelName }: z.output<typeof contactSearch>) {
+  list(me: SessionUser, { customerId, personnelName }: z.output<typeof contactSearch>): ListedContact[] {
     // Forms ask before a customer is chosen.
     if (!customerId) return []
     const { id } = this.customers.find(me, customerId)
     return this.records
-      .list({ where: { customerId: id, personnelName: { contains: personnelName } } })
-      .map(this.show)
+      .brief(['personnelName', 'phoneNumber', 'photo'], {
+        where: { customerId: id, personnelName: { contains: personnelName } },
+      })
+      .map(({ id, ...contact }) => ({ ...contact, customerPersonnelId: id }))
   }
 
   private find(me: SessionUser, id: string) {

@@ -17,6 +17,7 @@ import type {
   CustomerSource,
   CustomerStatistics,
   CustomerType,
+  ListedContact,
   OrderStatistics,
   StatusStatistics,
 } from './records/crm'
@@ -52,7 +53,7 @@ export const getAllRegion = () => get<CrmRegion[]>('/system/dict/data/getAllRegi
 // Contact persons and follow-ups
 
 export const getUserList = (query: object) =>
-  get<CrmContact[]>('/customerPersonnel/customerPersonnels', query)
+  get<ListedContact[]>('/customerPersonnel/customerPersonnels', query)
 export const userDetails = (contactId: Id) =>
   get<{ data: CrmContact }>(path('/customerPersonnel/personDetail', contactId))
 export const addUser = (contact: object) => put('/customerPersonnel/customerPersonnelAddOrUdp', contact)

@@ -119,6 +119,12 @@ export interface CrmContact {
   personType: 1 | 2
 }
 
+/** What lists and fields show of one. */
+export type ListedContact = Pick<
+  CrmContact,
+  'customerPersonnelId' | 'personnelName' | 'phoneNumber' | 'photo'
+>
+
 export interface CrmFollowUp {
   customerFollowRecordId: string
   customerId: string
