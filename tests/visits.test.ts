@@ -1,4 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
+import { approvalsOf } from '../server/approvals/approvals'
 import { startApp, title, top } from './app'
 
 const app = await startApp()
@@ -17,6 +18,7 @@ async function phoneOf(userName: string) {
     page,
     popup,
     field,
+    hours: (count: string) => field('总时长').getByRole('textbox').fill(count),
     tap: (name: string) => page().getByRole('button', { name, exact: true }).click(),
     async choose(label: string, option: string) {
       await field(label).locator('.field > button').click()
@@ -26,34 +28,44 @@ async function phoneOf(userName: string) {
   }
 }
 
+type Phone = Awaited<ReturnType<typeof phoneOf>>
+
+/** Opens the form of a new visit, and fills in what it and its approval need but the hours. */
+async function plan({ phone, page, popup, field, tap, choose }: Phone, purpose: string) {
+  await phone.goto(`${app.url}/custom_packages/visitPlan/index`)
+  await title(phone, '拜访计划')
+  await tap('新增')
+  await choose('拜访客户', '北辰制造')
+  await choose('客户联系人', '韩立群')
+  for (const [end, year] of [
+    ['开始时间', 0],
+    ['结束时间', 1],
+  ] as const) {
+    await field('拜访时间').getByText(end).click()
+    const wheel = popup().getByRole('button', { name: `${new Date().getFullYear() + year}年` })
+    await wheel.dispatchEvent('click')
+    await popup().getByRole('button', { name: '确认' }).click()
+    await popup().waitFor({ state: 'detached' })
+  }
+  await field('拜访目的').getByRole('textbox').fill(purpose)
+  await field('理由').getByRole('textbox').fill(purpose)
+  return page().locator('article', { hasText: purpose })
+}
+
 it('plans a visit with a colleague, who accepts in the chat', async () => {
   const lin = await phoneOf('linxm')
-  await lin.phone.goto(`${app.url}/custom_packages/visitPlan/index`)
-  await title(lin.phone, '拜访计划')
-  await lin.tap('新增')
-  await lin.choose('拜访客户', '北辰制造')
-  await lin.choose('客户联系人', '韩立群')
-  await lin.field('拜访时间').getByText('开始时间').click()
-  await lin.popup().getByRole('button', { name: '确认' }).click()
-  await lin.popup().waitFor({ state: 'detached' })
-  await lin.field('拜访时间').getByText('结束时间').click()
-  const nextYear = lin.popup().getByRole('button', { name: `${new Date().getFullYear() + 1}年` })
-  await nextYear.dispatchEvent('click')
-  await lin.popup().getByRole('button', { name: '确认' }).click()
-  await lin.popup().waitFor({ state: 'detached' })
+  const card = await plan(lin, '检修两台设备')
   await lin.field('同行人').locator('.field > button').click()
   await lin.popup().getByPlaceholder('搜索姓名').fill('陈一诺')
   await lin.popup().getByRole('checkbox', { name: '陈一诺' }).click()
   await lin.tap('确定(1)')
-  await lin.field('拜访目的').getByRole('textbox').fill('检修两台设备')
   await lin.tap('确定')
   await lin.page().getByText('时长小于0').waitFor()
   // What was written outlives a reload of the app, in both forms.
   await lin.phone.reload()
-  await lin.field('总时长').getByRole('textbox').fill('3')
-  await lin.field('理由').getByRole('textbox').fill('检修')
+  await lin.hours('3')
   await lin.tap('确定')
-  await lin.page().locator('article', { hasText: '检修两台设备' }).getByText('同行人：陈一诺').waitFor()
+  await card.getByText('同行人：陈一诺').waitFor()
 
   const chen = await phoneOf('chenyn')
   await app.openChat(chen.phone, 'linxm')
@@ -75,5 +87,38 @@ it('plans a visit with a colleague, who accepts in the chat', async () => {
   await sun.page().getByRole('button', { name: '返回' }).last().click()
   await sun.page().getByPlaceholder('内容搜索').waitFor()
   expect(await sun.page().getByRole('button', { name: '新增' }).count()).toBe(0)
+  expect(app.errors).toEqual([])
+})
+
+it('starts one approval for a visit, however often its form is sent', async () => {
+  const { services } = app
+  const lin = await phoneOf('linxm')
+  const card = await plan(lin, '交付备件')
+  const save = '**/visitingRecord/addOrUpd'
+  await lin.phone.route(save, route => route.fulfill({ json: { code: 1001, msg: '稍后再试' } }))
+  const asked = () =>
+    approvalsOf(services)
+      .records.list({ owner: services.people.called('linxm').userId })
+      .filter(({ AdOutingRecord }) => AdOutingRecord?.reason === '交付备件')
+      .map(({ status, AdOutingRecord }) => [AdOutingRecord!.duration, status])
+  const refused = async () => {
+    const answer = lin.phone.waitForResponse(save)
+    await lin.tap('确定')
+    await answer
+    await lin.page().getByRole('button', { name: '确定', exact: true, disabled: false }).waitFor()
+  }
+  await lin.hours('3')
+  await refused()
+  await refused()
+  expect(asked()).toEqual([[180, 1]])
+  // Another outing takes the place of the first.
+  await lin.hours('4')
+  await lin.phone.unroute(save)
+  await lin.tap('确定')
+  await card.getByText('待审批').waitFor()
+  expect(asked()).toEqual([
+    [240, 1],
+    [180, 4],
+  ])
   expect(app.errors).toEqual([])
 })
