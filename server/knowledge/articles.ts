@@ -423,16 +423,17 @@ export class Articles {
 
   /** Whoever opens an article has read it, also for the seconds since the last time. */
   read(user: SessionUser, id: string, seconds: number) {
+    const open = this.publicOne(id)
+    if (open && !this.canRead(user, open)) return open
     const article = this.readable(user, id)
     if (article.createId !== user.userId) this.reads.add(id, user.userId, seconds)
     return article
   }
 
   get(user: SessionUser, id: string, seconds = 0) {
-    const open = this.publicOne(id)
-    // A guest hears of no readers.
-    if (open && !this.canRead(user, open)) return { ...this.show(user, [open])[0], trepositoryViewBo: [] }
     const article = this.read(user, id, seconds)
+    // A guest hears of no readers.
+    if (!this.canRead(user, article)) return { ...this.show(user, [article])[0], trepositoryViewBo: [] }
     const [shown] = this.show(user, [article])
     return {
       ...shown,
@@ -467,7 +468,10 @@ export class Articles {
 
   /** Earlier texts, the latest first. Drafts are the author's, and what was rejected is no one else's but the auditors'. */
   history(user: SessionUser, articleId: string) {
-    const { createId, companyId } = this.publicOne(articleId) ?? this.readable(user, articleId)
+    const open = this.publicOne(articleId)
+    // Earlier texts may not have been for everybody.
+    if (open && !this.canRead(user, open)) return []
+    const { createId, companyId } = this.readable(user, articleId)
     const least = createId === user.userId ? 0 : this.auditorsOf(companyId).includes(user.userId) ? 1 : 2
     const found: Stored<Revision>[] = []
     let length = 0
