@@ -7,6 +7,7 @@ import { visitsOf } from '../visits/visits'
 
 async function openInvited() {
   const { as, services } = await openCompany()
+  await services.agenda.settle()
   const invitation = noticesTo(services, 'linxm').find(({ customerName }) => customerName === '启明医疗')!
   return { as, services, userId: services.people.called('linxm').userId, ...invitation }
 }

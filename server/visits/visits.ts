@@ -59,6 +59,10 @@ export class Visits {
         result,
       ],
     })
+    services.agenda.on('visit invitation', subject => {
+      const [id, peer] = subject.split(' ')
+      this.invite(id, peer)
+    })
     addToCustomers(services, '拜访', this.records, ({ createId }, { userId }) => createId === userId)
   }
 
@@ -142,7 +146,11 @@ export class Visits {
           { ...form, peers },
           { company: me.companyId, owner: me.userId, at: this.services.now() },
         )
-    this.invite(visit)
+    // A hundred at once would hold up the server for 200 ms.
+    this.services.agenda.forEach(
+      'visit invitation',
+      peerPeopleIds.map(id => `${visit.id} ${id}`),
+    )
     return visit.id
   }
 
@@ -155,34 +163,36 @@ export class Visits {
     if (other && other.id !== visitId) throw new Refused('该申请已用于其他拜访')
   }
 
-  invite(visit: Stored<Visit>) {
-    const [{ visitingRecordPeerPeopleVoList: peers, ...shown }] = this.shown([visit])
-    const { createBy, customerName, personnelName, startTime, endTime, latitude, longitude } = shown
-    const { address, customerId, createId, visitingRecordId, workflowId } = shown
-    for (const { peerPeopleId, userCode, confirmStatus, confirmResult } of peers)
-      this.services.chat.notify({
-        to: userCode,
-        from: this.services.people.user(createId)!.userCode,
-        description: 'customVisit',
-        data: JSON.stringify({
-          createBy,
-          customerName,
-          personnelName,
-          startTime,
-          endTime,
-          latitude,
-          longitude,
-          address,
-          customerId,
-          createId,
-          peerPeopleId,
-          visitingRecordId,
-          workflowId,
-          confirmStatus,
-          confirmResult,
-        }),
-        text: '发来了客户拜访消息',
-      })
+  private invite(visitingRecordId: string, peerPeopleId: string) {
+    const { people, chat } = this.services
+    const visit = this.records.get(visitingRecordId)
+    const peer = visit?.peers.find(each => each.peerPeopleId === peerPeopleId)
+    if (!visit || !peer) return
+    const { createId, customerId, startTime, endTime, latitude, longitude, address, workflowId } = visit
+    const inviter = people.user(createId)!
+    chat.notify({
+      to: people.user(peerPeopleId)!.userCode,
+      from: inviter.userCode,
+      description: 'customVisit',
+      data: JSON.stringify({
+        createBy: inviter.nickName,
+        customerName: this.customers.nameOf(customerId),
+        personnelName: this.contacts.nameOf(visit.customerContactId),
+        startTime,
+        endTime,
+        latitude,
+        longitude,
+        address,
+        customerId,
+        createId,
+        peerPeopleId,
+        visitingRecordId,
+        workflowId,
+        confirmStatus: peer.confirmStatus ?? null,
+        confirmResult: peer.confirmResult,
+      }),
+      text: '发来了客户拜访消息',
+    })
   }
 
   private find(me: string, id: string) {
