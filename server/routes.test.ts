@@ -209,18 +209,17 @@ it.each([
     [row.owner, row.id].includes(caller.id) ||
     row.id === caller.sharedBy ||
     (isColleague(row) && shared.includes(row.kind)) ||
-    access.canRead(row.id, user)
+    access.canRead(row.id, user) ||
+    // Who has read or likes something is shown with it.
+    access.canRead(JSON.parse(row.data).subject?.split(' ').at(-1) ?? '', user)
   // What all companies see in one list belongs to none, but its author to one.
   const companyOf = ({ company, owner }: Row) => company || people.accounts.get(owner)?.companyId
   const closed = () => rows().filter(row => companyOf(row) === visited && !isOpen(row))
 
+  const open = rows().filter(isOpen)
   // What someone writes for all companies has their name.
-  const authors = people.users(
-    rows()
-      .filter(isOpen)
-      .map(({ owner }) => owner),
-  )
-  const known = JSON.stringify([rows().filter(isOpen), [...dictionaries], authors])
+  const authors = people.users(open.map(({ owner }) => owner))
+  const known = JSON.stringify([open, [...dictionaries], authors])
   const secrets = closed()
     .flatMap(({ data }) => textsOf(JSON.parse(data)))
     .filter(text => /\p{Script=Han}{3}/u.test(text) && !known.includes(text))

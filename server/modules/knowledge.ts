@@ -1,6 +1,5 @@
 import { Hono, type Context } from 'hono'
 import { body, change, checked, ok, query } from '../answers'
-import { ids } from '../fields'
 import { articlePage } from '../knowledge/articlePage'
 import { articlesOf } from '../knowledge/articles'
 import { publishingOf } from '../knowledge/publishing'
@@ -31,7 +30,7 @@ export function routes(services: Services) {
   const publishing = publishingOf(services)
   services.people.onLeave(userId => publishing.replaceAuditor(userId))
 
-  const idsOf = (c: Context) => checked(c.req.param('ids'), ids)
+  const idsOf = (c: Context) => [...new Set(c.req.param('ids')!.split(','))]
   const app = new Hono<CompanyEnv>()
 
   // Articles and classes

@@ -1,7 +1,6 @@
 import { Hono } from 'hono'
-import { body, change, checked, ok, query } from '../answers'
+import { body, change, ok, query } from '../answers'
 import { industries } from '../dictionaries/entries'
-import { ids } from '../fields'
 import { articlesOf } from '../knowledge/articles'
 import { expertsOf } from '../knowledge/experts'
 import { publishingOf } from '../knowledge/publishing'
@@ -52,7 +51,7 @@ export function routes(services: Services) {
         return change(c, () => publishing.setReaders(c.get('user'), universityId, type, readers))
       })
       .delete('/university/delUniversity/:ids', c =>
-        change(c, () => publishing.remove(c.get('user'), checked(c.req.param('ids'), ids))),
+        change(c, () => publishing.remove(c.get('user'), c.req.param('ids').split(','))),
       )
       .post('/university/pageMyPost', async c =>
         ok(c, articles.works(c.get('user'), await body(c, worksQuery))),
