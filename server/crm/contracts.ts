@@ -32,7 +32,7 @@ export const contractForm = z.object({
   amount: z.coerce.number().min(0).max(1e12),
 })
 type ContractForm = z.output<typeof contractForm>
-interface Contract extends Audited, Omit<ContractForm, 'contractId'> {}
+export interface Contract extends Audited, Omit<ContractForm, 'contractId'> {}
 
 const dayOf = moment.transform(time => time.slice(0, 10)).optional()
 export const contractSearch = listQuery({

@@ -1,3 +1,4 @@
+import type { Contract } from '../crm/contracts'
 import type { Customer } from '../crm/customers'
 import type { SampleNotices } from '../modules/sample-notices'
 import type { Visit } from '../visits/visits'
@@ -8,6 +9,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   )
   const customer = recordOf<Customer>('customer', ({ customerName }) => customerName === '启明医疗')
   const customerId = customer?.id ?? 'missing'
+  const { title = '启明医疗年度合同', id: contractId } = recordOf<Contract>('contract') ?? {}
   const audit = { remark: encodeURIComponent('启明医疗'), createBy: encodeURIComponent(sender.nickName) }
   const visit = {
     createBy: sender.nickName,
@@ -33,7 +35,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
     customerAudit: [{ ...audit, customerId }],
     contractAudit: [
       { ...audit, remark: '100%棉' },
-      ...[1, 2, 3].map(status => ({ title: '启明医疗年度合同', status, rejectMsg: '缺少附件' })),
+      ...[1, 2, 3].map(status => ({ title, contractId, status, rejectMsg: '缺少附件' })),
     ],
     customVisit: [
       visit,
