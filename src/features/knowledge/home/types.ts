@@ -8,6 +8,12 @@ export interface TypeNode {
 /** Stands for every type. */
 export const allTypes = 'all'
 
+/** The form of a search as the server takes it. */
+export const searchOf = <Form extends { typeId: string }>(form: Form) => ({
+  ...form,
+  typeId: form.typeId === allTypes ? '' : form.typeId,
+})
+
 /** A type tree whose ids have a name of their own. */
 export const typeNodes = <Type extends { typeName: string; child?: Type[] }>(
   types: readonly Type[] | null | undefined,
