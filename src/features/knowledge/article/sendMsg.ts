@@ -1,7 +1,7 @@
 import { wait } from '@/app/timing'
 import { TYPES } from '@/chat/client/types'
 import { chatClient } from '@/chat/current'
-import { imSendMessage } from '@/chat/sending'
+import { imSendMessage, onceConnected } from '@/chat/sending'
 import { useRootStore } from '@/stores/root'
 import { isClass, typePath, type AnyArticle } from './articles'
 
@@ -36,7 +36,8 @@ export function sendMsg(info: AnyArticle, userCodes: readonly string[]) {
     if (store.token !== token) return true
     try {
       const client = await chatClient()
-      await imSendMessage(client.createCustomMessage({ to, conversationType: TYPES.C2C, payload }))
+      const card = client.createCustomMessage({ to, conversationType: TYPES.C2C, payload })
+      await onceConnected(() => imSendMessage(card))
       return true
     } catch (error) {
       console.error('share', to, error)
