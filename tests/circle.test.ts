@@ -80,7 +80,7 @@ it('shows a post for one friend and one colleague to these two only, and what th
   await tap(wu, '更多')
   await wu.getByText('删除', { exact: true }).click()
   await card(wu, '求购静音手推车').waitFor()
-  expect(await card(wu, '新的测试包').count()).toBe(0)
+  await card(wu, '新的测试包').waitFor({ state: 'detached' })
   await tap(huang, '点赞')
   await top(huang).getByText('内容不存在，或您无权查看').waitFor()
   await top(huang).getByText('返回', { exact: true }).click()
