@@ -384,6 +384,12 @@ export class Records<T extends object> {
     return new Map(groups.map(({ value, total }) => [value as ValueOf<T, F>, total]))
   }
 
+  /** Of a field that holds numbers. */
+  sum(field: Field<T>, filter: Filter<T> = {}): number {
+    const { from, values } = this.query(filter, true)
+    return this.counted(`select coalesce(sum(${this.column(field)}), 0) as total ${from}`, values)[0].total
+  }
+
   private counted(sql: string, values: unknown[]) {
     const key = JSON.stringify([sql, values])
     // Questions about thousands of people would fill the memory.

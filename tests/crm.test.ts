@@ -72,6 +72,20 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   expect(await liu.card('新港集团').getByRole('button', { name: '转交' }).count()).toBe(0)
 })
 
+it('shows the figures of those whom their superior ticks', async () => {
+  const { phone, page, popup, tap, openTab } = await phoneOf('huangyt')
+  await tap('更多')
+  await popup().getByText('统计分析').click()
+  await title(phone, '统计分析')
+  await page().getByText('今年新增客户').waitFor()
+  await openTab('合同')
+  await page().getByRole('row', { name: '待审核 2 40%' }).waitFor()
+  await tap('下属')
+  await popup().getByText('郑可心').click()
+  await popup().getByRole('button', { name: '确定' }).click()
+  await page().getByRole('row', { name: '待审核 1 100%' }).waitFor()
+})
+
 it('keeps what its follower changes of a customer that needs no audit', async () => {
   const { phone, page, card, tap, line } = await phoneOf('linxm')
   await card('北辰制造').getByText('北辰制造').click()

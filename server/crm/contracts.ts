@@ -59,7 +59,7 @@ export class Contracts {
     private readonly contacts: Contacts,
   ) {
     this.records = new Records<Contract>(services.db, 'contract', {
-      fields: ['title', 'contractType', 'dateSigned', 'customerId'],
+      fields: ['title', 'contractType', 'dateSigned', 'customerId', 'auditStatus', 'salesman'],
       orders: [['customerId', {}]],
       people: ({ salesman, audit }) => [...responsible(salesman), ...auditPeople(audit)],
       texts: ({ title, contractCode, customerId, amount, dateSigned, paymentMethod }) => [

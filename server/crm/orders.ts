@@ -60,7 +60,7 @@ export class Orders {
     this.products = productsOf(services)
 
     this.records = new Records<Order>(db, 'order', {
-      fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId'],
+      fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId', 'orderStatus', 'orderAmount'],
       orders: [['customerId', {}]],
       people: ({ createId, audit }) => [...responsible(createId), ...auditPeople(audit)],
       texts: ({ orderName, orderCode, customerId, orderAmount, remark }) => [
@@ -79,7 +79,9 @@ export class Orders {
       customerId,
     }))
 
-    this.payments = new Records<OrderPayment>(db, 'order payment', { fields: ['orderId', 'collectionTime'] })
+    this.payments = new Records<OrderPayment>(db, 'order payment', {
+      fields: ['orderId', 'collectionTime', 'collectionAmount'],
+    })
     access.add('order payment', {
       find: id => this.payments.get(id),
       read: ({ customerId }, user) => access.canRead(customerId, user),

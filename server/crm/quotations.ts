@@ -48,7 +48,7 @@ export class Quotations {
     private readonly products: Products,
   ) {
     this.records = new Records<Quotation>(services.db, 'quotation', {
-      fields: ['quotationName', 'customerId'],
+      fields: ['quotationName', 'customerId', 'auditStatus', 'bidder'],
       orders: [['customerId', {}]],
       people: ({ bidder, audit }) => [...responsible(bidder), ...auditPeople(audit)],
       texts: ({ quotationName, customerId, details, remark }) => [

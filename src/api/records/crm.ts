@@ -360,7 +360,7 @@ export interface CrmIntentionProduct {
 }
 
 /** New records of a period: their number, how it compares with a year ago and with the period before, their sum. */
-interface PeriodCounts {
+export interface PeriodCounts {
   dayCountVo: { dayCount: number; dayYoy: number; dayRatio?: number; daySum?: number }
   monthCountVo: { monthCount: number; monthYoy: number; monthRatio?: number; monthSum?: number }
   quarterCountVo: { quarterCount: number; quarterYoy: number; quarterRatio?: number; quarterSum?: number }
@@ -368,8 +368,9 @@ interface PeriodCounts {
 }
 
 export interface CustomerStatistics extends PeriodCounts {
-  customerTypeVoList: { name: string; count: number; percentage: number; childCount: number }[]
-  customerSourceVoList: { customerSource: string; sourceCount: number; percentage: number }[]
+  /** Shares are texts with "%". */
+  customerTypeVoList: { name: string; count: number; percentage: string; childCount: number }[]
+  customerSourceVoList: { customerSource: string; sourceCount: number; percentage: string }[]
 }
 
 export interface OrderStatistics extends PeriodCounts {
@@ -377,6 +378,6 @@ export interface OrderStatistics extends PeriodCounts {
 }
 
 export interface StatusStatistics {
-  /** Here 2 and 3 mean passed, other than in the records themselves. */
-  statusCountVoList: { status: number; num: number; rate: number }[]
+  /** 1 waits, 2 passed, 3 needed no audit, 4 rejected: other numbers than those of the records. */
+  statusCountVoList: { status: number; num: number; rate: string }[]
 }

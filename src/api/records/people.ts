@@ -44,7 +44,7 @@ export interface UserCardCount {
   cardCount: number
 }
 
-type StaffMember = Pick<FoundUser, 'userId' | 'userName' | 'userCode' | 'avatar'>
+export type StaffMember = Pick<FoundUser, 'userId' | 'userName' | 'userCode' | 'avatar'>
 
 /** The people around the signed-in user. */
 export interface StaffLists {

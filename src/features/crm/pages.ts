@@ -56,4 +56,9 @@ export const pages: PageRecord[] = [
     title: '报价管理',
     component: () => import('./quotations/QuotationsPage.vue'),
   },
+  {
+    path: '/custom_packages/statistic/index',
+    title: '统计分析',
+    component: () => import('./statistics/StatisticsPage.vue'),
+  },
 ]

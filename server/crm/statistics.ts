@@ -1,0 +1,144 @@
+import { z } from 'zod'
+import type {
+  CustomerStatistics,
+  OrderStatistics,
+  PeriodCounts,
+  StatusStatistics,
+} from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate } from '../../src/app/dates'
+import { twoDecimals } from '../../src/app/money'
+import { breathe } from '../../src/app/timing'
+import { listQuery } from '../answers'
+import { customerSources, customerTypes } from '../dictionaries/customers'
+import { idsOrNone, oneOf } from '../fields'
+import type { Services } from '../services'
+import { contractsOf } from './contracts'
+import { customersOf } from './customers'
+import { ordersOf } from './orders'
+import { growth, stretchesOf, type Stretch } from './periods'
+import { quotationsOf } from './quotations'
+
+/** Whose records count: the caller's (1), those of the ticked subordinates (2), or all (3). */
+export const scope = listQuery({ countScope: oneOf(1, 2, 3).default(3), userIds: idsOrNone })
+type Scope = z.output<typeof scope>
+
+const sumOf = (counts: (number | undefined)[]) => counts.reduce<number>((sum, count = 0) => sum + count, 0)
+const share = (count: number, total: number) => `${twoDecimals((count / total) * 100)}%`
+
+/** Where audits stand, by the numbers of the statistics. */
+function audits(counts: Map<number, number>): StatusStatistics {
+  const total = sumOf([...counts.values()])
+  const shown = [
+    { status: 1, of: [1, 2] },
+    { status: 2, of: [3] },
+    { status: 3, of: [0] },
+    { status: 4, of: [4] },
+  ].map(({ status, of }) => {
+    const num = sumOf(of.map(one => counts.get(one)))
+    return { status, num, rate: share(num, total) }
+  })
+  return { statusCountVoList: shown.filter(({ num }) => num) }
+}
+
+/** The figures of the CRM. Other requests get their turn between the questions to the database. */
+export class Statistics {
+  constructor(private readonly services: Services) {}
+
+  /** Nobody in particular, where all of the company count. */
+  private peopleOf({ userId }: SessionUser, { countScope, userIds }: Scope) {
+    if (countScope === 3) return undefined
+    if (countScope === 1) return [userId]
+    const staff = this.services.people.subordinatesOf(userId).map(user => user.userId)
+    return userIds.length ? staff.filter(id => userIds.includes(id)) : staff
+  }
+
+  /** What is new in each period so far, how that compares, and the sum of its amounts. */
+  private async news(count: (createdAt: Stretch) => number, sum?: (createdAt: Stretch) => number) {
+    const news: Record<string, object> = {}
+    for (const period of ['day', 'month', 'quarter', 'year'] as const) {
+      const { current, last, yearAgo } = stretchesOf(period, this.services.now())
+      const counted: number[] = []
+      for (const stretch of [current, last, yearAgo]) {
+        await breathe()
+        counted.push(count(stretch))
+      }
+      await breathe()
+      const [now, before, aYearAgo] = counted
+      news[`${period}CountVo`] = {
+        [`${period}Count`]: now,
+        [`${period}Ratio`]: growth(now, before),
+        [`${period}Yoy`]: growth(now, aYearAgo),
+        [`${period}Sum`]: sum && twoDecimals(sum(current)),
+      }
+    }
+    return news as unknown as PeriodCounts
+  }
+
+  async customers(me: SessionUser, scope: Scope): Promise<CustomerStatistics> {
+    const { records } = customersOf(this.services)
+    const company = me.companyId
+    const follower = this.peopleOf(me, scope)
+    const news = await this.news(createdAt => records.count({ company, where: { follower, createdAt } }))
+    const filter = { company, where: { follower } }
+    const total = records.count(filter)
+    await breathe()
+    const ofType = records.countBy('customerTypeId', filter)
+    await breathe()
+    const ofSource = records.countBy('sourceId', filter)
+    return {
+      ...news,
+      customerTypeVoList: customerTypes
+        .map(({ id, name, childList = [] }) => {
+          const count = sumOf([id, ...childList.map(child => child.id)].map(one => ofType.get(one)))
+          return { name, count, percentage: share(count, total), childCount: childList.length }
+        })
+        .filter(({ count }) => count),
+      customerSourceVoList: customerSources.flatMap(({ id, source }) => {
+        const sourceCount = ofSource.get(id)
+        return sourceCount
+          ? { customerSource: source, sourceCount, percentage: share(sourceCount, total) }
+          : []
+      }),
+    }
+  }
+
+  /** Of orders and, by the day on which it came, of the money for them. Those that were cancelled don't count. */
+  async orders(me: SessionUser, scope: Scope): Promise<OrderStatistics> {
+    const { records, payments } = ordersOf(this.services)
+    const of = { company: me.companyId, owner: this.peopleOf(me, scope) }
+    const made = (createdAt: Stretch) => ({ ...of, where: { createdAt, orderStatus: { not: 4 } } })
+    const amount = (createdAt: Stretch) => records.sum('orderAmount', made(createdAt))
+    const news = await this.news(createdAt => records.count(made(createdAt)), amount)
+
+    const now = new Date(this.services.now())
+    const months = []
+    for (let month = 0; month <= now.getMonth(); month++) {
+      const [from, before] = [month, month + 1].map(each => new Date(now.getFullYear(), each).getTime())
+      await breathe()
+      const orderAmountSum = twoDecimals(amount({ from, before }))
+      await breathe()
+      const collected = payments.sum('collectionAmount', {
+        ...of,
+        where: {
+          collectionTime: {
+            from: formatDate(from, 'YYYY-MM-DD'),
+            before: formatDate(before, 'YYYY-MM-DD'),
+          },
+        },
+      })
+      months.push({ month: `${month + 1}月`, orderAmountSum, collectionAmountSum: twoDecimals(collected) })
+    }
+    return { ...news, rowthThrendCountVoList: months }
+  }
+
+  contracts(me: SessionUser, scope: Scope) {
+    const filter = { company: me.companyId, where: { salesman: this.peopleOf(me, scope) } }
+    return audits(contractsOf(this.services).records.countBy('auditStatus', filter))
+  }
+
+  quotations(me: SessionUser, scope: Scope) {
+    const filter = { company: me.companyId, where: { bidder: this.peopleOf(me, scope) } }
+    return audits(quotationsOf(this.services).records.countBy('auditStatus', filter))
+  }
+}

@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest'
+import { ordersOf } from '../crm/orders'
+import { openCompany } from '../testing'
+
+const now = new Date(2026, 5, 15, 10).getTime()
+const { services, as } = await openCompany({ now: () => now })
+const figures = async (report: string, query = 'countScope=3&userIds=', by = 'huangyt') =>
+  (await as(by).get(`/report/${report}?${query}`)).data
+
+it('counts what somebody, some subordinates or all are responsible for', async () => {
+  const total = async (query: string, by?: string) =>
+    (await figures('getCustomerCount', query, by)).yearCountVo.yearCount
+  const zheng = services.people.called('zhengkx').userId
+  const linxm = services.people.called('linxm').userId
+  expect(await total('countScope=1', 'liusy')).toBe(3)
+  expect(await total('countScope=2&userIds=')).toBe(6)
+  // Of those who are ticked only the caller's own subordinates count.
+  expect(await total(`countScope=2&userIds=${zheng},${linxm}`)).toBe(3)
+  expect(await total('countScope=2&userIds=', 'liusy')).toBe(0)
+  expect(await total('countScope=3')).toBe(10)
+  expect(await total('countScope=3', 'songjn')).toBe(0)
+})
+
+it('takes types with all below them, and audits by their outcome', async () => {
+  const { customerTypeVoList, customerSourceVoList } = await figures('getCustomerCount')
+  expect(customerTypeVoList).toEqual([
+    { name: '终端客户', count: 8, percentage: '80%', childCount: 4 },
+    { name: '渠道客户', count: 2, percentage: '20%', childCount: 3 },
+  ])
+  expect(customerSourceVoList[0]).toEqual({ customerSource: '客户介绍', sourceCount: 2, percentage: '20%' })
+  expect((await figures('getContractCount')).statusCountVoList).toEqual([
+    { status: 1, num: 2, rate: '40%' },
+    { status: 2, num: 1, rate: '20%' },
+    { status: 3, num: 1, rate: '20%' },
+    { status: 4, num: 1, rate: '20%' },
+  ])
+})
+
+it('adds up orders by their creation and payments by their day, without what was cancelled', async () => {
+  const { records } = ordersOf(services)
+  const [order] = records.list({ where: { orderStatus: 4 } })
+  const then = { company: order.companyId, owner: order.createId, at: new Date(2025, 5, 3).getTime() }
+  for (let count = 0; count < 5; count++) records.insert({ ...order, orderStatus: 1 }, then)
+  const { monthCountVo, rowthThrendCountVoList } = await figures('getOrderCount')
+  expect(monthCountVo).toMatchObject({ monthCount: 4, monthYoy: -20, monthSum: 89786 })
+  expect(rowthThrendCountVoList).toHaveLength(6)
+  expect(rowthThrendCountVoList.slice(-2)).toEqual([
+    { month: '5月', orderAmountSum: 26000, collectionAmountSum: 31200 },
+    { month: '6月', orderAmountSum: 89786, collectionAmountSum: 10400 },
+  ])
+})

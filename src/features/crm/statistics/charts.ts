@@ -1,0 +1,99 @@
+import type { BarSeriesOption, LineSeriesOption, PieSeriesOption } from 'echarts/charts'
+import { BarChart, LineChart, PieChart } from 'echarts/charts'
+import { DataZoomComponent, GridComponent, LegendComponent, TooltipComponent } from 'echarts/components'
+import type {
+  DataZoomComponentOption,
+  GridComponentOption,
+  LegendComponentOption,
+  TooltipComponentOption,
+} from 'echarts/components'
+import { use, type ComposeOption } from 'echarts/core'
+import { SVGRenderer } from 'echarts/renderers'
+
+use([
+  BarChart,
+  LineChart,
+  PieChart,
+  DataZoomComponent,
+  GridComponent,
+  LegendComponent,
+  TooltipComponent,
+  SVGRenderer,
+])
+
+export type ChartOption = ComposeOption<
+  | BarSeriesOption
+  | LineSeriesOption
+  | PieSeriesOption
+  | DataZoomComponentOption
+  | GridComponentOption
+  | LegendComponentOption
+  | TooltipComponentOption
+>
+
+const common: ChartOption = {
+  color: ['#1890FF', '#91CB74', '#FAC858', '#EE6666', '#73C0DE', '#3CA272', '#FC8452', '#9A60B4', '#ea7ccc'],
+  animationDuration: 400,
+}
+
+const grid = { left: 8, right: 16, top: 16, bottom: 28 }
+
+/** One bar for each entry. */
+export const barChart = (entries: { name: string; value: number }[]): ChartOption => ({
+  ...common,
+  grid,
+  tooltip: {
+    trigger: 'axis',
+    axisPointer: { type: 'shadow', shadowStyle: { color: 'black', opacity: 0.08 } },
+  },
+  xAxis: { type: 'category', data: entries.map(({ name }) => name) },
+  yAxis: { type: 'value', minInterval: 1, axisLabel: { fontSize: 12 } },
+  series: {
+    type: 'bar',
+    name: '目标值',
+    stack: 'all',
+    barWidth: 20,
+    data: entries.map(({ value }) => value),
+  },
+})
+
+/** What shows of the categories, from the first. */
+const window = { startValue: 0, endValue: 4, zoomLock: true, filterMode: 'none' } as const
+
+/** A line for each series, by its name. Five categories show at a time: a swipe or the bar below moves on. */
+export const lineChart = (categories: string[], series: Record<string, number[]>): ChartOption => ({
+  ...common,
+  grid: { ...grid, top: 40, bottom: 52 },
+  dataZoom: [
+    // A swipe up or down still moves the page.
+    { ...window, type: 'inside', zoomOnMouseWheel: false, preventDefaultMouseMove: false },
+    { ...window, type: 'slider', height: 16, bottom: 8, showDetail: false, brushSelect: false },
+  ],
+  legend: { top: 0, left: 8 },
+  tooltip: { trigger: 'axis' },
+  xAxis: { type: 'category', data: categories, splitLine: { show: false } },
+  yAxis: { type: 'value', splitLine: { lineStyle: { type: 'dashed' } } },
+  series: Object.entries(series).map(([name, data]) => ({
+    type: 'line',
+    name,
+    data,
+    lineStyle: { width: 2 },
+    symbol: 'emptyCircle',
+  })),
+})
+
+/** The shares of a whole. As a ring it has its legend at the top. */
+export const pieChart = (slices: { name: string; value: number }[], isRing = false): ChartOption => ({
+  ...common,
+  legend: isRing ? { top: 0 } : undefined,
+  tooltip: { trigger: 'item' },
+  series: {
+    type: 'pie',
+    data: slices,
+    radius: isRing ? [50, 90] : 76,
+    center: ['50%', isRing ? '56%' : '50%'],
+    label: { formatter: isRing ? '{c}' : '{b}' },
+    labelLine: { length: 8, length2: 6 },
+    emphasis: { scaleSize: 10, itemStyle: { opacity: 0.5 } },
+  },
+})
