@@ -52,6 +52,9 @@ export class Marks {
 
   count = (subject: string) => this.records.count({ where: { subject } })
 
+  /** How many there are on each record that has some. */
+  counts = () => this.records.countBy('subject')
+
   /** Those of the records that have the user's mark. */
   having(subjects: string[], userId: string) {
     const marks = this.records.named(subjects.map(subject => this.idOf(subject, userId)))

@@ -24,7 +24,7 @@ const visitsIn = (db: Database.Database) =>
 const visits = visitsIn(new Database(':memory:'))
 const add = (place: string, owner: string, more: Partial<Visit> = {}, company = 'A') =>
   visits.insert({ place, kilometres: 5, visitors: [], ...more }, { company, owner })
-add('Port', 'ann', { day: '2025-03-01', note: 'Later', visitors: [{ userId: 'bob', state: 1 }] })
+const port = add('Port', 'ann', { day: '2025-03-01', note: 'Later', visitors: [{ userId: 'bob', state: 1 }] })
 add('Airport', 'bob', { day: '2025-03-03', kilometres: 30, done: true })
 add('100% Tea_House', 'ann', { kilometres: 1, visitors: [{ userId: 'bob', state: 2 }] })
 add('Port', 'eve', { visitors: [{ userId: 'bob', state: 1 }] }, 'B')
@@ -70,6 +70,7 @@ it.each<[string, Filter<Visit>, string[]]>([
     { people: { person: ['ann', 'bob', 'eve'] } },
     ['100% Tea_House', 'Airport', 'Port'],
   ],
+  ['all but some', { people: { person: 'bob' }, except: [port.id] }, ['100% Tea_House', 'Airport']],
   [
     'what one does for another',
     {

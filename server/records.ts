@@ -66,6 +66,8 @@ export interface Filter<T> {
   any?: Where<Stored<T>>[]
   /** Who has to have something to do with the record. Of several, each does. */
   people?: Involved | Involved[]
+  /** The ids of records to leave out. */
+  except?: string[]
   /** What comes first: `{ isTop: 'desc', endTime: 'asc' }`. Among equals the newest does. */
   order?: Order<T>
   oldestFirst?: boolean
@@ -73,6 +75,8 @@ export interface Filter<T> {
 
 interface Involved {
   person: string | string[]
+  /** No record concerns two of them. Their totals are then shared with others who look at some of the same. */
+  isApart?: boolean
   /** Any, when left out. */
   role?: string | string[]
   /** For someone in a role. */
@@ -367,11 +371,11 @@ export class Records<T extends object> {
   }
 
   count(filter: Filter<T> = {}): number {
-    const parts = this.parts(filter)
-    const values = parts.flatMap(part => part.values)
-    if (parts.length === 1) return this.counted(`select count(*) as total ${parts[0].from}`, values)[0].total
-    const merged = parts.map(({ id, from }) => `select ${id} ${from}`).join(' union ')
-    return this.counted(`select count(*) as total from (${merged})`, values)[0].total
+    const anyOf = this.anyOf(filter)
+    if (anyOf[0]?.isApart) return anyOf.reduce((sum, people) => sum + this.count({ ...filter, people }), 0)
+    const { id, from, values } = this.query(filter)
+    const what = anyOf.length ? `distinct ${id}` : '*'
+    return this.counted(`select count(${what}) as total ${from}`, values)[0].total
   }
 
   /** How many records have each value of a field. */
@@ -409,13 +413,15 @@ export class Records<T extends object> {
   /** Of thousands of records the ids alone come ten times as fast. */
   ids(filter: Filter<T> = {}, { start, size } = { start: 0, size: -1 }) {
     const way = filter.oldestFirst ? 'asc' : 'desc'
-    const parts = this.parts(filter)
-    if (parts.length > 1) {
+    const anyOf = this.anyOf(filter)
+    if (anyOf.length) {
+      // Each one's come in the order of time: merged, a page needs no look at the rest.
+      const parts = anyOf.map(people => this.query({ ...filter, people }))
       const merged = parts.map(({ id, time, from }) => `select ${id} as id, ${time[0]} as time ${from}`)
       const sql = `${merged.join(' union ')} order by time ${way}, id ${way} limit ? offset ?`
       return this.all<Row>(sql, ...parts.flatMap(part => part.values), size, start).map(({ id }) => id)
     }
-    const [{ id, from, time, values }] = parts
+    const { id, from, time, values } = this.query(filter)
     const order = [
       ...Object.entries(filter.order ?? {}).map(
         ([field, way]) => `${this.column(field)} ${way === 'desc' ? 'desc' : 'asc'}`,
@@ -487,16 +493,19 @@ export class Records<T extends object> {
     return this.named(best.slice(0, most).map(({ id }) => id))
   }
 
-  /** What concerns any of a few people comes by person, each in the order of time: merged, a page needs no look at the rest. */
-  private parts(filter: Filter<T>) {
-    const [involved, ...others] = [filter.people ?? []].flat()
+  /** Of records that concern any of a few people: each of these. Some may concern several. */
+  private anyOf({ people = [], order }: Filter<T>): Involved[] {
+    const [involved, ...others] = [people].flat() as (Involved | undefined)[]
     const persons = new Set([involved?.person ?? []].flat())
-    if (others.length || filter.order || persons.size < 2 || persons.size > 50) return [this.query(filter)]
-    return [...persons].map(person => this.query({ ...filter, people: { ...involved, person } }))
+    if (!involved || others.length || order || persons.size < 2 || persons.size > 50) return []
+    return [...persons].map(person => ({ ...involved, person }))
   }
 
   /** The part of a query that says which records it is about, with their ids and their order in time. */
-  private query({ company, owner, where = {}, any, order, people = [] }: Filter<T>, hasFields = !!order) {
+  private query(
+    { company, owner, where = {}, any, order, people = [], except }: Filter<T>,
+    hasFields = !!order,
+  ) {
     const conditions = [
       // One owner has fewer records than a company: the sign keeps the search to the owner's.
       ...conditionsOn(typeof owner === 'string' ? '+list.company' : 'list.company', company),
@@ -527,6 +536,7 @@ export class Records<T extends object> {
       const [sql, ...values] = all(this.involvement(other))
       conditions.push([`${id} in (select record from involved_people where ${sql})`, ...values])
     }
+    if (except) conditions.push([`${id} not in (select value from json_each(?))`, JSON.stringify(except)])
 
     const [sql, ...values] = all(conditions)
     const tables = [leader && 'involved_people as lead', !isOfPeople && `${this.table} as list`]

@@ -40,10 +40,10 @@ export interface Article {
   /** People, or companies. */
   readers: string
   departments: string
+  /** Whose people find it on the shelf: companies, departments. Nobody belongs to two of them. */
+  places: string
   mustRead: string
   mustComment: string
-  /** Who has been told that it is there. */
-  told: string
   audit: Audit
   /** When it came to the shelf first. Until then, its last save. */
   time: number
@@ -64,16 +64,12 @@ interface Auditors {
 /** Sharing in the company and outside; preview, download and print of attached files. */
 const everyRight = 0b11111
 
-const everybody = 'everybody'
+export const everybody = 'everybody'
 export const listed = (text: string) => text.split(',').filter(Boolean)
 
-/** Who finds an article on the shelf: entries of `people`, which may be a company, a department or a space. */
-function findersOf({ kind, scope, spaceId, companyId, createId, readers, departments }: Stored<Article>) {
-  if (kind === 'space article') return [spaceId]
-  if (scope === 1) return [kind === 'class' ? everybody : companyId]
-  if (kind === 'article' && scope === 3) return [createId]
-  return [createId, ...listed(kind === 'article' && scope === 4 ? departments : readers)]
-}
+/** By which entries of `people` an article on the shelf is found. */
+const findersOf = ({ places, createId, readers }: Stored<Article>) =>
+  places ? listed(places) : [...new Set([createId, ...listed(readers)])]
 
 /** Whoever has its link may read it, also from outside of the company. */
 const isPublic = ({ kind, scope, status }: Article) => kind === 'article' && scope === 1 && status === 2
@@ -82,13 +78,13 @@ const isPublic = ({ kind, scope, status }: Article) => kind === 'article' && sco
 const drafterIn = (spaceId: string, userId: string) => `${spaceId} ${userId}`
 
 function peopleOf(article: Stored<Article>): Involvement[] {
-  const { kind, status, createId, spaceId, audit } = article
+  const { kind, status, scope, createId, spaceId, audit } = article
   const own = kind === 'class' ? 'own class' : 'own article'
   if (status === 0 && kind === 'space article') return [{ person: drafterIn(spaceId, createId), role: kind }]
   return [
     { person: createId, role: own, state: status },
     ...auditPeople(audit),
-    ...(status === 2 ? findersOf(article).map(person => ({ person, role: kind })) : []),
+    ...(status === 2 ? findersOf(article).map(person => ({ person, role: kind, state: scope })) : []),
   ]
 }
 
@@ -102,6 +98,8 @@ export const escaped = (text: string) => html`${text}`.toString()
 export class Articles {
   readonly records
   readonly revisions
+  /** Who has heard that an article is there, by its id. */
+  readonly told
   readonly auditors
   readonly spaces
   readonly types
@@ -119,12 +117,13 @@ export class Articles {
       people: peopleOf,
       place: ({ time }) => time,
       texts: ({ title, content }) => [title, textOfHtml(content)],
-      long: ['content', 'readers', 'departments', 'mustRead', 'mustComment', 'told'],
+      long: ['content', 'readers', 'departments', 'places', 'mustRead', 'mustComment'],
     })
     this.revisions = new Records<Revision>(db, 'article-revision', {
       fields: ['articleId', 'status'],
       orders: [['articleId', {}]],
     })
+    this.told = new Records<{ userIds: string }>(db, 'article-notices')
     this.auditors = new Records<Auditors>(db, 'article-auditors')
     this.spaces = spaceRecords(services)
     this.types = new ArticleTypes(services)
@@ -215,12 +214,13 @@ export class Articles {
   ): Filter<Article> {
     const person =
       kind === 'space article' ? [spaceId, drafterIn(spaceId, user.userId)] : this.placesOf(user, kind)
+    const { scope, ...where } = kinds[kind].tabs[operation ?? 1]?.(this, user.userId) ?? {}
     return {
-      people: { person, role: kind },
+      people: { person, role: kind, state: scope, isApart: true },
       where: {
         title: { contains: title },
         typeId: this.types.within(this.treeOf(user, kind, spaceId), { typeId, industryCode }),
-        ...kinds[kind].tabs[operation ?? 1]?.(this, user.userId),
+        ...where,
       },
     }
   }
@@ -263,8 +263,8 @@ export class Articles {
     const state = `${this.records.changes} ${this.reads.countOf(userId)}`
     const known = this.unreadCounts.get(key)
     if (known?.state === state) return known.count
-    const opened = new Set([...this.reads.of(userId), ...this.records.ids({ owner: userId })])
-    const count = this.records.ids({ people: { person, role: kind } }).filter(id => !opened.has(id)).length
+    const except = [...this.reads.of(userId), ...this.records.ids({ owner: userId })]
+    const count = this.records.count({ people: { person, role: kind, isApart: true }, except })
     if (this.unreadCounts.size > 10_000) this.unreadCounts.clear()
     this.unreadCounts.set(key, { state, count })
     return count
@@ -495,6 +495,7 @@ export class Articles {
   /** Takes away what hangs on an article that is gone. */
   forget(articleId: string) {
     for (const id of this.revisions.ids({ where: { articleId } })) this.revisions.remove(id)
+    this.told.remove(`told ${articleId}`)
     for (const marks of [this.likes, this.collections, this.reads]) marks.removeAll(articleId)
   }
 }

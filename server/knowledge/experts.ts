@@ -86,8 +86,9 @@ export class Experts {
     const found = people.accounts.ids({
       where: { id, companyId, nickName: { contains: expertName }, gone: false },
     })
-    const followers = new Map(found.map(userId => [userId, this.follows.count(userId)]))
-    found.sort((one, other) => followers.get(other)! - followers.get(one)!)
+    const followers = this.follows.counts()
+    const countOf = (userId: string) => followers.get(userId) ?? 0
+    found.sort((one, other) => countOf(other) - countOf(one))
     return this.page(me, found, page)
   }
 

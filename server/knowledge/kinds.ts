@@ -3,6 +3,13 @@ import type { Articles } from './articles'
 /** Articles of the knowledge base, of spaces, and the classes of the university. */
 export type ArticleKind = 'article' | 'space article' | 'class'
 
+interface Tab {
+  scope?: number
+  id?: string[]
+  createId?: string[]
+  isVideo?: boolean
+}
+
 interface Difference {
   /** What phones call the article's id, its readers, that the user has collected it, and the id of a type. */
   id: string
@@ -10,7 +17,7 @@ interface Difference {
   collected: string
   type: string
   /** What the tabs above a list show, by their numbers. */
-  tabs: Record<number, (articles: Articles, userId: string) => object>
+  tabs: Record<number, (articles: Articles, userId: string) => Tab>
 }
 
 const ofKnowledge = { id: 'repositoryId', readers: 'trepositoryViewBo', collected: 'repositoryCollectId' }

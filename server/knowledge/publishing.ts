@@ -4,7 +4,7 @@ import { askedOf, decide, newRound, replaceAuditor, type AuditDecision } from '.
 import type { Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
-import { articlesOf, listed, type Article, type Articles } from './articles'
+import { articlesOf, everybody, listed, type Article, type Articles } from './articles'
 import type { ArticleKind } from './kinds'
 import { checkFilled, type ArticleForm } from './requests'
 
@@ -12,6 +12,7 @@ import { checkFilled, type ArticleForm } from './requests'
 const beginning = 200
 
 const ofLeaver = 'article of leaving auditor'
+const published = 'article to tell of'
 
 /** What a form says of those for whom it is. */
 type Audience = Pick<
@@ -34,6 +35,8 @@ export class Publishing {
     private readonly articles: Articles,
   ) {
     this.records = articles.records
+    // Thousands may have to hear of it.
+    services.agenda.on(published, id => this.tellOf(this.records.get(id)))
     services.agenda.on(ofLeaver, subject => {
       const [id, leaver] = subject.split(' ')
       const article = this.records.get(id)
@@ -75,9 +78,8 @@ export class Publishing {
       accessory,
       typeId: types.at(-1)?.id ?? '',
       typeName: (kind === 'space article' ? types.slice(-1) : types).map(({ typeName }) => typeName).join(),
-      ...this.audience(user, kind, form),
+      ...this.audience(user, kind, form, spaceId),
       status: asks ? 1 : isDraft ? 0 : 2,
-      told: former?.told ?? '',
       audit: newRound(
         { rule: 'one', auditors: asks ? this.articles.auditorsOf(company) : [] },
         former?.audit,
@@ -88,7 +90,7 @@ export class Publishing {
     const saved = former
       ? this.records.change(former.id, article)!
       : this.records.insert(article, { company, owner: userId, at: now() })
-    if (kind === 'class') this.tellFollowers(saved)
+    if (kind === 'class') this.setOutToTell(saved.id)
     else {
       const { ctype, typeName, time } = article
       const revision = { title, accessory, ctype, typeName, time, content, articleId: saved.id }
@@ -103,29 +105,54 @@ export class Publishing {
 
   /** For whom it is. A draft is the author's, an article of a space the space's. */
   private audience(
-    { companyId: company }: SessionUser,
+    { userId, companyId: company = '', dept }: SessionUser,
     kind: ArticleKind,
     { status, scope, authorizedUser, deptCode, mustRead, mustComment }: Audience,
+    spaceId = '',
   ) {
-    const nobody = { readers: '', departments: '', mustRead: '', mustComment: '' }
+    const nobody = { readers: '', departments: '', places: '', mustRead: '', mustComment: '' }
     if (status === 0) return { ...nobody, scope: 3 }
-    if (kind === 'space article') return { ...nobody, scope: 1 }
+    if (kind === 'space article') return { ...nobody, places: spaceId, scope: 1 }
+
     const { people } = this.services
     const here = (ids: string[]) =>
       people.accounts.ids({ company, where: { id: ids, gone: false, visitor: false } }).join()
-    if (kind === 'class') {
-      if (scope === 4) throw new Refused('请选择可见范围')
-      const companies = () => people.companies.ids({ where: { id: authorizedUser } }).join()
-      const readers = { 1: () => '', 2: companies, 3: () => here(authorizedUser) }[scope]()
-      if (scope > 1 && !readers) throw new Refused(scope === 2 ? '请选择可见公司' : '请选择可见个人')
-      return { ...nobody, scope, readers }
+    const musts = { mustRead: here(mustRead), mustComment: here(mustComment) }
+    const isClass = kind === 'class'
+    if (scope === 1)
+      return { ...nobody, ...(!isClass && musts), scope, places: isClass ? everybody : company }
+    if (isClass && scope === 2) {
+      const companies = people.companies.ids({ where: { id: authorizedUser } })
+      if (!companies.length) throw new Refused('请选择可见公司')
+      const places = [...companies, ...(companies.includes(company) ? [] : [userId])]
+      return { ...nobody, scope, readers: companies.join(), places: places.join() }
     }
-    const readers = scope === 2 ? here(authorizedUser) : ''
-    if (scope === 2 && !readers) throw new Refused('授权用户均已离职，请重新选择')
-    const departments = scope === 4 ? people.departments.ids({ company, where: { id: deptCode } }).join() : ''
-    if (scope === 4 && !departments) throw new Refused('请选择共享部门')
-    const musts = scope === 3 ? nobody : { mustRead: here(mustRead), mustComment: here(mustComment) }
-    return { ...musts, scope, readers, departments }
+    if (scope === 4) {
+      if (isClass) throw new Refused('请选择可见范围')
+      const departments = people.departments.ids({ company, where: { id: deptCode } })
+      if (!departments.length) throw new Refused('请选择共享部门')
+      const within = this.departmentsWithin(company, departments)
+      const places = departments.filter(id => !within.below.has(id))
+      if (!within.all.has(dept?.deptId ?? '')) places.push(userId)
+      return { ...nobody, ...musts, scope, departments: departments.join(), places: places.join() }
+    }
+    if (!isClass && scope === 3) return { ...nobody, scope }
+    const readers = here(authorizedUser)
+    if (!readers) throw new Refused('所选人员均已离职，请重新选择')
+    return { ...nobody, ...(!isClass && musts), scope, readers }
+  }
+
+  /** Some departments with those below them, and the latter alone. */
+  private departmentsWithin(company: string, departments: string[]) {
+    const all = new Set(departments)
+    const below = new Set<string>()
+    // Departments are older than those below them.
+    for (const { id, parentId = '' } of this.services.people.departments.list({ company, oldestFirst: true }))
+      if (all.has(parentId)) {
+        all.add(id)
+        below.add(id)
+      }
+    return { all, below }
   }
 
   // ---- The audit
@@ -151,10 +178,10 @@ export class Publishing {
     if (audit === article.audit) return
     if (decision.decision === 'rejected') return void this.records.change(id, { audit, status: 5 })
     const time = article.hasBeenPublished ? article.time : this.services.now()
-    const published = this.records.change(id, { audit, time, status: 2, hasBeenPublished: true })!
+    this.records.change(id, { audit, time, status: 2, hasBeenPublished: true })
     const revision = this.articles.revisions.find({ where: { articleId: id } })
     if (revision) this.articles.revisions.change(revision.id, { status: 2, time })
-    this.remind(published)
+    this.setOutToTell(id)
   }
 
   /** Without the last auditor the next one up takes over. */
@@ -176,80 +203,74 @@ export class Publishing {
 
   // ---- Who hears of it
 
-  /** Tells each of those who must read or comment on it, once. */
-  private remind(article: Stored<Article>) {
-    const { id, title, companyId: company, createId } = article
-    const { people, chat } = this.services
-    const told = new Set([...listed(article.told), createId])
-    const [commenters, readers] = [article.mustComment, article.mustRead].map(
-      must =>
-        new Set(
-          this.findersAmong(
-            article,
-            listed(must).filter(userId => !told.has(userId)),
-          ),
-        ),
-    )
-    for (const userId of commenters) readers.delete(userId)
-    const tell = (userIds: Set<string>, info: string) =>
-      userIds.size &&
-      chat.notify({
-        to: people.codesOf([...userIds], company),
-        description: 'must',
-        data: JSON.stringify({ info, title, repositoryId: id }),
-        text: info,
-      })
-    tell(readers, `请阅读《${title}》`)
-    tell(commenters, `请阅读并评论《${title}》`)
-    if (readers.size + commenters.size)
-      this.records.change(id, { told: [...told, ...readers, ...commenters].join() })
+  private setOutToTell = (id: string) => this.services.agenda.set(published, id, this.services.now())
+
+  private tellOf(article: Stored<Article> | undefined) {
+    if (article?.status !== 2) return
+    if (article.kind === 'class') this.tellFollowers(article)
+    else this.remind(article)
   }
 
-  /** Those of many colleagues who may read an article on the shelf. */
+  /** Tells those of these people who have not heard of the article yet. */
+  private tell({ id, companyId }: Stored<Article>, notices: { to: string[]; data: object; text: string }[]) {
+    const { people, chat } = this.services
+    const { told } = this.articles
+    const key = `told ${id}`
+    const known = new Set(listed(told.get(key)?.userIds ?? ''))
+    for (const { to, data, text } of notices) {
+      const news = to.filter(userId => !known.has(userId))
+      if (!news.length) continue
+      const codes = people.codesOf(news, companyId)
+      chat.notify({ to: codes, description: 'must', data: JSON.stringify(data), text })
+      for (const userId of news) known.add(userId)
+    }
+    const userIds = [...known].join()
+    if (!told.change(key, { userIds })) told.insert({ userIds }, { company: companyId }, key)
+  }
+
+  /** Tells those who must read or comment on it. */
+  private remind(article: Stored<Article>) {
+    const { id, title, mustRead, mustComment } = article
+    const notice = (must: string, info: string) => {
+      const to = this.findersAmong(article, listed(must))
+      return { to, data: { info, title, repositoryId: id }, text: info }
+    }
+    this.tell(article, [
+      notice(mustComment, `请阅读并评论《${title}》`),
+      notice(mustRead, `请阅读《${title}》`),
+    ])
+  }
+
+  /** Those of many colleagues who may read an article on the shelf; its author needs no reminder. */
   private findersAmong(
-    { scope, companyId: company, readers, departments }: Stored<Article>,
+    { scope, companyId: company, createId, readers, departments }: Stored<Article>,
     userIds: string[],
   ) {
-    const { accounts } = this.services.people
     const chosen = new Set(scope === 2 ? listed(readers) : userIds)
-    const deptId = scope === 4 ? this.departmentsFrom(company, listed(departments)) : undefined
-    return accounts.ids({
-      company,
-      where: { id: userIds.filter(userId => chosen.has(userId)), deptId, gone: false, visitor: false },
-    })
+    const deptId = scope === 4 ? [...this.departmentsWithin(company, listed(departments)).all] : undefined
+    const id = userIds.filter(userId => chosen.has(userId) && userId !== createId)
+    return this.services.people.accounts.ids({ company, where: { id, deptId, gone: false, visitor: false } })
   }
 
-  private departmentsFrom(company: string, departments: string[]) {
-    const found = new Set(departments)
-    // Departments are older than those below them.
-    for (const { id, parentId = '' } of this.services.people.departments.list({ company, oldestFirst: true }))
-      if (found.has(parentId)) found.add(id)
-    return [...found]
-  }
-
-  /** Tells the followers of a class's author who may see it, each once. */
+  /** Tells the followers of a class's author who may see it. */
   private tellFollowers(article: Stored<Article>) {
-    const { id, title, scope, status, createId, companyId } = article
-    if (status !== 2) return
-    const { people, chat } = this.services
-    const told = new Set(listed(article.told))
+    const { id, title, scope, createId } = article
     const readers = listed(article.readers)
-    const followers = this.articles.follows.usersOn(createId).filter(userId => !told.has(userId))
+    const followers = this.articles.follows.usersOn(createId)
     const where = {
       1: {},
       2: { companyId: readers, visitor: false },
       3: { id: followers.filter(userId => readers.includes(userId)) },
     }[scope]
-    const news = people.accounts.ids({ where: { id: followers, gone: false, ...where } })
-    if (!news.length) return
-    const userName = people.accounts.get(createId)!.nickName
-    chat.notify({
-      to: people.codesOf(news, companyId),
-      description: 'must',
-      data: JSON.stringify({ msgType: 'UNIVERSITY_UPDATE', userName, title, universityId: id }),
-      text: `${userName}发布了《${title}》`,
-    })
-    this.records.change(id, { told: [...told, ...news].join() })
+    const { people } = this.services
+    const userName = this.articles.nameOf(createId)
+    this.tell(article, [
+      {
+        to: people.accounts.ids({ where: { id: followers, gone: false, ...where } }),
+        data: { msgType: 'UNIVERSITY_UPDATE', userName, title, universityId: id },
+        text: `${userName}发布了《${title}》`,
+      },
+    ])
   }
 
   // ---- What authors do with their own
@@ -273,9 +294,11 @@ export class Publishing {
   }
 
   share(user: SessionUser, ids: string[]) {
-    if (this.own(user, ids).some(({ status, kind }) => status === 0 || kind === 'class'))
+    const articles = this.own(user, ids)
+    if (articles.some(({ status, kind }) => status === 0 || kind === 'class'))
       throw new Refused('草稿不能共享')
-    for (const id of ids) this.records.change(id, { scope: 1 })
+    for (const { id, kind, companyId } of articles)
+      if (kind === 'article') this.records.change(id, { scope: 1, places: companyId })
   }
 
   /** The permissions request that follows the save of a class says the same once more. */
@@ -284,7 +307,8 @@ export class Publishing {
     if (article.kind !== 'class') throw new Refused('该内容不存在')
     if (article.status === 0) return
     const form: Audience = { status: 2, scope, authorizedUser, deptCode: [], mustRead: [], mustComment: [] }
-    this.tellFollowers(this.records.change(id, this.audience(user, 'class', form))!)
+    this.records.change(id, this.audience(user, 'class', form))
+    this.setOutToTell(id)
   }
 
   remove(user: SessionUser, ids: string[]) {

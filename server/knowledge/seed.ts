@@ -131,13 +131,18 @@ export function writerOfSamples(services: Services) {
       )
     return id
   }
-  return { articles, write }
+  /** What their writing has set in motion ends here. */
+  const finish = () => {
+    clock = now()
+    then.agenda.run(Infinity)
+  }
+  return { articles, write, finish }
 }
 
 /** What each company starts with, and in the sample company articles in every state. Nobody is told of these. */
 export function seedKnowledge(services: Services, company: string) {
   const { people } = services
-  const { articles, write } = writerOfSamples(services)
+  const { articles, write, finish } = writerOfSamples(services)
   articles.types.plant(company, types, { company })
   people.appointAdministrator(company)
   const administrator = people.accounts.find({ company, where: { isSysAdmin: true, gone: false } })
@@ -162,6 +167,7 @@ export function seedKnowledge(services: Services, company: string) {
     articles.types.plant(id, types, { company })
     for (const sample of samples) write('space article', sample, id)
   }
+  finish()
 }
 
 /** By what the classes of each industry are sorted. */
@@ -174,12 +180,13 @@ export function seedClassTypes(services: Services) {
 /** Classes by people of several companies. */
 export function seedClasses(services: Services, company: string) {
   if (!services.people.isSample(company)) return
-  const { articles, write } = writerOfSamples(services)
+  const { articles, write, finish } = writerOfSamples(services)
   for (const sample of classSamples) {
     const id = write('class', sample)
     // As the first versions of the university kept them.
     if (sample.isOld) articles.records.change(id, { tab: '\0', ctype: '\0' })
   }
+  finish()
   const idOf = (userName: string) => services.people.called(userName).userId
   for (const [expert, followers] of Object.entries(followerSamples))
     for (const follower of followers) articles.follows.add(idOf(expert), idOf(follower))
