@@ -7,6 +7,11 @@ interface Entry {
   at: number
 }
 
+export const agendaTable = `create table if not exists agenda (
+  kind text not null, subject text not null, at integer not null, primary key (kind, subject)
+) without rowid;
+create index if not exists agenda_by_time on agenda (at);`
+
 /** Milliseconds that it goes on before waiting requests are answered. */
 const turn = 5
 
@@ -24,10 +29,7 @@ export class Agenda {
     private readonly db: Database.Database,
     private readonly now: () => number,
   ) {
-    db.exec(`create table if not exists agenda (
-      kind text not null, subject text not null, at integer not null, primary key (kind, subject)
-    ) without rowid;
-    create index if not exists agenda_by_time on agenda (at);`)
+    db.exec(agendaTable)
     this.next = db.prepare(`select * from agenda where at <= ? and kind in (select value from json_each(?))
       order by at limit 1`)
   }

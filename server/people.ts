@@ -135,8 +135,11 @@ export class People {
   /** The chat accounts of thousands, who work in one company but for a few. */
   codesOf(userIds: string[], company: string) {
     const { companyCode } = this.companies.get(company)!
-    const here = new Set(this.accounts.ids({ company, where: { id: userIds } }))
-    const others = this.users(userIds.filter(userId => !here.has(userId)))
+    const ids = [...new Set(userIds)]
+    // To count them takes half as long as to name them.
+    const areHere = this.accounts.count({ company, where: { id: ids } }) === ids.length
+    const here = new Set(areHere ? ids : this.accounts.ids({ company, where: { id: ids } }))
+    const others = this.users(ids.filter(userId => !here.has(userId)))
     return [...[...here].map(userId => `${companyCode}-${userId}`), ...others.map(({ userCode }) => userCode)]
   }
 
@@ -231,7 +234,9 @@ export class People {
   /** Those of the others whom someone does not find in the lists of people. */
   unknownTo(userId: string, others: string[]) {
     const { companyId, sharedBy } = this.accounts.get(userId)!
-    const known = this.isColleague(userId, companyId) ? others : others.filter(other => other === sharedBy)
+    const isColleague = this.isColleague(userId, companyId)
+    if (isColleague && this.areColleagues(others, companyId)) return []
+    const known = isColleague ? others : others.filter(other => other === sharedBy)
     const colleagues = new Set(
       this.accounts.ids({ company: companyId, where: { id: known, gone: false, visitor: false } }),
     )

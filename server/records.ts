@@ -5,6 +5,9 @@ import { breathe } from '../src/app/timing'
 import { all, any as either, conditionsOn, type Condition, type Sql } from './conditions'
 import { atomic } from './database'
 import { filePlaces, noteFiles } from './filePlaces'
+import { PeopleLists, type Involvement } from './peopleLists'
+
+export type { Involvement }
 
 /** What every record carries beside its own fields. */
 export interface Kept {
@@ -27,16 +30,6 @@ type Wide<V> = V extends number ? number : V extends string ? string : V
 type ValueOf<T, F> = F extends keyof T ? Wide<T[F]> : string
 type Where<T> = { [F in Field<T>]?: Condition<Wide<T[F]>> }
 type Order<T> = { [F in Field<Stored<T>>]?: 'asc' | 'desc' }
-
-/** Someone who has something to do with a record. */
-export interface Involvement {
-  /** The `userId`. */
-  person: string
-  /** What they are to it: "approver", "copy" … */
-  role: string
-  /** How far they are with it. */
-  state?: string | number
-}
 
 /** How the records of a kind are listed. */
 export interface Listing<T> {
@@ -125,11 +118,6 @@ const schema = `create table if not exists records (
   created integer not null, data text not null
 );
 create index if not exists records_of_company on records (kind, company, owner);
-create table if not exists involved_people (
-  person text not null, kind text not null, role text not null, created integer not null, record text not null, state,
-  primary key (kind, person, role, created, record)
-) without rowid;
-create index if not exists people_of_record on involved_people (record);
 ${filePlaces};`
 
 interface Total {
@@ -148,7 +136,22 @@ interface Kind {
   changes: number
 }
 
-const opened = new WeakMap<Database.Database, Map<string, Kind>>()
+const opened = new WeakMap<Database.Database, { kinds: Map<string, Kind>; peopleLists: PeopleLists }>()
+
+function open(db: Database.Database) {
+  const known = opened.get(db)
+  if (known) return known
+  db.exec(schema)
+  const fresh = { kinds: new Map<string, Kind>(), peopleLists: new PeopleLists(db) }
+  opened.set(db, fresh)
+  return fresh
+}
+
+/** Lists a record for some more of its people. */
+export function listPeople(db: Database.Database, left: string) {
+  const { kinds, peopleLists } = open(db)
+  kinds.get(peopleLists.goOn(left))?.totals.clear()
+}
 
 /** Bytes of a record from which on pages shorten its long texts, and the signs that stay of each. */
 const longRecord = 20_000
@@ -178,6 +181,7 @@ export class Records<T extends object> {
   private readonly table
   private readonly textTable
   private readonly known: Kind
+  private readonly peopleLists
   private readonly statements = new Map<string, Database.Statement>()
   readonly texts
 
@@ -194,9 +198,8 @@ export class Records<T extends object> {
     this.texts = texts
     this.table = quoted(`${kind} list`)
     this.textTable = quoted(`${kind} texts`)
-    const kinds = opened.get(db) ?? new Map<string, Kind>()
-    if (!opened.has(db)) db.exec(schema)
-    opened.set(db, kinds)
+    const { kinds, peopleLists } = open(db)
+    this.peopleLists = peopleLists
     const known = kinds.get(kind)
     const listing = JSON.stringify([fields, orders, !!people, !!texts])
     if (known && known.listing !== listing) throw new Error(`"${kind}" is listed in two ways`)
@@ -265,9 +268,12 @@ export class Records<T extends object> {
   /** Brings the lists up to date with a record. It is handed on, since one for thousands is slow to read. */
   private enlist(record: Stored<T>) {
     const { id } = record
-    const fields = this.fields.map(field => `, json_extract(data, '$.${field}')`)
+    const values = this.fields.map(field => `, json_extract(fields, '$.${field}')`)
+    // From a text of their own: in that of thousands of people each would be looked for anew.
     this.run(
-      `insert or replace into ${this.table} select company, created, id, owner ${fields.join('')} from records where id = ?`,
+      `insert or replace into ${this.table} select company, created, id, owner ${values.join('')}
+        from records cross join (select ? as fields) where id = ?`,
+      JSON.stringify(record, this.fields),
       id,
     )
     this.noteChange()
@@ -276,37 +282,10 @@ export class Records<T extends object> {
       const words = this.texts(record).join('\n').slice(0, longestText).toLowerCase()
       this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
     }
-    if (!this.people) return record
-    const people = this.people(record)
-    // An entry without a role lists the record once for each person, however many roles they have in it.
-    const concerned = people.map(({ person }) => ({ person, role: '', state: '' }))
-    const wanted = new Map(
-      [...people, ...concerned].map(({ person, role, state = '' }) => [
-        `${role} ${person}`,
-        [person, role, state],
-      ]),
-    )
-    const place = this.place?.(record) ?? record.createdAt
-    this.run('delete from involved_people where record = ? and created <> ?', id, place)
-    // There can be thousands: they are read as one text, and only what differs is written.
-    const [{ known }] = this.all<{ known: string }>(
-      'select json_group_array(json_array(person, role, state)) as known from involved_people where record = ?',
-      id,
-    )
-    for (const [person, role, state] of JSON.parse(known) as [string, string, string | number][]) {
-      const key = `${role} ${person}`
-      if (!wanted.has(key))
-        this.run(
-          'delete from involved_people where kind = ? and person = ? and role = ? and created = ? and record = ?',
-          ...[this.kind, person, role, place, id],
-        )
-      else if (wanted.get(key)![2] === state) wanted.delete(key)
+    if (this.people) {
+      const place = this.place?.(record) ?? record.createdAt
+      this.peopleLists.save(this.kind, id, place, this.people(record))
     }
-    this.run(
-      `insert or replace into involved_people (person, kind, role, created, record, state)
-        select value ->> 0, ?, value ->> 1, ?, ?, value ->> 2 from json_each(?)`,
-      ...[this.kind, place, id, JSON.stringify([...wanted.values()])],
-    )
     return record
   }
 
@@ -331,15 +310,16 @@ export class Records<T extends object> {
     return row && read<T>(row)
   }
 
-  /** Changes the given fields and leaves the others. */
-  change(id: string, fields: Partial<T>): Stored<T> | undefined {
+  /** Changes the given fields and leaves the others. Whoever has just read a long record spares reading it again. */
+  change(which: string | Stored<T>, fields: Partial<T>): Stored<T> | undefined {
     return atomic(this.db, () => {
-      const [row] = this.all<Row>('select * from records where kind = ? and id = ?', this.kind, id)
-      if (!row) return
-      const data = JSON.stringify({ ...JSON.parse(row.data), ...fields })
+      const record = typeof which === 'string' ? this.get(which) : which
+      if (!record) return
+      const { id, companyId: company, createId: owner, createdAt: created, ...before } = record
+      const data = JSON.stringify({ ...before, ...fields })
       this.run('update records set data = ? where id = ?', data, id)
       noteFiles((sql, ...values) => this.run(sql, ...values), id, data)
-      return this.enlist(read<T>({ ...row, data }))
+      return this.enlist(read<T>({ id, company, owner, created, data }))
     })
   }
 
@@ -347,7 +327,7 @@ export class Records<T extends object> {
     return atomic(this.db, () => {
       if (!this.run('delete from records where kind = ? and id = ?', this.kind, id)) return false
       this.run(`delete from ${this.table} where id = ?`, id)
-      this.run('delete from involved_people where record = ?', id)
+      if (this.people) this.peopleLists.remove(this.kind, id)
       if (this.texts) this.run(`delete from ${this.textTable} where id = ?`, id)
       this.noteChange()
       return true
@@ -582,10 +562,11 @@ export class Records<T extends object> {
   }
 }
 
-const read = <T>({ id, company, owner, created, data }: Row): Stored<T> => ({
-  ...(JSON.parse(data) as T),
-  id,
-  companyId: company,
-  createId: owner,
-  createdAt: created,
-})
+/** Put together in place: spread into another object, thousands take ten times as long. */
+const read = <T extends object>({ id, company, owner, created, data }: Row) =>
+  Object.assign(JSON.parse(data) as object, {
+    id,
+    companyId: company,
+    createId: owner,
+    createdAt: created,
+  }) as Stored<T>

@@ -11,7 +11,9 @@ import { Calls } from './chat/calls'
 import { Chat } from './chat/chat'
 import { readSecret } from './chat/signature'
 import { People } from './people'
+import { leftToList } from './peopleLists'
 import { PushService } from './push'
+import { listPeople } from './records'
 import { Repeats } from './repeats'
 import { Search } from './search'
 import { seedPeople } from './seed/people'
@@ -115,6 +117,7 @@ export function openServices({
   const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
   const push = new PushService(now)
   const agenda = new Agenda(db, now)
+  agenda.on(leftToList, left => listPeople(db, left))
   const chat = new Chat({ db, people, sessions, push, agenda, now }, secret)
   const codes = new Codes({ db, now })
   const access = new Access()

@@ -35,6 +35,9 @@ export interface Notice extends Partial<CustomMessagePayload> {
   text?: string
 }
 
+/** Of thousands, so many get a notice in one turn. */
+const toldAtOnce = 10
+
 /** The company's chat service. */
 export class Chat {
   readonly db
@@ -79,9 +82,9 @@ export class Chat {
     this.signatures = new Signatures(secret)
     this.sessions = sessions
     agenda.on('notice', subject => {
-      const [id, to] = subject.split(' ')
+      const [id, ...receivers] = subject.split(' ')
       const { notice } = this.db.get<{ notice: string }>('select notice from chat_notice where id = ?', id)!
-      this.notify({ ...(JSON.parse(notice) as Notice), to })
+      for (const to of receivers) this.notify({ ...(JSON.parse(notice) as Notice), to })
     })
     agenda.on('notice told', id => this.db.remove('chat_notice', { id }))
   }
@@ -112,10 +115,10 @@ export class Chat {
     if (typeof to !== 'string') {
       const id = newId()
       this.db.insert('chat_notice', { id, notice: JSON.stringify(notice) })
-      this.agenda.forEach(
-        'notice',
-        to.map(one => `${id} ${one}`),
-      )
+      const receivers = [...new Set(to)]
+      const turns = []
+      while (receivers.length) turns.push([id, ...receivers.splice(0, toldAtOnce)].join(' '))
+      this.agenda.forEach('notice', turns)
       return this.agenda.set('notice told', id, this.now() + 1)
     }
     // Whoever has left hears of nothing.

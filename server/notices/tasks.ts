@@ -1,14 +1,11 @@
 import type { SampleNotices } from '../modules/sample-notices'
+import type { Stored } from '../records'
 import type { Task } from '../todos/tasks'
-
-interface Occurrence {
-  title: string
-  readers: string[]
-}
+import { mayRead, type Occurrence } from '../work-orders/occurrences'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
-  const order = recordOf<Occurrence>('work-order-occurrence', ({ readers }) =>
-    readers.includes(receiver.userId),
+  const order = recordOf<Stored<Occurrence>>('work-order-occurrence', occurrence =>
+    mayRead(occurrence, receiver.userId),
   )
   const job = recordOf<Pick<Task, 'jobs'>>('task', ({ jobs }) =>
     jobs.some(({ reciever }) => reciever === receiver.userId),

@@ -46,16 +46,13 @@ interface Content {
   demandEndTime: string
 }
 
-/** Who is to get a job, with the proof that it begins with. */
-type Person = Pick<Job, 'reciever' | 'voucher'>
-
 /** What its owner, the sender, has handed to one or more receivers. */
 export interface Task extends Content {
   jobs: Job[]
   /** How many it has ever had: no other gets the id of one that was deleted. */
   jobCount: number
-  /** Who gets a job in one of the next turns, of thousands. */
-  waiting?: Person[]
+  /** Who had not got a job yet when an earlier version ended: it gave them to thousands one after the other. */
+  waiting?: { reciever: string }[]
 }
 
 export type NewTask = Content & { sender: string; recievers: string[]; voucher: string }
@@ -88,23 +85,18 @@ interface News {
 
 type Needs = Omit<Services, 'chat'> & { chat: Pick<Services['chat'], 'notify' | 'groups'> }
 
-/** So many people get their jobs with one request: thousands would hold up the others. */
-const portion = 100
-
 /** The id of a job begins with that of its task. */
 const taskIdOf = (id: string) => id.split('-')[0]
 
-const newJobs = (taskId: string, count: number, people: Person[]) =>
-  people.map(({ reciever, voucher }, index): Job => ({
+/** They begin with the same proof. */
+const newJobs = (taskId: string, count: number, recievers: string[], voucher = '') =>
+  recievers.map((reciever, index): Job => ({
     id: `${taskId}-${count + index + 1}`,
     reciever,
     status: 1,
     schedule: 0,
-    voucher,
+    voucher: voucher || undefined,
   }))
-
-const peopleOf = ({ recievers, voucher }: Pick<NewTask, 'recievers' | 'voucher'>): Person[] =>
-  recievers.map(reciever => ({ reciever, voucher: voucher || undefined }))
 
 const missing = () => new Refused('该工单不存在或您无权查看')
 
@@ -160,7 +152,14 @@ export class Tasks {
       this.tellReceiver(jobId, () => ({ newsType: 1, hint: '工单已逾期' })),
     )
     agenda.on('task overdue', id => this.runOut(id))
-    agenda.on('task joining', id => this.takeIn(id))
+    agenda.on('task joining', id => {
+      const task = this.records.get(id)
+      if (task?.waiting)
+        this.takeIn(
+          task,
+          task.waiting.map(({ reciever }) => reciever),
+        )
+    })
   }
 
   private get time() {
@@ -357,15 +356,14 @@ export class Tasks {
   /** Gives the id of the first job. */
   add({ companyId, userId }: SessionUser, task: NewTask) {
     this.checkReceivers(companyId, task.recievers)
-    const kept = this.keep(companyId, { ...task, recievers: task.recievers.slice(0, portion) })
+    const kept = this.keep(companyId, task)
     this.tellOfNew(userId, kept, kept.jobs)
-    this.letWait(kept, peopleOf({ ...task, recievers: task.recievers.slice(portion) }))
     return kept.jobs[0].id
   }
 
   keep(company: string, { sender, recievers, voucher, ...content }: NewTask) {
     const id = newId()
-    const jobs = newJobs(id, 0, peopleOf({ recievers, voucher }))
+    const jobs = newJobs(id, 0, recievers, voucher)
     const task = { ...content, jobs, jobCount: jobs.length }
     const kept = this.records.insert(task, { company, owner: sender, at: this.services.now() }, id)
     this.planEnd(kept)
@@ -375,30 +373,18 @@ export class Tasks {
   /** More people get the same to do. */
   join(user: SessionUser, jobId: string, userIds: string[]) {
     const task = this.sentBy(user, jobId)
-    const waiting = task.waiting ?? []
-    const present = new Set([...task.jobs, ...waiting].map(({ reciever }) => reciever))
+    const present = new Set(task.jobs.map(({ reciever }) => reciever))
     const joining = userIds.filter(id => !present.has(id))
     this.checkReceivers(task.companyId, joining)
-    this.letWait(task, [...waiting, ...joining.map(reciever => ({ reciever }))])
-    this.takeIn(task.id)
+    this.takeIn(task, joining)
     return task.jobs[0].id
   }
 
-  private letWait(task: Stored<Task>, waiting: Person[]) {
-    if (!waiting.length) return
-    this.records.change(task.id, { waiting })
-    this.services.agenda.set('task joining', task.id, this.services.now())
-  }
-
-  /** The next of those who wait get their jobs. */
-  private takeIn(id: string) {
-    const task = this.records.get(id)
-    if (!task?.waiting?.length) return
-    const jobs = newJobs(id, task.jobCount, task.waiting.slice(0, portion))
+  private takeIn(task: Stored<Task>, recievers: string[]) {
+    const jobs = newJobs(task.id, task.jobCount, recievers)
     const jobCount = task.jobCount + jobs.length
     const saved = this.save(task, { jobs: [...task.jobs, ...jobs], jobCount, waiting: undefined })
     this.tellOfNew(task.createId, saved, jobs)
-    this.letWait(saved, task.waiting.slice(portion))
   }
 
   private tellOfNew(doer: string, { type }: Task, jobs: Job[]) {
@@ -412,7 +398,7 @@ export class Tasks {
   }
 
   private save(task: Stored<Task>, changes: Partial<Task>) {
-    const saved = this.records.change(task.id, changes)!
+    const saved = this.records.change(task, changes)!
     this.planEnd(saved)
     return saved
   }
@@ -517,7 +503,7 @@ export class Tasks {
     const task = this.records.get(id)
     const late = task?.jobs.filter(({ status }) => status <= 2)
     if (!task || !late?.length) return
-    this.records.change(id, { jobs: task.jobs.map(job => ({ ...job, status: settled(job.status, true) })) })
+    this.records.change(task, { jobs: task.jobs.map(job => ({ ...job, status: settled(job.status, true) })) })
     const told = late.filter(({ reciever }) => reciever !== task.createId)
     this.services.agenda.forEach(
       'task job overdue',

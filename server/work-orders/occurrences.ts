@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto'
 import type {
   WorkOrderPrincipal,
   WorkOrderStatus,
@@ -35,16 +36,17 @@ export interface Report {
 
 export type Scores = Required<Pick<WorkOrderPrincipal, 'qualityScore' | 'responseSpeed' | 'resourceful'>>
 
+/** There can be thousands: what nobody has said yet takes no room. */
 export interface Part extends Work {
   id: string
   /** The `userId`. */
   principal: string
-  remark: string
-  voucher: string
-  updateTime: string
+  remark?: string
+  voucher?: string
+  updateTime?: string
   scores?: Scores
-  reports: (Report & { by: string; at: string })[]
-  transfers: { id: string; by: string; to: string; at: string }[]
+  reports?: (Report & { by: string; at: string })[]
+  transfers?: { id: string; by: string; to: string; at: string }[]
 }
 
 /** One time that a work order is to be done. */
@@ -60,7 +62,7 @@ export interface Occurrence extends Content, Occasion {
   parts: Part[]
   /** Who marked it as a key point for themselves. */
   marks: string[]
-  /** Everyone it ever concerned: the notices they got still open it. */
+  /** Whom it concerned once: the notices they got still open it. */
   readers: string[]
 }
 
@@ -75,16 +77,13 @@ const reasons = {
   overdue: { reminderType: 4, news: '工单已逾期' },
 }
 
-export const newPart = (principal: string): Part => ({
-  id: newId(),
-  principal,
-  schedule: 0,
-  remark: '',
-  voucher: '',
-  updateTime: '',
-  reports: [],
-  transfers: [],
-})
+/** The id of a part begins with that of its occurrence. Those of earlier versions have nothing in common with it. */
+export const newParts = (occurrenceId: string, principals: string[]): Part[] =>
+  principals.map(principal => ({
+    id: `${occurrenceId}-${randomInt(2 ** 47).toString(36)}`,
+    principal,
+    schedule: 0,
+  }))
 
 export const peopleOf = (parts: Part[]) => parts.map(({ principal }) => principal)
 export const isUntouched = (parts: Part[]) => parts.every(({ schedule }) => !schedule)
@@ -97,10 +96,19 @@ export const concernedBy = ({
   parts,
 }: Pick<Stored<Occurrence>, 'createId' | 'carbon' | 'parts'>) => [createId, ...carbon, ...peopleOf(parts)]
 
+/** Whom an occurrence has concerned once, and after a change does not any more. */
+function formerOf(before: Stored<Occurrence>, after: Stored<Occurrence>) {
+  const concerned = new Set(concernedBy(after))
+  return distinct([...before.readers, ...concernedBy(before)]).filter(userId => !concerned.has(userId))
+}
+
+export const mayRead = (occurrence: Stored<Occurrence>, userId: string) =>
+  occurrence.readers.includes(userId) || concernedBy(occurrence).includes(userId)
+
 /** The parts after one was handed over. Whoever is a principal already gets no second part. */
 export function handedOver(parts: Part[], part: Part, to: string, by: string, at: string) {
   if (parts.some(({ principal }) => principal === to)) return parts.filter(each => each !== part)
-  const transfers = [...part.transfers, { id: newId(), by, to, at }]
+  const transfers = [...(part.transfers ?? []), { id: newId(), by, to, at }]
   return parts.map(each => (each === part ? { ...part, principal: to, transfers } : each))
 }
 
@@ -168,13 +176,14 @@ export class Occurrences {
 
   get = (id: string) => this.records.get(id)
 
-  ofPart = (partId: string) => this.records.find({ people: { person: partId } })
+  ofPart = (partId: string) =>
+    this.records.get(partId.split('-')[0]) ?? this.records.find({ people: { person: partId } })
 
   /** The oldest first. */
   ofOrder = (workOrderId: string) => this.records.list({ where: { workOrderId }, oldestFirst: true })
 
   /** A list of principals goes by the status of their own part, the others by that of the whole. */
-  private involved({ createId, carbon, parts, status, endTime }: Stored<Occurrence>): Involvement[] {
+  private involved({ id, createId, carbon, parts, status, endTime }: Stored<Occurrence>): Involvement[] {
     const { time } = this
     return [
       { person: createId, role: 'initiator', state: status },
@@ -185,7 +194,7 @@ export class Occurrences {
         state: this.statusOf(part, endTime, time),
       })),
       // So that the occurrence is found by the id of a part.
-      ...parts.map(({ id }) => ({ person: id, role: '' })),
+      ...parts.filter(part => !part.id.startsWith(id)).map(part => ({ person: part.id, role: '' })),
     ]
   }
 
@@ -249,36 +258,38 @@ export class Occurrences {
   }
 
   add(
-    occurrence: Omit<Occurrence, 'readers' | 'status' | 'hasCooperativeFile'>,
+    occurrence: Omit<Occurrence, 'parts' | 'readers' | 'status' | 'hasCooperativeFile'>,
+    principals: string[],
     owner: { company: string; owner: string; at: number },
   ) {
-    const kept = this.records.insert({ ...occurrence, ...this.derived(occurrence, owner.owner) }, owner)
+    const id = newId()
+    const whole = { ...occurrence, parts: newParts(id, principals), readers: [] }
+    const kept = this.records.insert({ ...whole, ...this.derived(whole) }, owner, id)
     this.planReminders(kept)
     return kept
   }
 
   /** Changes the given fields. Its status, who may read it and its reminders follow. */
-  change(id: string, changes: Partial<Occurrence>) {
-    const before = this.records.get(id)
+  change(which: string | Stored<Occurrence>, changes: Partial<Occurrence>) {
+    const before = typeof which === 'string' ? this.records.get(which) : which
     if (!before) return
-    const derived = this.derived({ ...before, ...changes }, before.createId, before.readers)
-    const after = this.records.change(id, { ...changes, ...derived })!
+    const changed = { ...before, ...changes }
+    const readers = changes.parts || changes.carbon ? formerOf(before, changed) : before.readers
+    const after = this.records.change(before, { ...changes, ...this.derived(changed), readers })!
     this.planReminders(after)
     return after
   }
 
   /** What follows from the rest of an occurrence. */
-  private derived(
-    occurrence: Omit<Occurrence, 'readers' | 'status' | 'hasCooperativeFile'>,
-    createId: string,
-    readers: string[] = [],
-  ): Pick<Occurrence, 'readers' | 'status' | 'hasCooperativeFile'> {
-    const { parts, endTime, cooperativeFile } = occurrence
+  private derived({
+    parts,
+    endTime,
+    cooperativeFile,
+  }: Pick<Occurrence, 'parts' | 'endTime' | 'cooperativeFile'>) {
     return {
       status: statusAt(statusOfAll(parts), endTime, this.time),
       hasCooperativeFile: cooperativeFile ? 1 : 2,
-      readers: distinct([...readers, ...concernedBy({ ...occurrence, createId })]),
-    }
+    } as const
   }
 
   refreshAll() {

@@ -6,7 +6,7 @@ import {
   distinct,
   handedOver,
   isUntouched,
-  newPart,
+  newParts,
   peopleOf,
   type Content,
   type Needs,
@@ -95,15 +95,16 @@ export class Series {
     this.edit(id, texts)
 
     const ahead = this.occurrences.ahead(id)
-    for (const { id: occurrenceId, day, parts, cycleUpdateNum } of ahead) {
+    for (const occurrence of ahead) {
+      const { day, parts, cycleUpdateNum } = occurrence
       const staying = parts.filter(({ principal, schedule }) => schedule || !left.includes(principal))
       const changes: Partial<Occurrence> = {
-        parts: [...staying, ...without(joined, peopleOf(staying)).map(newPart)],
+        parts: [...staying, ...newParts(occurrence.id, without(joined, peopleOf(staying)))],
         carbon: after.carbon,
       }
       const occasion = !cycleUpdateNum && isUntouched(parts) && occasionOfDay(after, day)
       if (occasion) Object.assign(changes, occasion, { hasLimit: after.hasLimit })
-      this.occurrences.change(occurrenceId, changes)
+      this.occurrences.change(occurrence, changes)
     }
     const newest = ahead.at(-1)
     if (newest) this.occurrences.tell(newest, 'added', joined, me)
@@ -114,8 +115,10 @@ export class Series {
   /** Changes text and files, also of the open occurrences that nobody has begun. */
   edit(id: string, texts: Partial<Content>) {
     this.orders.change(id, texts)
-    for (const { id: occurrenceId, parts } of this.occurrences.ofOrder(id))
-      if (isUntouched(parts) && statusOfAll(parts) < 3) this.occurrences.change(occurrenceId, texts)
+    for (const occurrence of this.occurrences.ofOrder(id)) {
+      const { parts } = occurrence
+      if (isUntouched(parts) && statusOfAll(parts) < 3) this.occurrences.change(occurrence, texts)
+    }
   }
 
   /** Gives someone else what one principal has to do from now on, but for the parts that they have begun. */
@@ -123,10 +126,11 @@ export class Series {
     const { principal } = this.orders.get(id)!
     if (!principal.includes(from)) return
     this.orders.change(id, { principal: distinct(principal.map(userId => (userId === from ? to : userId))) })
-    for (const { id: occurrenceId, parts } of this.occurrences.ahead(id)) {
+    for (const occurrence of this.occurrences.ahead(id)) {
+      const { parts } = occurrence
       const part = parts.find(each => each.principal === from && !each.schedule && !each.closed)
       if (part)
-        this.occurrences.change(occurrenceId, {
+        this.occurrences.change(occurrence, {
           parts: handedOver(parts, part, to, by, this.occurrences.time),
         })
     }
@@ -185,9 +189,9 @@ export class Series {
         startTime,
         endTime,
         cycleUpdateNum: 0,
-        parts: distinct(order.principal).map(newPart),
         marks: [],
       },
+      distinct(order.principal),
       { company: order.companyId, owner: order.createId, at },
     )
     // The initiator gets no notice of what they have written today.

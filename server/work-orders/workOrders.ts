@@ -17,7 +17,8 @@ import {
   concernedBy,
   distinct,
   handedOver,
-  newPart,
+  mayRead,
+  newParts,
   Occurrences,
   peopleOf,
   type Content,
@@ -48,8 +49,8 @@ export class WorkOrders {
     this.occurrences = new Occurrences(services)
     this.series = new Series(services, this.occurrences)
     services.access.add('workOrder', {
-      find: id => this.occurrences.ofPart(id) ?? this.occurrences.get(id),
-      read: ({ readers }, { userId }) => readers.includes(userId),
+      find: id => this.occurrences.ofPart(id),
+      read: (occurrence, { userId }) => mayRead(occurrence, userId),
       change: ({ createId }, { userId }) => createId === userId,
       comment: (occurrence, { userId }) => concernedBy(occurrence).includes(userId),
     })
@@ -98,20 +99,20 @@ export class WorkOrders {
   counts = (me: string, search: Search) => this.occurrences.counts(me, search)
 
   transfers(me: string, partId: string): TransferRecord[] {
-    return this.findPart(me, partId)
-      .part.transfers.map(({ id, by, to, at }) => ({
-        workOrderDetailPrincipalTransferId: id,
-        newNickName: this.nameOf(to),
-        createNickname: this.nameOf(by),
-        createTime: at,
-      }))
-      .reverse()
+    const { transfers = [] } = this.findPart(me, partId).part
+    return transfers.toReversed().map(({ id, by, to, at }) => ({
+      workOrderDetailPrincipalTransferId: id,
+      newNickName: this.nameOf(to),
+      createNickname: this.nameOf(by),
+      createTime: at,
+    }))
   }
 
   reports(me: string, partId: string): ScheduleRecord[] {
-    return this.findPart(me, partId)
-      .part.reports.map(({ by, at, ...report }) => ({ ...report, createBy: this.nameOf(by), createTime: at }))
-      .reverse()
+    const { reports = [] } = this.findPart(me, partId).part
+    return reports
+      .toReversed()
+      .map(({ by, at, ...report }) => ({ ...report, createBy: this.nameOf(by), createTime: at }))
   }
 
   private nameOf = (userId: string) => this.services.people.user(userId)?.nickName ?? ''
@@ -169,15 +170,15 @@ export class WorkOrders {
 
   private find(me: string, id: string) {
     const occurrence = this.occurrences.get(id)
-    if (!occurrence?.readers.includes(me)) throw gone()
+    if (!occurrence || !mayRead(occurrence, me)) throw gone()
     return occurrence
   }
 
   private findPart(me: string, partId: string) {
-    const occurrence = this.find(me, this.occurrences.ofPart(partId)?.id ?? '')
-    const part = occurrence.parts.find(({ id }) => id === partId)
+    const occurrence = this.occurrences.ofPart(partId)
+    const part = occurrence?.parts.find(({ id }) => id === partId)
     // The id of a person finds an occurrence too.
-    if (!part) throw gone()
+    if (!occurrence || !part || !mayRead(occurrence, me)) throw gone()
     return { occurrence, part }
   }
 
@@ -201,27 +202,28 @@ export class WorkOrders {
 
   /** Changes the text and files of one occurrence, or with `permanent` of the work order. */
   edit(me: string, id: string, texts: Partial<Content>, permanent: boolean) {
-    const { workOrderId, isRepetition } = this.allow(me, id, 'edit')
-    this.occurrences.change(id, texts)
-    if (permanent || isRepetition === 1) this.series.edit(workOrderId, texts)
+    const occurrence = this.allow(me, id, 'edit')
+    this.occurrences.change(occurrence, texts)
+    if (permanent || occurrence.isRepetition === 1) this.series.edit(occurrence.workOrderId, texts)
   }
 
   /** Makes a work order of a flash note or a question. */
   convert(me: string, id: string, period: Period) {
-    const { workOrderId, isRepetition } = this.allow(me, id, 'transformWordOrder')
+    const occurrence = this.allow(me, id, 'transformWordOrder')
     const changes = { ...period, type: 3, hasLimit: 1 } as const
-    this.occurrences.change(id, changes)
-    if (isRepetition === 1) this.series.change(workOrderId, changes)
+    this.occurrences.change(occurrence, changes)
+    if (occurrence.isRepetition === 1) this.series.change(occurrence.workOrderId, changes)
   }
 
   changePeriod(me: string, id: string, period: Period) {
-    const { cycleUpdateNum } = this.allow(me, id, 'changePeriod')
-    this.occurrences.change(id, { ...period, cycleUpdateNum: cycleUpdateNum + 1 })
+    const occurrence = this.allow(me, id, 'changePeriod')
+    this.occurrences.change(occurrence, { ...period, cycleUpdateNum: occurrence.cycleUpdateNum + 1 })
   }
 
   mark(me: string, id: string, marked: boolean) {
-    const marks = this.allow(me, id, 'keyPointsChange').marks.filter(userId => userId !== me)
-    this.occurrences.change(id, { marks: marked ? [...marks, me] : marks })
+    const occurrence = this.allow(me, id, 'keyPointsChange')
+    const marks = occurrence.marks.filter(userId => userId !== me)
+    this.occurrences.change(occurrence, { marks: marked ? [...marks, me] : marks })
   }
 
   /** Removes one occurrence, or with `whole` the work order with all of them. */
@@ -232,12 +234,13 @@ export class WorkOrders {
   }
 
   addPrincipals(me: string, id: string, userIds: string[]) {
-    const { parts } = this.allow(me, id, 'addPerson')
-    const present = new Set(peopleOf(parts))
+    const before = this.allow(me, id, 'addPerson')
+    const present = new Set(peopleOf(before.parts))
     const added = distinct(userIds).filter(userId => !present.has(userId))
     if (!added.length) throw new Refused('所选人员已是负责人')
     this.series.checkPeople(me, added)
-    const occurrence = this.occurrences.change(id, { parts: [...parts, ...added.map(newPart)] })!
+    const parts = [...before.parts, ...newParts(id, added)]
+    const occurrence = this.occurrences.change(before, { parts })!
     this.occurrences.tell(occurrence, 'added', added, me)
   }
 
@@ -248,16 +251,16 @@ export class WorkOrders {
     const removed = order.workOrderDetailPrincipalVos.filter(({ principal }) => leaving.has(principal))
     if (!removed.every(part => partActions(order, part, me).includes('deletePerson'))) throw notAllowed()
     const parts = occurrence.parts.filter(({ principal }) => !leaving.has(principal))
-    this.occurrences.change(id, { parts })
+    this.occurrences.change(occurrence, { parts })
   }
 
   /** Hands a part to someone else; with `permanent` also what the work order brings from now on. */
   transfer(me: string, partId: string, to: string, permanent: boolean) {
     const { occurrence, part } = this.allowPart(me, partId, 'transfer')
-    const { id, parts, workOrderId, isRepetition } = occurrence
+    const { parts, workOrderId, isRepetition } = occurrence
     this.series.checkPeople(me, [to])
     if (peopleOf(parts).includes(to)) throw new Refused('该人员已是负责人')
-    this.occurrences.change(id, { parts: handedOver(parts, part, to, me, this.occurrences.time) })
+    this.occurrences.change(occurrence, { parts: handedOver(parts, part, to, me, this.occurrences.time) })
     this.tell(me, to, 2, occurrence, to)
     if (permanent && isRepetition === 2) this.series.handOver(workOrderId, part.principal, to, me)
   }
@@ -269,7 +272,7 @@ export class WorkOrders {
       ...report,
       closed: report.schedule >= 100 ? 3 : undefined,
       updateTime: this.occurrences.time,
-      reports: [...part.reports, { ...report, by: me, at: this.occurrences.time }],
+      reports: [...(part.reports ?? []), { ...report, by: me, at: this.occurrences.time }],
     })
     if (report.schedule >= 100) this.tell(me, occurrence.createId, 3, occurrence, part.principal)
   }
@@ -307,9 +310,9 @@ export class WorkOrders {
     })
   }
 
-  private changePart({ id, parts }: Stored<Occurrence>, changed: Part, changes: Partial<Part>) {
-    this.occurrences.change(id, {
-      parts: parts.map(part => (part === changed ? { ...part, ...changes } : part)),
+  private changePart(occurrence: Stored<Occurrence>, changed: Part, changes: Partial<Part>) {
+    this.occurrences.change(occurrence, {
+      parts: occurrence.parts.map(part => (part === changed ? { ...part, ...changes } : part)),
     })
   }
 }

@@ -1,0 +1,58 @@
+import Database from 'libsql'
+import { expect, it } from 'vitest'
+import { Agenda } from './agenda'
+import { leftToList } from './peopleLists'
+import { listPeople, Records } from './records'
+
+interface Party {
+  guests: string[]
+  came: string[]
+}
+
+const partiesIn = (db: Database.Database) =>
+  new Records<Party>(db, 'party', {
+    people: ({ createId, guests, came }) => [
+      { person: createId, role: 'host' },
+      ...guests.map(person => ({ person, role: 'guest', state: came.includes(person) ? 1 : 0 })),
+    ],
+  })
+
+it('lists a record for thousands, a part of them later, as it is by then', async () => {
+  const db = new Database(':memory:')
+  const parties = partiesIn(db)
+  const guests = Array.from({ length: 3000 }, (_, index) => `guest ${index}`)
+  const { id } = parties.insert({ guests, came: [] }, { company: 'A', owner: 'ann' })
+  const count = (person: string, state?: number) =>
+    parties.count({ people: { person, role: 'guest', state } })
+  expect(parties.count({ people: { person: 'ann' } })).toBe(1)
+  expect([count('guest 0'), count('guest 2998')]).toEqual([1, 0])
+
+  // The record is changed before the rest is written.
+  parties.change(id, { guests: guests.slice(1, -1), came: ['guest 2998'] })
+  expect(count('guest 2997')).toBe(0)
+  const agenda = new Agenda(db, Date.now)
+  agenda.on(leftToList, left => listPeople(db, left))
+  await agenda.settle()
+  expect(['guest 0', 'guest 1', 'guest 2998', 'guest 2999'].map(person => count(person))).toEqual([
+    0, 1, 1, 0,
+  ])
+  expect([count('guest 2998', 1), count('guest 2997', 1)]).toEqual([1, 0])
+
+  parties.remove(id)
+  await agenda.settle()
+  expect(db.prepare('select * from involved_people').all()).toEqual([])
+})
+
+it('takes people off the lists that an earlier version has made', () => {
+  const db = new Database(':memory:')
+  db.exec(`create table involved_people (person text, kind text, role text, created integer, record text, state,
+      primary key (kind, person, role, created, record)) without rowid;
+    create index people_of_record on involved_people (record);
+    insert into involved_people values ('bob', 'party', '', 5, '1', ''), ('bob', 'party', 'guest', 5, '1', 0);
+    create table records (id text primary key, kind text, company text, owner text, created integer, data text);
+    insert into records values ('1', 'party', 'A', 'ann', 5, '{"guests":["bob"],"came":[]}')`)
+  const parties = partiesIn(db)
+  expect(parties.count({ people: { person: 'bob' } })).toBe(1)
+  parties.change('1', { guests: [] })
+  expect(parties.count({ people: { person: 'bob' } })).toBe(0)
+})

@@ -1,0 +1,147 @@
+import { randomInt } from 'node:crypto'
+import type Database from 'libsql'
+import { agendaTable } from './agenda'
+
+/** Someone who has something to do with a record. */
+export interface Involvement {
+  /** The `userId`. */
+  person: string
+  /** What they are to it: "approver", "copy" … */
+  role: string
+  /** How far they are with it. */
+  state?: string | number
+}
+
+type Entry = [person: string, role: string, state: string | number]
+/** Whose lists are meant: what the table knows of each entry beside its person and role. */
+type Place = [kind: string, record: string, place: number]
+
+/** What a record has in the lists of people, as it was last saved. */
+interface Kept {
+  place: number
+  /** A number for each time that it is saved. */
+  version: number
+  entries: string
+}
+
+/** What lists of people read, and beside it what each record has there: an index would take twice as long. */
+const tables = `create table if not exists involved_people (
+  person text not null, kind text not null, role text not null, created integer not null, record text not null, state,
+  primary key (kind, person, role, created, record)
+) without rowid;
+create table if not exists people_of_records (
+  record text primary key, place integer not null, version integer not null, entries text not null
+);
+${agendaTable}`
+
+/** The kind of the agenda's entries with what is left to write. */
+export const leftToList = 'people to list'
+/** Entries that are written in one turn. */
+const portion = 500
+
+const keyOf = ([person, role]: Entry) => `${role} ${person}`
+const entriesIn = (text: string) => new Map((JSON.parse(text) as Entry[]).map(entry => [keyOf(entry), entry]))
+
+/**
+ * Who has what to do with which records. Of thousands the first are listed with the change of their record, and the
+ * others between the requests that follow.
+ */
+export class PeopleLists {
+  private readonly kept
+  private readonly versionOf
+  private readonly keep
+  private readonly forget
+  private readonly enter
+  private readonly strike
+  private readonly leave
+
+  constructor(db: Database.Database) {
+    db.exec(tables)
+    // Earlier versions had an index in place of the second table.
+    if (db.prepare("select 1 from sqlite_master where name = 'people_of_record'").get())
+      db.exec(`insert or replace into people_of_records
+          select record, max(created), 0, json_group_array(json_array(person, role, state))
+            from involved_people group by record;
+        drop index people_of_record`)
+    this.kept = db.prepare('select place, version, entries from people_of_records where record = ?')
+    this.versionOf = db.prepare('select version from people_of_records where record = ?')
+    this.forget = db.prepare('delete from people_of_records where record = ?')
+    this.keep = db.prepare('insert or replace into people_of_records values (?, ?, ?, ?)')
+    this.enter =
+      db.prepare(`insert or replace into involved_people (kind, record, created, person, role, state)
+      select ?, ?, ?, value ->> 0, value ->> 1, value ->> 2 from json_each(?)`)
+    this.strike = db.prepare(
+      'delete from involved_people where kind = ? and record = ? and created = ? and person = ? and role = ?',
+    )
+    this.leave = db.prepare('insert or replace into agenda values (?, ?, 0)')
+  }
+
+  private read = (record: string) =>
+    (this.kept.get([record]) as Kept | undefined) ?? { place: 0, version: 0, entries: '[]' }
+
+  /** Lists a record at its place for these people, and for nobody else. */
+  save(kind: string, record: string, place: number, people: Involvement[]) {
+    const wanted = new Map<string, Entry>()
+    for (const { person, role, state = '' } of people) {
+      wanted.set(`${role} ${person}`, [person, role, state])
+      // An entry without a role lists the record once for each person, however many roles they have in it.
+      wanted.set(` ${person}`, [person, '', ''])
+    }
+    const entries = JSON.stringify([...wanted.values()])
+    const before = this.read(record)
+    if (before.entries === entries && before.place === place) return
+    const version = randomInt(2 ** 47)
+    this.keep.run([record, place, version, entries])
+
+    const known = entriesIn(before.entries)
+    const hasMoved = before.place !== place
+    const present = [...wanted].filter(([key, [, , state]]) => hasMoved || known.get(key)?.[2] !== state)
+    const gone = [...known].filter(([key]) => hasMoved || !wanted.has(key))
+    this.update([kind, record, before.place], version, valuesOf(gone), false)
+    this.update([kind, record, place], version, valuesOf(present), true)
+  }
+
+  /** A record that was removed is on nobody's list. */
+  remove(kind: string, record: string) {
+    const { place, entries } = this.read(record)
+    this.forget.run([record])
+    this.update([kind, record, place], 0, JSON.parse(entries), false)
+  }
+
+  /** Writes entries, or takes them away. What is more than a portion comes later. */
+  private update(at: Place, version: number, entries: Entry[], isWanted: boolean) {
+    this.write(at, entries.slice(0, portion), isWanted)
+    for (let start = portion; start < entries.length; start += portion) {
+      const left = [at, version, entries.slice(start, start + portion), isWanted]
+      this.leave.run([leftToList, JSON.stringify(left)])
+    }
+  }
+
+  private write(at: Place, entries: Entry[], isWanted: boolean) {
+    if (!isWanted) for (const [person, role] of entries) this.strike.run([...at, person, role])
+    else if (entries.length) this.enter.run([...at, JSON.stringify(entries)])
+  }
+
+  /** Writes what was left, and gives the kind of its record. When that was saved since, what it says now counts. */
+  goOn = (left: string) => {
+    const [at, version, entries, isWanted] = JSON.parse(left) as [Place, number, Entry[], boolean]
+    const [kind, record, place] = at
+    const saved = this.versionOf.get([record]) as Pick<Kept, 'version'> | undefined
+    if (saved?.version === version) {
+      this.write(at, entries, isWanted)
+      return kind
+    }
+    const now = this.read(record)
+    const wanted = entriesIn(now.place === place ? now.entries : '[]')
+    const keys = new Set(entries.map(keyOf))
+    this.write(at, valuesOf([...wanted].filter(([key]) => keys.has(key))), true)
+    this.write(
+      at,
+      entries.filter(entry => !wanted.has(keyOf(entry))),
+      false,
+    )
+    return kind
+  }
+}
+
+const valuesOf = (pairs: [string, Entry][]) => pairs.map(([, entry]) => entry)
