@@ -123,9 +123,13 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
 
   const purposes = async (query: object) =>
     (await sun.post('/visitingRecord/pageList', query)).data.list.map(({ purpose }: CrmVisit) => purpose)
-  expect(await purposes({ createId: idOf('liusy') })).toEqual(['看两个校区', '演示 2.2 版'])
+  expect(await purposes({ createId: idOf('liusy') })).toEqual([
+    '看两个校区',
+    '演示 2.2 版',
+    '看试用的两个校区',
+  ])
   expect(await purposes({ peerPeopleId: idOf('chenyn') })).toEqual(['看两个校区'])
-  expect(await purposes({ customerId: visit.customerId, purpose: '校区' })).toEqual(['看两个校区'])
+  expect(await purposes({ customerId: visit.customerId, purpose: '看两个' })).toEqual(['看两个校区'])
   expect(await purposes({ customerId: visit.customerId, purpose: '合同' })).toEqual([])
 })
 

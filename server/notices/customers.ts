@@ -4,9 +4,10 @@ import type { SampleNotices } from '../modules/sample-notices'
 import type { Visit } from '../visits/visits'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
-  const open = recordOf<Visit>('visit', ({ peers }) =>
-    peers.some(({ peerPeopleId, confirmStatus }) => peerPeopleId === receiver.userId && !confirmStatus),
-  )
+  const open =
+    recordOf<Visit>('visit', ({ peers }) =>
+      peers.some(({ peerPeopleId, confirmStatus }) => peerPeopleId === receiver.userId && !confirmStatus),
+    ) ?? recordOf<Visit>('visit')
   const customer = recordOf<Customer>('customer', ({ customerName }) => customerName === '启明医疗')
   const customerId = customer?.id ?? 'missing'
   const { title = '启明医疗年度合同', id: contractId } = recordOf<Contract>('contract') ?? {}

@@ -16,9 +16,39 @@ interface Sample extends Pick<Visit, 'purpose' | 'address' | 'latitude' | 'longi
   end: [days: number, time: string]
   minutes: number
   peers: string[]
+  /** What became of the approval; it waits without one. */
+  decision?: 'passed' | 'rejected'
 }
 
 const samples: Sample[] = [
+  {
+    from: 'linxm',
+    template: '外出申请',
+    start: [3, '09:00'],
+    end: [3, '12:00'],
+    minutes: 180,
+    purpose: '回访设备运行情况',
+    customerName: '北辰制造',
+    address: '苏州市工业园区星湖街 328 号',
+    latitude: 31.30237,
+    longitude: 120.71549,
+    peers: [],
+    decision: 'passed',
+  },
+  {
+    from: 'liusy',
+    template: '外出申请',
+    start: [4, '13:00'],
+    end: [4, '15:00'],
+    minutes: 120,
+    purpose: '看试用的两个校区',
+    customerName: '云帆教育',
+    address: '南京市鼓楼区中山北路 200 号',
+    latitude: 32.07238,
+    longitude: 118.76731,
+    peers: [],
+    decision: 'rejected',
+  },
   {
     from: 'liusy',
     template: '外出申请',
@@ -47,7 +77,12 @@ const samples: Sample[] = [
   },
 ]
 
-/** An outing and a business trip to customers, each with invitations in the chat. */
+const decisions = {
+  passed: { status: 2, completionProgress: 100, voucher: '', timeoutTime: '' },
+  rejected: { status: 3, rebutReason: '当天有部门会议，请改期' },
+} as const
+
+/** Outings and a business trip to customers, some with invitations in the chat. */
 export function seedVisits(services: Services, company: string) {
   const { people, now } = services
   if (!people.isSample(company)) return
@@ -58,7 +93,7 @@ export function seedVisits(services: Services, company: string) {
     return `${formatDate(date, 'YYYY-MM-DD')} ${time}:00`
   }
 
-  for (const { from, template, start, end, minutes, customerName, peers, ...visit } of samples) {
+  for (const { from, template, start, end, minutes, customerName, peers, decision, ...visit } of samples) {
     const sponsor = people.called(from)
     const [startTime, endTime] = [start, end].map(momentOf)
     const way = { stime: startTime, etime: endTime, duration: minutes, reason: visit.purpose }
@@ -80,6 +115,8 @@ export function seedVisits(services: Services, company: string) {
         },
       }),
     )
+    const [{ approver, workflowDetailId }] = approvals.get(sponsor, workflowId).details
+    if (decision) approvals.decide(people.user(approver)!, { workflowDetailId, ...decisions[decision] })
     const { id: customerId } = customersOf(services).records.find({ company, where: { customerName } })!
     visitsOf(services).save(
       sponsor,
