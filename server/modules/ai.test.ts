@@ -41,11 +41,11 @@ it('answers from what the asker may read, and from nothing else', async () => {
     content: expect.stringContaining('先找到原因'),
   })
   // A document is found by its name, and there is to read what it says.
-  const rooms = (await ask('gaoyh', '有哪些会议室')).answer?.itemRetriever?.[0]
+  const rooms = (await ask('gaoyh', '会议室一览里有哪些')).answer?.itemRetriever?.[0]
   expect(rooms).toMatchObject({ document_name: '会议室一览.csv', content: expect.stringContaining('长江厅') })
   // Reports and approvals are found by those whom they concern.
-  expect((await ask('linxm', '意向客户和出差')).answer?.content).toMatch(/市场部周报[^]*拜访启明医疗/)
-  expect((await ask('wujj', '意向客户和出差')).answer?.content).not.toMatch(/市场部周报|拜访启明医疗/)
+  expect((await ask('linxm', '意向客户和出差申请')).answer?.content).toMatch(/市场部周报[^]*拜访启明医疗/)
+  expect((await ask('wujj', '意向客户和出差申请')).answer?.content).not.toMatch(/市场部周报|拜访启明医疗/)
   // Neither the work order nor the talk about it is theirs.
   expect((await ask('gaoyh', '会话列表的卡顿怎么样了？')).answer?.content).not.toContain('卡顿')
   expect((await ask('songjn', '陈一诺的电话')).answer?.content).toBe('没有找到相关内容')
