@@ -13,7 +13,8 @@ const dayOrNone = z
   .transform(value => value ?? '')
 
 /** What has been written so far: only the name has to be there. */
-export const orderDraft = z.object({
+const orderDraft = z.object({
+  isStorageStatus: z.literal(1),
   orderInfoId: idOrNone,
   orderName: filled(100),
   platformCode: optional(100),
@@ -32,8 +33,9 @@ export const orderDraft = z.object({
 })
 export type OrderDraft = z.output<typeof orderDraft>
 
-export const orderForm = orderDraft
+const wholeOrder = orderDraft
   .extend({
+    isStorageStatus: z.literal(0),
     platformCode: upTo(100),
     customerId: id,
     customerUserId: id,
@@ -45,10 +47,9 @@ export const orderForm = orderDraft
     contractId: id,
   })
   .refine(({ startTime, endTime }) => startTime <= endTime, '开始时间必须小于结束时间')
-export type OrderForm = z.output<typeof orderForm>
+export type OrderForm = z.output<typeof wholeOrder>
 
-/** Whether an order is a draft decides how much of it has to be there. */
-export const orderKind = z.looseObject({ isStorageStatus: oneOf(0, 1) })
+export const orderForm = z.discriminatedUnion('isStorageStatus', [wholeOrder, orderDraft])
 
 export const orderSearch = listQuery({
   queryType: z.coerce.number(),

@@ -51,6 +51,7 @@ export function seedOrders(services: Services, company: string) {
     const seller = people.called(sellerName)
     clock = now() - days * day
     const id = orders.save(seller, {
+      isStorageStatus: 0,
       orderInfoId: '',
       orderName,
       platformCode: 1,

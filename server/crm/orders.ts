@@ -22,6 +22,8 @@ interface Lines {
 }
 
 type Draft = Omit<OrderDraft, 'orderInfoId' | 'orderDetailList'> & Lines
+/** What orders and drafts have in common. */
+type Described = Omit<Draft, 'isStorageStatus'> & { isStorageStatus: 0 | 1 }
 
 export interface Order extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList'> {
   orderAmount: number
@@ -133,7 +135,7 @@ export class Orders {
     const where = { customerId, orderName: { contains: orderName } }
     if (isStorageStatus) {
       const { list, total } = this.drafts.page(page, { owner: me.userId, where })
-      return { list: list.map(draft => this.showDraft(me, draft)), total }
+      return { list: list.map(this.showDraft), total }
     }
     const { list, total } = this.records.page(page, {
       ...this.audits.inScope(me, queryType),
@@ -149,11 +151,10 @@ export class Orders {
 
   get(me: SessionUser, id: string) {
     const draft = this.findDraft(me, id)
-    return draft ? this.showDraft(me, draft) : this.show(me, this.find(me, id))
+    return draft ? this.showDraft(draft) : this.show(me, this.find(me, id))
   }
 
-  /** What orders and drafts have in common. */
-  private describe(me: SessionUser, { id, createId, createdAt, lines, ...form }: Stored<Draft>) {
+  private describe({ id, createId, createdAt, lines, ...form }: Stored<Described>) {
     return {
       ...form,
       orderInfoId: id,
@@ -169,18 +170,13 @@ export class Orders {
     }
   }
 
-  private showDraft = (me: SessionUser, draft: Stored<Draft>) => ({
-    ...this.describe(me, draft),
-    isStorageStatus: 1,
-    canChange: true,
-  })
+  private showDraft = (draft: Stored<Draft>) => ({ ...this.describe(draft), canChange: true })
 
   private show(me: SessionUser, stored: Stored<Order>) {
     const { audit, auditStatus, plan, collected, ...order } = stored
     return {
-      ...this.describe(me, order),
+      ...this.describe(order),
       orderStatus: order.orderStatus as CrmOrder['orderStatus'],
-      isStorageStatus: 0,
       approvalStatus: auditStatus,
       auditVoList: this.audits.show({ audit, auditStatus }),
       orderCollectionPlanId: plan ? order.id : '',
@@ -190,7 +186,7 @@ export class Orders {
   }
 
   /** Refuses what belongs to another customer or company. */
-  private checkCustomer(me: SessionUser, { customerId, customerUserId, contractId }: OrderDraft) {
+  private checkCustomer(me: SessionUser, { customerId, customerUserId, contractId }: OrderDraft | OrderForm) {
     if (customerId) this.customers.find(me, customerId)
     if (customerUserId) this.contacts.check(customerId, customerUserId)
     if (contractId && this.contracts.records.get(contractId)?.customerId !== customerId)

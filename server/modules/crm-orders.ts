@@ -1,14 +1,6 @@
 import { Hono } from 'hono'
-import { body, change, checked, ok } from '../answers'
-import {
-  orderDecision,
-  orderDraft,
-  orderForm,
-  orderKind,
-  orderSearch,
-  payment,
-  paymentPlan,
-} from '../crm/orderRequests'
+import { body, change, ok } from '../answers'
+import { orderDecision, orderForm, orderSearch, payment, paymentPlan } from '../crm/orderRequests'
 import { ordersOf } from '../crm/orders'
 import { seedOrders } from '../crm/orderSamples'
 import type { CompanyEnv, Services } from '../services'
@@ -22,13 +14,10 @@ export function routes(services: Services) {
     .get('/order/orderTip', c => ok(c, orders.audits.badges(c.get('user'))))
     .get('/order/orderInfoById/:id', c => ok(c, orders.get(c.get('user'), c.req.param('id'))))
     .put('/order/orderInfoAddOrUpd', async c => {
-      const { isStorageStatus, ...given } = await body(c, orderKind)
-      if (isStorageStatus) {
-        const draft = checked(given, orderDraft)
-        return change(c, () => orders.keepDraft(c.get('user'), draft))
-      }
-      const form = checked(given, orderForm)
-      return change(c, () => orders.save(c.get('user'), form))
+      const form = await body(c, orderForm)
+      return change(c, () =>
+        form.isStorageStatus ? orders.keepDraft(c.get('user'), form) : orders.save(c.get('user'), form),
+      )
     })
     .put('/order/orderStatusChange', async c => {
       const { orderInfoId, ...decision } = await body(c, orderDecision)
