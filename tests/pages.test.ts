@@ -21,9 +21,12 @@ async function followNotice(phone: Page, from: string) {
 }
 
 it('opens at the sign-in page without a session, also when an address names another', async () => {
-  const phone = await app.openPhone('/subPackages/TUI-Chat/chat')
-  await phone.waitForURL('**/tui_packages/TUI-Login/login')
-  await phone.context().close()
+  // Shared articles open for guests, where the build names an account for them.
+  for (const path of ['/subPackages/TUI-Chat/chat', '/knowledge_packages/knowledge/details?shareType=app']) {
+    const phone = await app.openPhone(path)
+    await phone.waitForURL('**/tui_packages/TUI-Login/login')
+    await phone.context().close()
+  }
 })
 
 it('remembers who is signed in', async () => {
