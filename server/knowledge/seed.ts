@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { z } from 'zod'
 import { commentsOf } from '../comments'
@@ -40,6 +40,8 @@ export interface ArticleSample {
   mustRead?: string[]
   mustComment?: string[]
   tab?: '0' | '1' | '2'
+  /** Of `films/`. */
+  film?: string
   /** Two colours of its cover. */
   cover?: [string, string]
   /** Text of an attached file, by its name. */
@@ -71,11 +73,12 @@ export function writerOfSamples(services: Services) {
   const comments = commentsOf(then)
   const idOf = (userName: string) => people.called(userName).userId
 
-  const keep = (content: string, ending: string) => {
+  const keep = (content: string | Buffer, ending: string) => {
     const stored = `${randomBytes(16).toString('hex')}.${ending}`
     writeFileSync(join(files, stored), content)
     return `/files/${stored}`
   }
+  const film = (name: string) => keep(readFileSync(new URL(`films/${name}.mp4`, import.meta.url)), 'mp4')
   const attached = (texts: Record<string, string>) =>
     Object.entries(texts).map(([name, text], uid) => {
       const type = name.split('.').at(-1)!
@@ -95,7 +98,8 @@ export function writerOfSamples(services: Services) {
     const form: z.input<typeof newArticle> = {
       title: sample.title,
       content: sample.content,
-      tab: sample.tab ?? '0',
+      tab: sample.film ? '1' : (sample.tab ?? '0'),
+      video: sample.film && film(sample.film),
       typeId: found ? Object.values(found)[0] : '',
       scope,
       status: state === 'draft' ? 0 : 2,

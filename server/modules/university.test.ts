@@ -82,7 +82,7 @@ it('tells the followers who may see a class, once', async () => {
 it('lists classes by industry, type, tab and the authors that one follows', async () => {
   const { title } = await write({ tab: '1' }, 'songjn')
   const industry = { industryCode: type.industryCode, typeId: '' }
-  expect(await titlesFor('huangyt', { ...industry, operation: 5 })).toEqual([title])
+  expect(await titlesFor('huangyt', { ...industry, operation: 5 })).toContain(title)
   expect(await titlesFor('huangyt', { industryCode: '903', operation: 5 })).toEqual([])
   expect(await titlesFor('huangyt', { operation: 3 })).toEqual([])
   await as('huangyt').post('/universityExpert/concern', { beFollowedUserId: idOf('songjn') })
