@@ -56,6 +56,7 @@ it('shows on every page what everybody can read, and names what can be tapped', 
     `/knowledge_packages/knowledge/details?id=${idOf('article')}`,
     `/subPackages/meeting/meetingDetails?id=${idOf('meeting')}`,
     `/subPackages/meeting/meetingStart?id=${idOf('meeting')}`,
+    `/subPackages/socialCircle/detail?id=${idOf('circle-post')}`,
     ...pages.keys(),
   ].filter(path => path !== '/dev/components')
   const problems = new Map<string, string>()
