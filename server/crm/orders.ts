@@ -9,13 +9,13 @@ import { auditPeople } from '../audit'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { Audits, responsible, type Audited, type Decision } from './audits'
-import { contactsOf } from './contacts'
-import { contractsOf } from './contracts'
-import { customersOf } from './customers'
+import { contactsOf, type Contacts } from './contacts'
+import { contractsOf, type Contracts } from './contracts'
+import { customersOf, type Customers } from './customers'
 import { linesOf } from './lines'
 import { addToCustomers } from './ofCustomers'
 import type { OrderDraft, OrderForm, OrderSearch, Payment, PaymentPlan } from './orderRequests'
-import { productsOf } from './products'
+import { productsOf, type Products } from './products'
 
 interface Lines {
   lines: CrmOrderLine[]
@@ -49,18 +49,14 @@ export class Orders {
   /** Seen by their writers alone. */
   private readonly drafts
 
-  private readonly customers
-  private readonly contacts
-  private readonly contracts
-  private readonly products
-
-  constructor(private readonly services: Services) {
+  constructor(
+    private readonly services: Services,
+    private readonly customers: Customers,
+    private readonly contacts: Contacts,
+    private readonly contracts: Contracts,
+    private readonly products: Products,
+  ) {
     const { db, access, agenda } = services
-    const customers = (this.customers = customersOf(services))
-    this.contacts = contactsOf(services)
-    this.contracts = contractsOf(services)
-    this.products = productsOf(services)
-
     this.records = new Records<Order>(db, 'order', {
       fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId', 'orderStatus', 'orderAmount'],
       orders: [['customerId', {}]],
@@ -75,7 +71,7 @@ export class Orders {
     })
     addToCustomers(services, '订单', this.records, this.canChange)
     customers.count('orderNumber', ids => this.records.countBy('customerId', { where: { customerId: ids } }))
-    this.contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
+    contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
     this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({
       name: orderName,
       customerId,
@@ -305,4 +301,13 @@ export class Orders {
   }
 }
 
-export const ordersOf = domain((services: Services) => new Orders(services))
+export const ordersOf = domain(
+  (services: Services) =>
+    new Orders(
+      services,
+      customersOf(services),
+      contactsOf(services),
+      contractsOf(services),
+      productsOf(services),
+    ),
+)

@@ -41,11 +41,11 @@ export function actionsOf(
   }
 }
 
-/** Whole per cent of the money that has come in. */
+/** Whole per cent of the money that has come in, cut, not rounded. 0.29 x 100 is 29, not 28.999999999999996. */
 export const progressOf = ({
   collectionAmount,
   orderAmount,
 }: {
   collectionAmount: number
   orderAmount: number
-}) => (orderAmount ? Math.trunc((collectionAmount / orderAmount) * 100) : 0)
+}) => (orderAmount ? Math.trunc(Number(((collectionAmount / orderAmount) * 100).toPrecision(12))) : 0)

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import type { CrmOrder } from '@/api/records/crm'
+import { actionsOf, progressOf, stateOfOrder } from './order'
+
+const order = (approvalStatus: number, orderStatus: number, hasPlan = false, canChange = true) =>
+  ({ approvalStatus, orderStatus, orderCollectionPlanId: hasPlan ? '1' : '', canChange }) as CrmOrder
+
+it.each([
+  ['passed', order(3, 1), 'plan cancel'],
+  ['without audit', order(0, 1), 'plan cancel edit'],
+  ['with a plan', order(3, 1, true), 'pay cancel'],
+  ['partly paid', order(3, 2, true), 'pay finish'],
+  ['partly paid, it says, without a plan', order(3, 2), ''],
+  ['done', order(3, 3, true), 'repeat'],
+  ['cancelled', order(3, 4), 'repeat remove'],
+  ['cancelled, while it waits for its audit', order(1, 4), 'remove edit'],
+  ['waiting for its audit', order(1, 1), 'edit'],
+  ['rejected', order(4, 1), ''],
+  ["somebody else's", order(0, 1, true, false), ''],
+  ["somebody else's and done", order(3, 3, true, false), 'repeat'],
+])('offers for an order that is %s: %3$s', (_, order, actions) => {
+  const may = Object.entries(actionsOf(order)).filter(([, may]) => may)
+  expect(may.map(([name]) => name).join(' ')).toBe(actions)
+})
+
+it('shows the audit of an order until it is passed', () => {
+  expect([order(2, 2), order(3, 2)].map(order => stateOfOrder(order)?.label)).toEqual(['审核中', '回款中'])
+})
+
+it('cuts the progress to whole per cent', () => {
+  expect(progressOf({ collectionAmount: 3399, orderAmount: 10000 })).toBe(33)
+  expect(progressOf({ collectionAmount: 2900, orderAmount: 10000 })).toBe(29)
+  expect(progressOf({ collectionAmount: 10, orderAmount: 0 })).toBe(0)
+})
