@@ -35,6 +35,7 @@ export const answers: Record<string, Record<string, unknown>> = {
     schedule: { notifications: [] },
     removeAllDeliveredNotifications: null,
   },
+  Media: { getAlbums: { albums: [] }, createAlbum: null, saveVideo: { identifier: '1' } },
 }
 
 /** Stands for the bridge between the app and an Android phone. Runs in the page, before the app. */

@@ -6,6 +6,7 @@ const { calls } = install(answers)
 vi.stubEnv('VITE_WECHAT_APP', 'wx-app')
 const { download, keepFile, openDocument, openKeptFile, removeFiles } = await import('./files')
 const { getPosition } = await import('./location')
+const { saveVideo } = await import('./media')
 const { allowNotices, clearNotices, showNotice } = await import('./notifications')
 const { requestAndroidPermission } = await import('./permission')
 const { weChatSignIn } = await import('./wechat')
@@ -41,6 +42,13 @@ it('keeps one opened file on a phone, and none after the session', async () => {
   }
   await removeFiles()
   expect(look()).toBe(0)
+})
+
+it('puts a film that was fetched into the album of a phone', async () => {
+  await download('https://files/1', 'board.mp4')
+  await saveVideo()
+  const { method, options } = calls.at(-1)!
+  expect([method, options.path]).toEqual(['saveVideo', 'file:///data/app/report.zip'])
 })
 
 it('says in the words of the app why a phone can not open a file', async () => {
