@@ -1,8 +1,5 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { articlesOf } from '../server/knowledge/articles'
-import { publishingOf } from '../server/knowledge/publishing'
-import { newArticle } from '../server/knowledge/requests'
 import { openTab, startApp, title, top } from './app'
 
 const app = await startApp()
@@ -10,14 +7,6 @@ afterAll(app.close)
 
 const { people } = app.services
 const popup = (phone: Page) => top(phone).locator('.van-popup').filter({ visible: true })
-
-/** Puts an article of Sun's forward. */
-function write(form: object) {
-  const sun = people.user(people.called('sunrx').userId)!
-  const [type] = articlesOf(app.services).typesNamed(sun, 'article', '报告')
-  const article = newArticle.parse({ ...form, typeId: type.repositoryTypeId, scope: 1, status: 2 })
-  publishingOf(app.services).save(sun, 'article', article)
-}
 
 it('shares an article with a colleague, who reads it and says so', async () => {
   const [lin, zhao] = await Promise.all([app.phoneOf('linxm'), app.phoneOf('zhaozx')])
@@ -50,15 +39,74 @@ it('shares an article with a colleague, who reads it and says so', async () => {
   expect(app.errors).toEqual([])
 })
 
-it('has an auditor decide from the chat, and says on the card how it ended', async () => {
-  write({ title: '没有数据的结论', content: '<p>一切正常</p>' })
-  const phone = await app.phoneOf('linxm')
-  await app.openChat(phone)
-  const card = top(phone).locator('.notice-card', { hasText: '没有数据的结论' })
-  await card.getByRole('button', { name: '查看详情' }).click()
-  await top(phone).getByRole('button', { name: '拒绝' }).click()
-  await popup(phone).getByPlaceholder('请输入原因').fill('请补充数据')
-  await popup(phone).getByRole('button', { name: '确认' }).click()
-  await card.getByText('审核状态：已拒绝').waitFor()
+it('publishes an article for two colleagues, once its auditor is content, and for nobody else', async () => {
+  const [chen, lin, zhao, wu] = await Promise.all(
+    ['chenyn', 'linxm', 'zhaozx', 'wujj'].map(name => app.phoneOf(name)),
+  )
+  await openTab(chen, '工作台')
+  await top(chen).getByRole('button', { name: '智库 团队的知识与经验' }).click()
+  await title(chen, '智库')
+  await top(chen).getByRole('button', { name: '新增' }).click()
+  await title(chen, '发布文章')
+  await top(chen).getByPlaceholder('请输入标题').fill('断线重连的三种做法')
+  await top(chen).getByRole('button', { name: '请填写内容' }).click()
+  await top(chen).locator('[contenteditable=true]').fill('第一种最省电')
+  await top(chen).getByRole('button', { name: '保存' }).click()
+  await top(chen).getByText('第一种最省电').waitFor()
+  await top(chen).getByRole('button', { name: '请选择标签类别' }).click()
+  await popup(chen).getByRole('radio', { name: '经验' }).click()
+  await top(chen).getByRole('radio', { name: '指定授权' }).click()
+  const choose = async (field: string, ...names: string[]) => {
+    await top(chen).getByRole('button', { name: field }).click()
+    for (const name of names) {
+      await popup(chen).getByPlaceholder('搜索姓名').fill(name)
+      await popup(chen).getByRole('checkbox', { name }).click()
+    }
+    await popup(chen).getByRole('button', { name: '确定' }).click()
+  }
+  await choose('请选择授权用户', '赵子轩', '孙若溪')
+  await choose('请选择必看用户', '赵子轩')
+  await top(chen).getByRole('button', { name: '发布', exact: true }).click()
+  await title(chen, '智库')
+
+  // The auditor rejects it from the chat.
+  await app.openChat(lin)
+  const cards = top(lin).locator('.notice-card', { hasText: '断线重连' })
+  await cards.getByRole('button', { name: '查看详情' }).click()
+  await top(lin).getByRole('button', { name: '拒绝' }).click()
+  await popup(lin).getByPlaceholder('请输入原因').fill('请补充数据')
+  await popup(lin).getByRole('button', { name: '确认' }).click()
+  await cards.getByText('审核状态：已拒绝').waitFor()
+
+  // Its author reads why, and mends it.
+  await top(chen).getByRole('tab', { name: '我的' }).click()
+  await top(chen).getByRole('tab', { name: '审核不通过' }).click()
+  await top(chen).getByText('审核不通过：请补充数据').waitFor()
+  await top(chen).getByRole('button', { name: '断线重连的三种做法' }).click()
+  await top(chen).getByRole('button', { name: '编辑' }).click()
+  await title(chen, '编辑文章')
+  await top(chen).getByPlaceholder('请输入标题').fill('断线重连的三种做法，附耗电数据')
+  await top(chen).getByRole('button', { name: '确定' }).click()
+  await title(chen, '文章详情')
+  const address = new URL(chen.url())
+
+  await cards.last().getByRole('button', { name: '查看详情' }).click()
+  await top(lin).getByRole('button', { name: '通过' }).click()
+  await popup(lin).getByRole('button', { name: '确定' }).click()
+  await cards.getByText('审核状态：已通过').waitFor()
+
+  await app.openChat(zhao)
+  await top(zhao).getByText('请阅读《断线重连的三种做法，附耗电数据》').waitFor()
+  await top(zhao).getByText('系统自动提醒').last().click()
+  await top(zhao).getByText('第一种最省电').waitFor()
+
+  // Someone else has the address, and asks a helper too.
+  await wu.goto(new URL(address.pathname + address.search, wu.url()).href)
+  await wu.getByText('该内容不存在或您无权查看').waitFor()
+  const user = (name: string) => people.user(people.called(name).userId)!
+  const found = async (name: string) =>
+    (await app.services.search.find('断线重连', user(name))).map(({ title }) => title)
+  expect(await found('sunrx')).toContain('断线重连的三种做法，附耗电数据')
+  expect(await found('wujj')).not.toContain('断线重连的三种做法，附耗电数据')
   expect(app.errors).toEqual([])
 })

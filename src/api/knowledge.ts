@@ -42,8 +42,6 @@ export const getKnowledgeQueryPermissions = () =>
 
 export const addKnowledge = (article: object) => post<string>('/repository/v2/addRepository', article)
 export const editKnowledge = (article: object) => put<string>('/repository/v2/updRepository', article)
-export const getDefaultUser = () =>
-  get<{ userId: string; userName: string }[]>('/repository/v2/getDefaultUser')
 export const knowleDelete = (ids: Id | Id[]) => del(path('/repository/v2/delRepository', ids))
 export const deteleKnowledge = knowleDelete
 export const knowleRacking = (ids: Id | Id[]) => put(path('/repository/v2/batchLaunch', ids))

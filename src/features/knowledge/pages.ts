@@ -20,4 +20,25 @@ export const pages: PageRecord[] = [
     component: () => import('./details/ArticlePage.vue'),
     signedOut: true,
   },
+  {
+    path: '/knowledge_packages/knowledge/publish',
+    title: '发布文章',
+    component: () => import('./publish/PublishPage.vue'),
+  },
+  {
+    path: '/subPackages/spaceKnowledge/publish',
+    title: '发布空间文章',
+    component: () => import('./publish/PublishPage.vue'),
+  },
+  {
+    path: '/knowledge_packages/knowledge/release/index',
+    title: '我的发布',
+    component: () => import('./own/ReleasePage.vue'),
+    window: { enablePullDownRefresh: true },
+  },
+  {
+    path: '/knowledge_packages/knowledge/memo/index',
+    title: '便签',
+    component: () => import('./own/MemoPage.vue'),
+  },
 ]

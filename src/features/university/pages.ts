@@ -7,4 +7,9 @@ export const pages: PageRecord[] = [
     component: () => import('@/features/knowledge/details/ArticlePage.vue'),
     signedOut: true,
   },
+  {
+    path: '/subPackages/university/classroom/publish',
+    title: '发布文章',
+    component: () => import('@/features/knowledge/publish/PublishPage.vue'),
+  },
 ]

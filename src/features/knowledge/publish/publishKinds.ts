@@ -1,0 +1,157 @@
+import {
+  addKnowledge,
+  addSpaceKnowledge,
+  editKnowledge,
+  editSpaceKnowledge,
+  getKnowledgeType,
+  getMySpaceTyepTree,
+} from '@/api/knowledge'
+import { getDeptList } from '@/api/people'
+import type { DepartmentNode } from '@/api/records/people'
+import type { ServerResponse } from '@/api/request'
+import {
+  addUniversityArticleApi,
+  editUniversityArticleApi,
+  getIndustryListApi,
+  getUniversityTypeTreeApi,
+  universityPermissionsEditApi,
+} from '@/api/university'
+import { useOrganizationStore } from '@/stores/organization'
+import { articleKinds, type ArticleKind } from '../article/articles'
+import { typeNodes, type TypeNode } from '../home/types'
+import type { ArticleBody } from './articleForm'
+
+/** For whom an article may be. */
+interface Scope {
+  value: number
+  label: string
+  /** Who has to be chosen with it: colleagues, or groups of them. */
+  chosen?: { field: 'authorizedUser' | 'deptCode'; label: string; placeholder?: string; isGroups?: boolean }
+}
+
+/** What is written differently with each kind of article. */
+export interface PublishKind extends ArticleKind {
+  /** Of the page, for a new one. */
+  title: string
+  tabs: { value: string; label: string }[]
+  typeLabel: string
+  loadTypes: (spaceId: string) => Promise<TypeNode[] | undefined>
+  /** The first level of the tree sorts the types, and is none itself. */
+  hasIndustries?: boolean
+  scopeLabel?: string
+  scopes: Scope[]
+  /** Departments or companies. */
+  loadGroups?: () => Promise<TypeNode[] | undefined>
+  /** Some colleagues can be told to read or to comment. */
+  hasMusts?: boolean
+  /** With the id of an article that there is already. */
+  save: (body: ArticleBody & { spaceId: string }, id?: string) => Promise<ServerResponse<string> | undefined>
+  done: string
+}
+
+const tabs = [
+  { value: '0', label: '文章' },
+  { value: '1', label: '视频' },
+]
+
+const departmentNodes = (departments: readonly DepartmentNode[] = []): TypeNode[] =>
+  departments.map(({ deptCode, deptName, deptInfo }) => ({
+    id: deptCode,
+    name: deptName,
+    child: departmentNodes(deptInfo),
+  }))
+
+const knowledge: PublishKind = {
+  ...articleKinds.knowledge,
+  title: '发布文章',
+  tabs: [...tabs, { value: '2', label: '内部论坛' }],
+  typeLabel: '标签类别',
+  async loadTypes() {
+    const answer = await getKnowledgeType()
+    return answer && typeNodes(answer.data, type => type.repositoryTypeId)
+  },
+  scopeLabel: '适用范围',
+  scopes: [
+    { value: 1, label: '所有人可见(新进人员可见)' },
+    {
+      value: 4,
+      label: '部门共享(新进人员可见)',
+      chosen: { field: 'deptCode', label: '共享部门', placeholder: '请选择部门', isGroups: true },
+    },
+    { value: 2, label: '指定授权', chosen: { field: 'authorizedUser', label: '授权用户' } },
+    { value: 3, label: '私有' },
+  ],
+  async loadGroups() {
+    const answer = await getDeptList()
+    return answer && departmentNodes(answer.data)
+  },
+  hasMusts: true,
+  save: (body, repositoryId) =>
+    repositoryId ? editKnowledge({ ...body, repositoryId }) : addKnowledge(body),
+  done: '操作成功,等待系统审核~',
+}
+
+const space: PublishKind = {
+  ...articleKinds.space,
+  title: '发布空间文章',
+  tabs,
+  typeLabel: '标签类别',
+  async loadTypes(spaceId) {
+    const answer = await getMySpaceTyepTree(spaceId)
+    return answer && typeNodes(answer.data, type => type.spaceTypeTypeId)
+  },
+  scopes: [],
+  save: (body, repositoryId) =>
+    repositoryId ? editSpaceKnowledge({ ...body, repositoryId }) : addSpaceKnowledge(body),
+  done: '添加成功',
+}
+
+const university: PublishKind = {
+  ...articleKinds.university,
+  title: '发布文章',
+  tabs,
+  typeLabel: '行业类别',
+  async loadTypes() {
+    const [types, industries] = await Promise.all([
+      getUniversityTypeTreeApi({ isShield: 0 }),
+      getIndustryListApi(),
+    ])
+    const typesOf = (industry: string) => types?.data.filter(type => type.industryCode === industry)
+    return (
+      types &&
+      industries?.data.map(({ industryCode, industryName }) => ({
+        id: `${industryCode}-`,
+        name: industryName,
+        child: typeNodes(typesOf(industryCode), type => type.universityTypeId),
+      }))
+    )
+  },
+  hasIndustries: true,
+  scopeLabel: '可见范围',
+  scopes: [
+    { value: 1, label: '全部可见' },
+    { value: 2, label: '公司可见', chosen: { field: 'authorizedUser', label: '可见公司', isGroups: true } },
+    { value: 3, label: '个人可见', chosen: { field: 'authorizedUser', label: '可见个人' } },
+  ],
+  async loadGroups() {
+    const companies = await useOrganizationStore().fetchOrganizationList()
+    return companies?.map(({ id, name }) => ({ id, name }))
+  },
+  async save(body, id) {
+    const answer = await (id
+      ? editUniversityArticleApi({ ...body, universityId: id })
+      : addUniversityArticleApi(body))
+    const { scope: type, authorizedUser } = body
+    if (answer && body.status)
+      void universityPermissionsEditApi({
+        universityId: answer.data,
+        type: type as 1 | 2 | 3,
+        companyIds: type === 2 ? authorizedUser : [],
+        userIds: type === 3 ? authorizedUser : [],
+      })
+    return answer
+  },
+  done: '操作成功',
+}
+
+export const publishKinds = [knowledge, space, university]
