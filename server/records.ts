@@ -150,7 +150,10 @@ function open(db: Database.Database) {
 /** Lists a record for some more of its people. */
 export function listPeople(db: Database.Database, left: string) {
   const { kinds, peopleLists } = open(db)
-  kinds.get(peopleLists.goOn(left))?.totals.clear()
+  const kind = kinds.get(peopleLists.goOn(left))
+  if (!kind) return
+  kind.totals.clear()
+  kind.changes++
 }
 
 /** Bytes of a record from which on pages shorten its long texts, and the signs that stay of each. */

@@ -26,6 +26,12 @@ interface Place {
   spaceId?: string
 }
 
+/** Asks an auditor. No page lists what waits for them. */
+export const auditCard = ({ id, title }: Stored<Article>) => ({
+  description: 'knowledgeBaseReview',
+  data: JSON.stringify({ repositoryId: id, title: encodeURIComponent(title), status: 1 }),
+})
+
 /** How articles come to the shelf, and who hears of them. Whoever asks is the first argument. */
 export class Publishing {
   private readonly records
@@ -158,16 +164,11 @@ export class Publishing {
   // ---- The audit
 
   /** Tells the auditors of an article that has begun to wait for them. */
-  private ask({ id, title, audit }: Stored<Article>, former?: Stored<Article>) {
+  private ask(article: Stored<Article>, former?: Stored<Article>) {
     const known = former ? askedOf(former.audit) : []
-    const asked = askedOf(audit).filter(auditor => !known.includes(auditor))
+    const asked = askedOf(article.audit).filter(auditor => !known.includes(auditor))
     for (const { userCode } of this.services.people.users(asked))
-      this.services.chat.notify({
-        to: userCode,
-        description: 'knowledgeBaseReview',
-        data: JSON.stringify({ repositoryId: id, title: encodeURIComponent(title), status: 1 }),
-        text: `智库待审核：${title}`,
-      })
+      this.services.chat.notify({ to: userCode, ...auditCard(article), text: `智库待审核：${article.title}` })
   }
 
   /** One of the auditors decides for all, on what they have read. */

@@ -160,7 +160,7 @@ export const articleSamples: ArticleSample[] = [
     from: 'linxm',
     title: '下季度技术规划',
     type: '方案',
-    at: [1, '19:30'],
+    at: [2, '10:05'],
     scope: 4,
     for: ['研发中心'],
     content: '<p>三件事：群消息分批写入，离线可用，接口说明补全。</p>',
@@ -170,7 +170,7 @@ export const articleSamples: ArticleSample[] = [
     from: 'wujj',
     title: '上线前的测试清单',
     type: '流程',
-    at: [0, '08:50'],
+    at: [2, '09:50'],
     content:
       '<ul><li>旧手机、慢网络各走一遍主要流程。</li><li>从上一版升级，数据还在。</li><li>退出登录后，看不到任何消息。</li></ul>',
     state: 'waits',

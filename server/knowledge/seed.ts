@@ -2,12 +2,16 @@ import { randomBytes } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { z } from 'zod'
+import { TYPES } from '../../src/chat/client/types'
+import { askedOf } from '../audit'
+import { administrator } from '../chat/profiles'
 import { commentsOf } from '../comments'
 import { industries } from '../dictionaries/entries'
+import { newId } from '../records'
 import { forSamples, type Services } from '../services'
-import { Articles } from './articles'
+import { Articles, articlesOf } from './articles'
 import type { ArticleKind } from './kinds'
-import { Publishing } from './publishing'
+import { auditCard, Publishing } from './publishing'
 import { newArticle } from './requests'
 import { articleSamples, classSamples, followerSamples, spaceSamples } from './samples'
 import type { TypeNames } from './types'
@@ -194,4 +198,26 @@ export function seedClasses(services: Services, company: string) {
   const idOf = (userName: string) => services.people.called(userName).userId
   for (const [expert, followers] of Object.entries(followerSamples))
     for (const follower of followers) articles.follows.add(idOf(expert), idOf(follower))
+}
+
+/** Asks the auditors for what waits in the samples, as something that they have seen. */
+export function seedAuditCards(services: Services, company: string) {
+  if (!services.people.isSample(company)) return
+  const { people, chat } = services
+  const { records } = articlesOf(services)
+  const waiting = records.list({ company, where: { kind: 'article', status: 1 } })
+  // A chat keeps the order of time.
+  for (const article of waiting.sort((one, other) => one.time - other.time))
+    for (const { userCode: to } of people.users(askedOf(article.audit)))
+      chat.threads.append(
+        {
+          ID: newId(),
+          type: TYPES.CUSTOM,
+          conversationType: TYPES.C2C,
+          from: administrator,
+          to,
+          payload: { ...auditCard(article), extension: '' },
+        },
+        { at: article.time, knownTo: [to] },
+      )
 }

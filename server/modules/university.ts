@@ -16,7 +16,7 @@ import {
   profile,
   worksQuery,
 } from '../knowledge/requests'
-import { seedClasses, seedClassTypes } from '../knowledge/seed'
+import { seedAuditCards, seedClasses, seedClassTypes } from '../knowledge/seed'
 import type { CompanyEnv, Services } from '../services'
 
 /** Classes that people of all companies write for each other. What they share with articles stands there. */
@@ -85,4 +85,8 @@ export function routes(services: Services) {
 }
 
 export const steps = { 'types of classes': seedClassTypes }
-export const companySteps = { 'class samples': seedClasses }
+export const companySteps = {
+  'class samples': seedClasses,
+  // Behind the samples of other reminders: a chat keeps the order of time.
+  'audit card samples': seedAuditCards,
+}
