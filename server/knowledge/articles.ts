@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { html } from 'hono/html'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
@@ -53,8 +54,10 @@ export interface Article {
 /** An earlier text of an article. */
 interface Revision extends Pick<Article, 'title' | 'accessory' | 'ctype' | 'typeName' | 'time' | 'content'> {
   articleId: string
-  /** 0 a draft, 1 put forward, 2 published: whoever reads the article reads the last of these only. */
+  /** 0 a draft, 1 put forward, 2 published. */
   status: 0 | 1 | 2
+  /** Tells whether it was written for the same people as another one. */
+  audience: string
 }
 
 interface Auditors {
@@ -70,6 +73,9 @@ export const listed = (text: string) => text.split(',').filter(Boolean)
 /** By which entries of `people` an article on the shelf is found. */
 const findersOf = ({ places, createId, readers }: Stored<Article>) =>
   places ? listed(places) : [...new Set([createId, ...listed(readers)])]
+
+export const audienceKey = ({ places, readers }: Pick<Article, 'places' | 'readers'>) =>
+  createHash('sha256').update(`${places} ${readers}`).digest('base64url')
 
 /** Whoever has its link may read it, also from outside of the company. */
 const isPublic = ({ kind, scope, status }: Article) => kind === 'article' && scope === 1 && status === 2
@@ -120,7 +126,7 @@ export class Articles {
       long: ['content', 'readers', 'departments', 'places', 'mustRead', 'mustComment'],
     })
     this.revisions = new Records<Revision>(db, 'article-revision', {
-      fields: ['articleId', 'status'],
+      fields: ['articleId', 'status', 'audience'],
       orders: [['articleId', {}]],
     })
     this.told = new Records<{ userIds: string }>(db, 'article-notices')
@@ -466,16 +472,21 @@ export class Articles {
   private forAuthor = ({ userId }: SessionUser, { createId, mustRead, mustComment }: Stored<Article>) =>
     createId === userId ? { mustRead, mustComment } : {}
 
-  /** Earlier texts, the latest first. Drafts are the author's, and what was rejected is no one else's but the auditors'. */
+  /**
+   * Its texts, the latest first. The author gets them all, an auditor no drafts. Other readers get those that were
+   * published for the same people, since an earlier one may have been for a few.
+   */
   history(user: SessionUser, articleId: string) {
-    const open = this.publicOne(articleId)
-    // Earlier texts may not have been for everybody.
-    if (open && !this.canRead(user, open)) return []
-    const { createId, companyId } = this.readable(user, articleId)
-    const least = createId === user.userId ? 0 : this.auditorsOf(companyId).includes(user.userId) ? 1 : 2
+    const article = this.publicOne(articleId) ?? this.readable(user, articleId)
+    const isAuthor = article.createId === user.userId
+    const isAuditor = this.auditorsOf(article.companyId).includes(user.userId)
+    const own = { articleId, status: { from: isAuthor ? 0 : 1 } }
+    const others = { articleId, status: 2, audience: audienceKey(article) }
+    const current = this.revisions.ids({ where: { articleId } }, { start: 0, size: 1 })
+    const ids = this.revisions.ids({ where: isAuthor || isAuditor ? own : others })
     const found: Stored<Revision>[] = []
     let length = 0
-    for (const id of this.revisions.ids({ where: { articleId, status: { from: least } } })) {
+    for (const id of new Set([...current, ...ids])) {
       const revision = this.revisions.get(id)!
       length += revision.content.length
       if (length > mostHistory) break

@@ -4,7 +4,7 @@ import { askedOf, decide, newRound, replaceAuditor, type AuditDecision } from '.
 import type { Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
-import { articlesOf, everybody, listed, type Article, type Articles } from './articles'
+import { articlesOf, audienceKey, everybody, listed, type Article, type Articles } from './articles'
 import type { ArticleKind } from './kinds'
 import { checkFilled, type ArticleForm } from './requests'
 
@@ -99,7 +99,8 @@ export class Publishing {
     if (kind === 'class') this.setOutToTell(saved.id)
     else {
       const { ctype, typeName, time } = article
-      const revision = { title, accessory, ctype, typeName, time, content, articleId: saved.id }
+      const audience = audienceKey(article)
+      const revision = { title, accessory, ctype, typeName, time, content, articleId: saved.id, audience }
       this.articles.revisions.insert(
         { ...revision, status: isDraft ? 0 : 1 },
         { company, owner: userId, at: now() },

@@ -67,6 +67,15 @@ const drawing = ([from, to]: [string, string]) =>
 <path fill="#fff" opacity=".85" d="M36 40h88v10H36zM36 62h64v10H36zM36 84h76v10H36z"/>
 <circle cx="116" cy="120" r="22" fill="#fff" opacity=".3"/></svg>`
 
+const samplePeople =
+  'linxm mawj chenyn zhaozx sunrx wujj huangyt liusy zhengkx hejs gaoyh linxm.hc xuhc songjn tangym hanxue xiaomo xiaofan'.split(
+    ' ',
+  )
+/** Not where one of those whom the samples name has left. */
+const hasSamples = ({ people }: Services, company: string) =>
+  people.isSample(company) &&
+  people.accounts.count({ where: { userName: samplePeople, gone: false } }) === samplePeople.length
+
 /** Writes samples as people do, at the times when they would have. */
 export function writerOfSamples(services: Services) {
   const { people, now, files } = services
@@ -154,7 +163,7 @@ export function seedKnowledge(services: Services, company: string) {
   articles.types.plant(company, types, { company })
   people.appointAdministrator(company)
   const administrator = people.accounts.find({ company, where: { isSysAdmin: true, gone: false } })
-  const isSample = people.isSample(company)
+  const isSample = hasSamples(services, company)
   const auditors = isSample
     ? ['linxm', 'mawj'].map(name => people.called(name).userId)
     : administrator
@@ -187,7 +196,7 @@ export function seedClassTypes(services: Services) {
 
 /** Classes by people of several companies. */
 export function seedClasses(services: Services, company: string) {
-  if (!services.people.isSample(company)) return
+  if (!hasSamples(services, company)) return
   const { articles, write, finish } = writerOfSamples(services)
   for (const sample of classSamples) {
     const id = write('class', sample)
@@ -202,7 +211,7 @@ export function seedClasses(services: Services, company: string) {
 
 /** Asks the auditors for what waits in the samples, as something that they have seen. */
 export function seedAuditCards(services: Services, company: string) {
-  if (!services.people.isSample(company)) return
+  if (!hasSamples(services, company)) return
   const { people, chat } = services
   const { records } = articlesOf(services)
   const waiting = records.list({ company, where: { kind: 'article', status: 1 } })

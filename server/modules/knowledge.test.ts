@@ -166,6 +166,16 @@ it('keeps a text for each save, and shows others only what was published', async
   expect(await log('zhaozx')).toBeUndefined()
   await as('chenyn').put(`/repository/v2/batchLaunch/${id}`)
   expect(await log('zhaozx')).toEqual(['第三版', '第二版', '第一版'])
+
+  const few = { ...formOf({ content: '只给两个人' }), scope: 2, authorizedUser: [idOf('zhaozx')] }
+  await as('chenyn').put('/repository/v2/updRepository', { ...few, repositoryId: id })
+  await pass(id)
+  await as('chenyn').put('/repository/v2/updRepository', {
+    ...formOf({ content: '第四版' }),
+    repositoryId: id,
+  })
+  await pass(id)
+  expect(await log('hejs')).toEqual(['第四版', '第三版', '第二版', '第一版'])
 })
 
 it('counts reads, likes and collections once per person', async () => {
@@ -277,6 +287,15 @@ it('gives what waits to the next one up when the last auditor leaves', async () 
   expect(await pass(id, 'zhoumy')).toMatchObject({ code: 1000 })
   const next = await write()
   expect(await pass(next.id, 'zhoumy')).toMatchObject({ code: 1000 })
+})
+
+it('starts also where people of the samples have left', async () => {
+  const { services } = await openCompany()
+  services.db.exec(
+    `delete from steps where name in ('knowledge base', 'class samples', 'audit card samples')`,
+  )
+  services.people.leave(services.people.called('sunrx').userId)
+  expect(() => services.steps.run(services)).not.toThrow()
 })
 
 it('has types and an auditor for a company that comes later', async () => {
