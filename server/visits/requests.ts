@@ -12,7 +12,7 @@ export const visitForm = z.object({
   customerContactId: id,
   startTime: moment,
   endTime: moment,
-  peerPeopleIds: idsOrNone.refine(people => people.length <= mostPeers, `同行人不能超过${mostPeers}个`),
+  peerPeopleIds: idsOrNone.refine(people => people.length <= mostPeers, `同行人不能超过${mostPeers}人`),
   purpose: filled(1000),
   /** 1 in the same city, 2 in another. */
   addressType: oneOf(1, 2),
