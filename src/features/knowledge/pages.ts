@@ -15,6 +15,18 @@ export const pages: PageRecord[] = [
     signedOut: true,
   },
   {
+    path: '/subPackages/spaceKnowledge/index',
+    title: '友商空间',
+    component: () => import('./spaces/SpacesPage.vue'),
+    window: { enablePullDownRefresh: true },
+  },
+  {
+    path: '/subPackages/spaceKnowledge/mySpaceKnowledge',
+    title: '我的空间',
+    component: () => import('./spaces/SpacePage.vue'),
+    window: { enablePullDownRefresh: true },
+  },
+  {
     path: '/subPackages/spaceKnowledge/details',
     title: '文章详情',
     component: () => import('./details/ArticlePage.vue'),

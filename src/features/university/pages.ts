@@ -2,6 +2,12 @@ import type { PageRecord } from '@/app/pageTable'
 
 export const pages: PageRecord[] = [
   {
+    path: '/subPackages/university/classroom/index',
+    title: 'Morva大学',
+    component: () => import('./classroom/ClassroomPage.vue'),
+    window: { enablePullDownRefresh: true },
+  },
+  {
     path: '/subPackages/university/classroom/details',
     title: '文章详情',
     component: () => import('@/features/knowledge/details/ArticlePage.vue'),
@@ -11,5 +17,16 @@ export const pages: PageRecord[] = [
     path: '/subPackages/university/classroom/publish',
     title: '发布文章',
     component: () => import('@/features/knowledge/publish/PublishPage.vue'),
+  },
+  {
+    path: '/subPackages/university/expert/index',
+    title: 'Morva专家',
+    component: () => import('./experts/ExpertsPage.vue'),
+    window: { enablePullDownRefresh: true },
+  },
+  {
+    path: '/subPackages/university/expert/homePage',
+    title: '专家主页',
+    component: () => import('./experts/ExpertPage.vue'),
   },
 ]

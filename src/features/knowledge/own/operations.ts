@@ -1,0 +1,29 @@
+import type { Component } from 'vue'
+import { $t } from '@/app/notices'
+import { useOneRun } from '@/app/oneRun'
+import { ask } from '@/components/dialogs/ask'
+import type { PagedRecords } from '@/components/lists/usePagedList'
+import { inParts, useSelection } from '@/components/lists/useSelection'
+import { idOf, type AnyArticle } from '../article/articles'
+
+export interface Operation {
+  name: string
+  icon: Component
+  run: (ids: string[]) => Promise<unknown>
+  /** Asked before it is done. */
+  question?: string
+}
+
+/** Lets authors tick several of their articles and do something with all of them. */
+export function useOperations<Item extends AnyArticle>(list: PagedRecords<Item>) {
+  const { selected, clear, ...selection } = useSelection(() => list.items, idOf)
+  const { run: operate } = useOneRun(async ({ run, question }: Operation) => {
+    const ids = selected.value.map(idOf)
+    const runAll = async () => (await inParts(ids, run)) === ids.length
+    if (!(await (question ? ask(question, { danger: true, run: runAll }) : runAll()))) return
+    $t('操作成功')
+    clear()
+    await list.reload()
+  })
+  return { selected, clear, ...selection, operate }
+}

@@ -1,0 +1,20 @@
+import type { Expert } from '@/api/records/university'
+import { expertCancelFollowApi, expertFollowApi } from '@/api/university'
+import { useOneRun } from '@/app/oneRun'
+import { ask } from '@/components/dialogs/ask'
+import { useRootStore } from '@/stores/root'
+
+/** Has the user follow an expert or, after a question, no longer; `changed` gets the expert as they are then. */
+export function useFollowing(changed: (expert: Expert) => unknown) {
+  const { run } = useOneRun(async (expert: Expert) => {
+    const form = { userId: useRootStore().user!.userId, beFollowedUserId: expert.userId }
+    const isDone = expert.isConcern
+      ? await ask('确定取消关注该专家吗？', { run: () => expertCancelFollowApi(form) })
+      : await expertFollowApi(form)
+    if (!isDone) return
+    const isConcern = expert.isConcern ? 0 : 1
+    const followedCount = expert.followedCount + (isConcern ? 1 : -1)
+    await changed({ ...expert, isConcern, followedCount })
+  })
+  return run
+}
