@@ -73,6 +73,7 @@ export const forSamples = (services: Services, now = services.now): Services => 
   ...services,
   now,
   chat: Object.assign(Object.create(services.chat) as Chat, { notify() {}, write() {} }),
+  people: Object.assign(Object.create(services.people) as People, { onLeave() {} }),
   access: new Access(),
   search: new Search(),
   agenda: new Agenda(services.db, services.now),

@@ -100,6 +100,8 @@ it('passes on what somebody who leaves has followed and was to audit', async () 
   expect(await named('启明医疗', zheng)).toMatchObject({ followUpPersonId: zhou })
   expect((await named('江南建工', zheng)).auditVoList).toMatchObject([{ approvalPersonId: zhou }])
   expect((await as('zhoumy').get('/customer/v1/countTip')).data[1]).toEqual({ tipType: '2', tipCount: 1 })
+  // Of the samples' contracts, too.
+  expect(noticesTo(services, 'zhoumy').map(({ description }) => description)).toContain('contractAudit')
   const { data: customerId } = await lin.put('/customer/v1/customerAddOrUpd', form)
   expect(noticesTo(services, 'zhoumy')).toContainEqual(
     expect.objectContaining({ description: 'customerAudit', customerId }),
