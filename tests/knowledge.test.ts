@@ -40,9 +40,7 @@ it('shares an article with a colleague, who reads it and says so', async () => {
 })
 
 it('publishes an article for two colleagues, once its auditor is content, and for nobody else', async () => {
-  const [chen, lin, zhao, wu] = await Promise.all(
-    ['chenyn', 'linxm', 'zhaozx', 'wujj'].map(name => app.phoneOf(name)),
-  )
+  const chen = await app.phoneOf('chenyn')
   await openTab(chen, '工作台')
   await top(chen).getByRole('button', { name: '智库 团队的知识与经验' }).click()
   await title(chen, '智库')
@@ -70,6 +68,7 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   await title(chen, '智库')
 
   // The auditor rejects it from the chat.
+  const lin = await app.phoneOf('linxm')
   await app.openChat(lin)
   const cards = top(lin).locator('.notice-card', { hasText: '断线重连' })
   await cards.getByRole('button', { name: '查看详情' }).click()
@@ -95,12 +94,14 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   await popup(lin).getByRole('button', { name: '确定' }).click()
   await cards.getByText('审核状态：已通过').waitFor()
 
+  const zhao = await app.phoneOf('zhaozx')
   await app.openChat(zhao)
-  await top(zhao).getByText('请阅读《断线重连的三种做法，附耗电数据》').waitFor()
-  await top(zhao).getByText('系统自动提醒').last().click()
+  const task = top(zhao).locator('.notice-card', { hasText: '请阅读《断线重连的三种做法，附耗电数据》' })
+  await task.getByText('系统自动提醒').click()
   await top(zhao).getByText('第一种最省电').waitFor()
 
   // Someone else has the address, and asks a helper too.
+  const wu = await app.phoneOf('wujj')
   await wu.goto(new URL(address.pathname + address.search, wu.url()).href)
   await wu.getByText('该内容不存在或您无权查看').waitFor()
   const user = (name: string) => people.user(people.called(name).userId)!
@@ -108,5 +109,24 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
     (await app.services.search.find('断线重连', user(name))).map(({ title }) => title)
   expect(await found('sunrx')).toContain('断线重连的三种做法，附耗电数据')
   expect(await found('wujj')).not.toContain('断线重连的三种做法，附耗电数据')
+  expect(app.errors).toEqual([])
+})
+
+it('keeps notes as they were typed, and takes articles off the shelf', async () => {
+  const lin = await app.phoneOf('linxm')
+  await lin.goto(new URL('/knowledge_packages/knowledge/memo/index', lin.url()).href)
+  await top(lin).getByRole('button', { name: '新增' }).click()
+  await popup(lin).getByPlaceholder('请输入标题').fill('价格')
+  await popup(lin).getByPlaceholder('请输入内容').fill('a<b\n两天 <i>内</i>回复')
+  await popup(lin).getByRole('button', { name: '确定' }).click()
+  await top(lin).getByRole('button', { name: '价格' }).click()
+  await title(lin, '文章详情')
+  expect(await top(lin).getByText('a<b').innerText()).toBe('a<b\n两天 <i>内</i>回复')
+
+  await lin.goto(new URL('/knowledge_packages/knowledge/release/index', lin.url()).href)
+  await top(lin).getByRole('checkbox', { name: '选择面试提问清单' }).click()
+  await top(lin).getByRole('button', { name: '下架' }).click()
+  await top(lin).getByRole('tab', { name: '已下架(2)' }).click()
+  await top(lin).getByText('面试提问清单').waitFor()
   expect(app.errors).toEqual([])
 })
