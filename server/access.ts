@@ -1,5 +1,5 @@
 import type { SessionUser } from '../src/api/records/session'
-import { Refused } from './answers'
+import { Refused } from './refused'
 
 /** What a domain says of its records. */
 export interface Rights<Record> {

@@ -2,19 +2,10 @@ import type { Context } from 'hono'
 import { z } from 'zod'
 import type { Page } from '../src/api/records/common'
 import { fieldNames } from './fieldNames'
+import { Refused } from './refused'
 import type { CompanyEnv } from './services'
 
-/** A request that the user may not make or that can't be understood. The text is shown to the user. */
-export class Refused extends Error {
-  constructor(
-    message: string,
-    readonly code = 1001,
-    /** The field that was not right, for whoever writes the form. */
-    readonly field?: string,
-  ) {
-    super(message)
-  }
-}
+export { Refused }
 
 export const sessionOver = () => new Refused('请重新登录，登录已过期', 1002)
 

@@ -1,6 +1,6 @@
 import type { MiddlewareHandler } from 'hono'
 import type { Base } from './base'
-import type { CompanyEnv, Services } from './services'
+import type { Sessions } from './sessions'
 
 /** Phones repeat a request for an hour. */
 const keptFor = 2 * 3600_000
@@ -33,7 +33,13 @@ export class Repeats {
  * Answers a repeated request as the first one, also while that is still at work. `change` keeps the answers: what
  * only reads is read anew, and a refusal has changed nothing, so the same may be tried again.
  */
-export function answerOnce({ repeats, sessions }: Services): MiddlewareHandler<CompanyEnv> {
+export function answerOnce({
+  repeats,
+  sessions,
+}: {
+  repeats: Repeats
+  sessions: Sessions
+}): MiddlewareHandler<{ Variables: { request?: string } }> {
   const underWay = new Map<string, Promise<string>>()
 
   return async (c, next) => {

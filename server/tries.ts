@@ -1,4 +1,4 @@
-import { Refused } from './answers'
+import { Refused } from './refused'
 
 /** How often something may be tried within a time, by the `Tries` of the same key. */
 interface Limit {

@@ -8,8 +8,7 @@ import type { ReadableStream } from 'node:stream/web'
 import busboy from 'busboy'
 import type { Context, MiddlewareHandler } from 'hono'
 import { imageSizeFromFile } from 'image-size/fromFile'
-import { Refused } from './answers'
-import type { Services } from './services'
+import { Refused } from './refused'
 
 /** A file that came with a request and lies in the folder of the uploaded files. */
 export interface Upload {
@@ -69,7 +68,7 @@ export function removePartial(files: string) {
  */
 export async function receiveFile(
   c: Context,
-  { files }: Pick<Services, 'files'>,
+  { files }: { files: string },
   onBytes?: (size: number, name: string) => void,
 ): Promise<Upload> {
   const type = c.req.header('Content-Type') ?? ''

@@ -1,0 +1,11 @@
+/** A request that the user may not make or that can't be understood. The text is shown to the user. */
+export class Refused extends Error {
+  constructor(
+    message: string,
+    readonly code = 1001,
+    /** The field that was not right, for whoever writes the form. */
+    readonly field?: string,
+  ) {
+    super(message)
+  }
+}
