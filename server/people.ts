@@ -150,10 +150,11 @@ export class People {
     return this.user(account.id)!
   }
 
-  /** Whether samples find their people in this company: those of the first versions lack some. */
+  /** Whether samples find all their people: those of the first versions lack some, and somebody may have left. */
   isSample = (companyId: string) =>
     this.companies.get(companyId)?.companyCode === 'CG' &&
-    !!this.accounts.find({ company: companyId, where: { userName: 'gaoyh' } })
+    !!this.accounts.find({ company: companyId, where: { userName: 'gaoyh' } }) &&
+    !this.accounts.find({ where: { gone: true } })
 
   /** Reads each company and department once, not with each of its people, and the people together. */
   private usersOf(accounts: Stored<Account>[]): SessionUser[] {

@@ -49,6 +49,13 @@ it('brings to an old database what it has not seen, once, and leaves the rest as
   }
 })
 
+it('brings no samples of people who have left', async () => {
+  const services = openServices({ memory: true })
+  const { people } = services
+  people.leave(people.called('linxm').userId)
+  await expect(createCompany(services)).resolves.toBeDefined()
+})
+
 it('gives a new company what it starts with, and undoes a step that fails', async () => {
   const services = openServices({ memory: true })
   await createCompany(services)
