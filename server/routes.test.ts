@@ -7,15 +7,19 @@ import { openCompany } from './testing'
  * What requests ask about now: `fill` makes each route's body and query of its schema, with this id in every place
  * that takes one. With `whole` it fills in also what may be left out.
  */
-const asked = vi.hoisted(() => ({ id: '', caller: '', whole: false }))
+const asked = vi.hoisted(() => ({ id: '', caller: '', whole: false, hasMore: false }))
 
 vi.mock(import('./answers'), async original => {
   const answers = await original()
-  const filled: typeof answers.query = (_, schema) => answers.checked(fill(schema), schema)
+  const filled: typeof answers.checked = (_, schema) => {
+    asked.hasMore ||= hasOptional(schema)
+    return answers.checked(fill(schema), schema)
+  }
   return {
     ...answers,
     body: async (c, schema) => (asked.id ? filled(c, schema) : answers.body(c, schema)),
     query: (c, schema) => (asked.id ? filled(c, schema) : answers.query(c, schema)),
+    checked: (value, schema) => (asked.id ? filled(value, schema) : answers.checked(value, schema)),
   }
 })
 
@@ -74,6 +78,21 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
   return whole !== undefined && fits(whole) ? whole : (values(name).find(fits) ?? whole)
 }
 
+/** Whether a schema takes more than it must have. */
+const known = new Map<z.ZodType, boolean>()
+function hasOptional(schema: z.ZodType) {
+  if (!known.has(schema)) {
+    const { whole } = asked
+    const [more, less] = [true, false].map(whole => {
+      asked.whole = whole
+      return JSON.stringify(fill(schema))
+    })
+    asked.whole = whole
+    known.set(schema, more !== less)
+  }
+  return known.get(schema)!
+}
+
 /** What can be used without a session. Whoever adds a route here has thought about what it gives away. */
 const openRoutes = [
   'GET /api/captchaImage',
@@ -122,7 +141,9 @@ const sharedRoutes = [
   'POST /api/universityExpert/queryExpertUser',
 ]
 
-const { as, company, services } = await openCompany()
+// Its clock stands still: what comes by itself would be taken for the work of a request.
+const start = Date.now()
+const { as, company, services } = await openCompany({ now: () => start })
 const { access, db, people, sessions } = services
 const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id
 
@@ -130,15 +151,14 @@ const routes = [...new Set(company.routes.map(({ method, path }) => `${method} $
   route => !/^ALL .*\*$/.test(route),
 )
 
-async function call(route: string, token: string, id = '1', data: object = {}) {
+async function call(route: string, token: string, id = '1', { query = '', body = '{}' } = {}) {
   const [method, path] = route.split(' ')
   const url = path.replace(':date', '2025-03-05').replace(/:\w+(\{[^}]*\})?\??|\*/g, id)
   const isGet = method === 'GET'
-  const query = new URLSearchParams(Object.entries(data).map(([name, value]) => [name, String(value)]))
   const response = await company.request(isGet ? `${url}?${query}` : url, {
     method,
     headers: { Authorization: token },
-    body: isGet ? undefined : JSON.stringify(data),
+    body: isGet ? undefined : body,
   })
   return response.text()
 }
@@ -175,8 +195,14 @@ const idsAs = (id: string) =>
 const textsOf = (value: unknown): string[] =>
   value && typeof value === 'object' ? Object.values(value).flatMap(textsOf) : [String(value)]
 
-/** How much has been written so far. */
-const written = () => (db.prepare('select total_changes() as count').get() as { count: number }).count
+/** Which records have changed since it was last asked. */
+db.exec(`create temp table changed (id text, kind text);
+  create temp trigger after_change after update on main.records when old.data <> new.data
+    begin insert into changed values (old.id, old.kind); end;
+  create temp trigger after_removal after delete on main.records
+    begin insert into changed values (old.id, old.kind); end;`)
+const takeChanged = () =>
+  db.prepare('delete from changed returning id, kind').all() as Pick<Row, 'id' | 'kind'>[]
 
 const rows = () => db.prepare('select * from records order by id').all() as Row[]
 
@@ -223,37 +249,39 @@ it.each([
   const secrets = closed()
     .flatMap(({ data }) => textsOf(JSON.parse(data)))
     .filter(text => /\p{Script=Han}{3}/u.test(text) && !known.includes(text))
-  const samples = new Map(closed().map(row => [row.kind, row]))
+  /** One of each kind, with all that a request about it may say. */
+  const samples = [...new Map(closed().map(row => [row.kind, row])).values()].map(({ id, kind, data }) => {
+    // What the caller writes must not look like what was found.
+    const form = { ...idsAs(id), ...JSON.parse(data.replace(/\p{Script=Han}/gu, '某')) }
+    const query = new URLSearchParams(
+      Object.entries(form).map(([name, value]) => [name, String(value).slice(0, 100)]),
+    )
+    return { id, kind, sent: { query: `${query}`, body: JSON.stringify(form) } }
+  })
   const closedIds = new Set(closed().map(({ id }) => id))
-  const closedNow = () => JSON.stringify(rows().filter(({ id }) => closedIds.has(id)))
   expect(secrets.length).toBeGreaterThan(5)
 
-  const faults: string[] = []
-  let before = closedNow()
+  const faults = new Set<string>()
+  let token = ''
+  async function ask(route: string, { id, kind, sent }: (typeof samples)[number], whole: boolean) {
+    // Some routes end the session or the account.
+    if (people.accounts.get(caller.id)!.gone) people.accounts.change(caller.id, { gone: undefined })
+    if (!sessions.userOf(token)) token = sessions.start(caller.id)
+    takeChanged()
+    Object.assign(asked, { id, whole, caller: caller.id, hasMore: false })
+    const answer = await call(route, token, id, sent)
+    asked.id = ''
+    const secret = secrets.find(text => answer.includes(text))
+    if (secret) faults.add(`${route} shows a ${kind}: ${secret}`)
+    for (const changed of takeChanged())
+      if (closedIds.has(changed.id)) faults.add(`${route} changes a ${changed.kind}`)
+    if (whole && answer.includes('"field":')) faults.add(`${route} gets no valid form: ${answer}`)
+    if (answer.includes('服务器异常')) faults.add(`${route} breaks on a ${kind}`)
+  }
   for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route)))
-    for (const [{ id, kind, data }, whole] of [...samples.values()].flatMap(
-      row =>
-        [
-          [row, true],
-          [row, false],
-        ] as const,
-    )) {
-      // Some routes end the session or the account.
-      people.accounts.change(caller.id, { gone: undefined })
-      // What the caller writes must not look like what was found.
-      const form = JSON.parse(data.replace(/\p{Script=Han}/gu, '某'))
-      const token = sessions.start(caller.id)
-      const start = written()
-      Object.assign(asked, { id, whole, caller: caller.id })
-      const answer = await call(route, token, id, { ...idsAs(id), ...form })
-      asked.id = ''
-      const secret = secrets.find(text => answer.includes(text))
-      if (secret) faults.push(`${route} shows a ${kind}: ${secret}`)
-      const after = written() === start ? before : closedNow()
-      if (after !== before) faults.push(`${route} changes a ${kind}`)
-      before = after
-      if (whole && answer.includes('"field":')) faults.push(`${route} gets no valid form: ${answer}`)
-      if (answer.includes('服务器异常')) faults.push(`${route} breaks on a ${kind}`)
+    for (const row of samples) {
+      await ask(route, row, true)
+      if (asked.hasMore) await ask(route, row, false)
     }
-  expect(faults).toEqual([])
+  expect([...faults]).toEqual([])
 })
