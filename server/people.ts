@@ -196,11 +196,18 @@ export class People {
     return !!user && !this.accounts.get(user.userId)!.gone
   }
 
-  /** Those who still have one of these chat accounts. Thousands are read together. */
-  withCodes(userCodes: string[]) {
-    const codes = new Set(userCodes)
-    const ids = userCodes.map(code => partsOfCode(code).userId)
-    return this.usersOf(this.members({ where: { id: ids } })).filter(({ userCode }) => codes.has(userCode))
+  /** Those of these chat accounts that someone still has, each once. Of thousands only the ids are read. */
+  codesInUse(userCodes: string[]) {
+    const codes = [...new Set(userCodes)]
+    const ofCompanies = grouped(codes, code => partsOfCode(code).companyCode)
+    const inUse = new Set(
+      [...ofCompanies].flatMap(([companyCode, some]) => {
+        const company = this.companies.find({ where: { companyCode } })?.id ?? ''
+        const id = some.map(code => partsOfCode(code).userId)
+        return this.accounts.ids({ company, where: { id, gone: false } }).map(id => `${companyCode}-${id}`)
+      }),
+    )
+    return codes.filter(code => inUse.has(code))
   }
 
   /** Whether someone works in a company. Its visitors do not, nor does who has left. */

@@ -141,6 +141,21 @@ const sharedRoutes = [
   'POST /api/universityExpert/queryExpertUser',
 ]
 
+/** What people do with records that they can't change otherwise. */
+const readersRoutes = [
+  // Who has read it shows with it.
+  'GET /api/report-logic/report/v1/getInfo/:id',
+  // For themselves.
+  'PUT /api/workOrder/markEmphasis/:id',
+  'PUT /api/workOrder/deEmphasis/:id',
+  // Whoever is invited begins a meeting and records it.
+  'POST /api/office/meeting/changeStatus',
+  // Customers of the pool wait for that.
+  'GET /api/customer/v1/publicPoolCollection/:id',
+  // What a leaver had to do goes to others.
+  'DELETE /api/sys/monitor/v1/online/logoutAndDel',
+]
+
 // Its clock stands still: what comes by itself would be taken for the work of a request.
 const start = Date.now()
 const { as, company, services } = await openCompany({ now: () => start })
@@ -221,6 +236,40 @@ async function fillGaps() {
   await lin.post('/comment/v1/reply', { businessId, content: '只有参与的人知道' })
 }
 
+/** One record of each kind, with all that a request about it may say. */
+const samplesOf = (some: Row[]) =>
+  [...new Map(some.map(row => [row.kind, row])).values()].map(({ id, kind, data }) => {
+    // What the caller writes must not look like what was found.
+    const form = { ...idsAs(id), ...JSON.parse(data.replace(/\p{Script=Han}/gu, '某')) }
+    const query = new URLSearchParams(
+      Object.entries(form).map(([name, value]) => [name, String(value).slice(0, 100)]),
+    )
+    return { id, kind, sent: { query: `${query}`, body: JSON.stringify(form) } }
+  })
+
+/** Asks every route about these records, in someone's name. */
+async function askAll(
+  caller: { id: string },
+  samples: ReturnType<typeof samplesOf>,
+  judge: (route: string, kind: string, answer: string, changed: ReturnType<typeof takeChanged>) => void,
+) {
+  let token = ''
+  for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route)))
+    for (const { id, kind, sent } of samples)
+      for (const whole of [true, false]) {
+        // Some routes end the session or the account.
+        if (people.accounts.get(caller.id)!.gone) people.accounts.change(caller.id, { gone: undefined })
+        if (!sessions.userOf(token)) token = sessions.start(caller.id)
+        takeChanged()
+        Object.assign(asked, { id, whole, caller: caller.id, hasMore: false })
+        const answer = await call(route, token, id, sent)
+        asked.id = ''
+        await services.agenda.settle()
+        judge(route, kind, answer, takeChanged())
+        if (!asked.hasMore) break
+      }
+}
+
 it.each([
   ['another company', 'songjn'],
   ['the same company', 'hejs'],
@@ -249,39 +298,35 @@ it.each([
   const secrets = closed()
     .flatMap(({ data }) => textsOf(JSON.parse(data)))
     .filter(text => /\p{Script=Han}{3}/u.test(text) && !known.includes(text))
-  /** One of each kind, with all that a request about it may say. */
-  const samples = [...new Map(closed().map(row => [row.kind, row])).values()].map(({ id, kind, data }) => {
-    // What the caller writes must not look like what was found.
-    const form = { ...idsAs(id), ...JSON.parse(data.replace(/\p{Script=Han}/gu, '某')) }
-    const query = new URLSearchParams(
-      Object.entries(form).map(([name, value]) => [name, String(value).slice(0, 100)]),
-    )
-    return { id, kind, sent: { query: `${query}`, body: JSON.stringify(form) } }
-  })
   const closedIds = new Set(closed().map(({ id }) => id))
   expect(secrets.length).toBeGreaterThan(5)
 
   const faults = new Set<string>()
-  let token = ''
-  async function ask(route: string, { id, kind, sent }: (typeof samples)[number], whole: boolean) {
-    // Some routes end the session or the account.
-    if (people.accounts.get(caller.id)!.gone) people.accounts.change(caller.id, { gone: undefined })
-    if (!sessions.userOf(token)) token = sessions.start(caller.id)
-    takeChanged()
-    Object.assign(asked, { id, whole, caller: caller.id, hasMore: false })
-    const answer = await call(route, token, id, sent)
-    asked.id = ''
+  await askAll(caller, samplesOf(closed()), (route, kind, answer, changed) => {
     const secret = secrets.find(text => answer.includes(text))
     if (secret) faults.add(`${route} shows a ${kind}: ${secret}`)
-    for (const changed of takeChanged())
-      if (closedIds.has(changed.id)) faults.add(`${route} changes a ${changed.kind}`)
-    if (whole && answer.includes('"field":')) faults.add(`${route} gets no valid form: ${answer}`)
+    for (const { id, kind } of changed) if (closedIds.has(id)) faults.add(`${route} changes a ${kind}`)
+    if (answer.includes('"field":')) faults.add(`${route} gets no valid form: ${answer}`)
     if (answer.includes('服务器异常')) faults.add(`${route} breaks on a ${kind}`)
-  }
-  for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route)))
-    for (const row of samples) {
-      await ask(route, row, true)
-      if (asked.hasMore) await ask(route, row, false)
-    }
+  })
+  expect([...faults]).toEqual([])
+})
+
+it('lets who only reads something change nothing of it', async () => {
+  const caller = people.accounts.find({ where: { userName: 'chenyn' } })!
+  const user = people.user(caller.id)!
+  const others = rows().filter(
+    ({ id, kind, company, owner }) =>
+      company === visited &&
+      ![id, owner].includes(caller.id) &&
+      (access.canRead(id, user) || colleaguesShare.includes(kind)) &&
+      !access.canChange(id, user),
+  )
+  const ids = new Set(others.map(({ id }) => id))
+  const faults = new Set<string>()
+  await askAll(caller, samplesOf(others), (route, _, __, changed) => {
+    for (const { id, kind } of changed)
+      if (ids.has(id) && !readersRoutes.includes(route)) faults.add(`${route} changes a ${kind}`)
+  })
   expect([...faults]).toEqual([])
 })

@@ -20,6 +20,9 @@ const happened = { joined: 1, left: 2, removed: 3, changed: 6 } as const
 /** The `operationType` of a notice in a person's system conversation. */
 const news = { removed: 4, dissolved: 5 }
 
+/** Of thousands who join or leave, a tip names as many as phones show. */
+const namedInTip = 5
+
 type Fields = Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification'>>
 
 /** Groups, who belongs to them and who may change them. */
@@ -36,6 +39,10 @@ export class Groups {
       const [groupID, user] = JSON.parse(subject) as [string, string]
       const group = this.threads.group(groupThread(groupID))!
       this.notice(user, news.dissolved, group.owner, group)
+    })
+    agenda.on('group left', subject => {
+      const [groupID, user, operator] = JSON.parse(subject) as [string, string, string]
+      this.notice(user, news.removed, operator, this.threads.group(groupThread(groupID))!)
     })
   }
 
@@ -129,7 +136,8 @@ export class Groups {
   add(user: string, groupID: string, userIDs: string[]) {
     const thread = groupThread(groupID)
     this.threads.memberView(user, thread)
-    const added = this.profiles.present(userIDs).filter(id => !this.threads.view(id, thread)?.member)
+    const members = this.membersOf(thread)
+    const added = this.profiles.present(userIDs).filter(id => !members.has(id))
     if (added.length) {
       this.db.atomic(() => this.join(thread, added, this.now()))
       this.tip(groupID, user, happened.joined, added)
@@ -140,12 +148,23 @@ export class Groups {
   remove(user: string, groupID: string, userIDs: string[]) {
     const group = this.owned(user, groupID)
     if (userIDs.includes(user)) throw notAllowed('群主不能移除自己')
-    const removed = userIDs.filter(id => this.threads.view(id, groupThread(groupID))?.member)
+    const members = this.membersOf(groupThread(groupID))
+    const removed = userIDs.filter(id => members.has(id))
     if (!removed.length) return
     this.leave(group, removed)
     this.tip(groupID, user, happened.removed, removed)
-    for (const id of removed) this.notice(id, news.removed, user, group)
+    this.agenda.forEach(
+      'group left',
+      removed.map(id => JSON.stringify([groupID, id, user])),
+    )
   }
+
+  private membersOf = (thread: string) =>
+    new Set(
+      this.db
+        .all<{ user: string }>('select user from chat_view where thread = ? and member = 1', thread)
+        .map(({ user }) => user),
+    )
 
   quit(user: string, groupID: string) {
     if (this.threads.group(groupThread(groupID))?.owner === user) throw notAllowed('请先转让群主~')
@@ -274,7 +293,9 @@ export class Groups {
     users: string[],
     { changedFields, at }: Pick<GroupTipPayload, 'changedFields'> & { at?: number } = {},
   ) {
-    const memberList = users.map(userID => ({ userID, nick: this.profiles.of(userID).nick }))
+    const memberList = users
+      .slice(0, namedInTip)
+      .map(userID => ({ userID, nick: this.profiles.of(userID).nick }))
     const operatorNick = this.profiles.of(operatorID).nick
     const message = {
       ID: newId(),
@@ -282,7 +303,14 @@ export class Groups {
       conversationType: TYPES.GROUP,
       from: operatorID,
       to: groupID,
-      payload: { operationType, operatorID, operatorNick, memberList, changedFields },
+      payload: {
+        operationType,
+        operatorID,
+        operatorNick,
+        memberList,
+        memberCount: users.length,
+        changedFields,
+      },
     }
     this.threads.append(message, { at })
   }

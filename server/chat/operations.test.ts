@@ -93,7 +93,7 @@ it('says who has recalled a message, for two days: one more than phones offer it
   expect(ask('linxm', 'recall', { ID: first.ID }).message.isRevoked).toBe(true)
 })
 
-it('gives a removed member nothing more, and a new one what is said from then on', () => {
+it('gives a removed member nothing more, and a new one what is said from then on', async () => {
   createGroup()
   const before = send('linxm', groupID)
   ask('linxm', 'removeGroupMembers', { groupID, userIDList: [code('chenyn')] })
@@ -101,6 +101,7 @@ it('gives a removed member nothing more, and a new one what is said from then on
   expect(() => history('chenyn', `GROUP${groupID}`)).toThrow('你不在该群聊中')
   expect(() => send('chenyn', groupID)).toThrow('你不在该群聊中')
   expect(() => ask('chenyn', 'recall', { ID: before.ID })).toThrow('消息不存在')
+  await services.agenda.settle()
   const missed = ask('chenyn', 'catchUp', { since: 1, listSince: 1 })
   expect(missed.messages.map((message: { type: string }) => message.type)).toEqual(['SystemNotice'])
   expect(missed.removed).toEqual([`GROUP${groupID}`])

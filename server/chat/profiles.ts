@@ -33,11 +33,8 @@ export class Profiles {
   /** Who has left still has a profile, for what they wrote, but can neither write nor be written to. */
   isHere = (userID: string) => this.people.isHere(userID)
 
-  /** Those of them who have not left, each once. Thousands are read together, with their profiles. */
-  present(userIDs: string[]) {
-    const here = new Set(this.people.withCodes(userIDs).map(user => this.keep(user).userID))
-    return [...new Set(userIDs)].filter(userID => here.has(userID))
-  }
+  /** Those of them who have not left, each once. */
+  present = (userIDs: string[]) => this.people.codesInUse(userIDs)
 
   /** Also for someone who has left since. */
   of(userID: string): UserProfile {

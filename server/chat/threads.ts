@@ -150,12 +150,18 @@ export class Threads {
   /** Only the group's owner can call everyone. */
   private mention(thread: string, seq: number, from: string, users: string[]) {
     const all = users.includes(TYPES.EVERYONE) && this.group(thread)?.owner === from
-    for (const { user } of this.members(thread)) {
-      const me = users.includes(user)
-      if (user === from || !(all || me)) continue
-      const kind = all && me ? TYPES.AT_ALL_AND_ME : all ? TYPES.AT_ALL : TYPES.AT_ME
-      this.db.insert('chat_mention', { user, thread, seq, kind })
-    }
+    const called = new Set(users)
+    const mentions = this.members(thread)
+      .filter(({ user }) => user !== from && (all || called.has(user)))
+      .map(({ user }) => [
+        user,
+        all && called.has(user) ? TYPES.AT_ALL_AND_ME : all ? TYPES.AT_ALL : TYPES.AT_ME,
+      ])
+    this.db.run(
+      `insert into chat_mention (user, thread, seq, kind)
+        select value ->> 0, ?, ?, value ->> 1 from json_each(?)`,
+      ...[thread, seq, JSON.stringify(mentions)],
+    )
   }
 
   private announce(row: MessageRow, except?: Phone) {

@@ -168,7 +168,7 @@ export class Reports {
     if (!report) throw new Refused('该汇报不存在')
     const { createId, openedBy, companyId, isDraft } = report
     if (user.userId !== createId && !openedBy.includes(user.userId))
-      this.records.change(id, { openedBy: [...openedBy, user.userId] })
+      this.records.change(report, { openedBy: [...openedBy, user.userId] })
     // Nobody can choose who has left since.
     const receivers = (list: string[][]) =>
       isDraft ? list.filter(one => this.services.people.isColleague(personOf(one), companyId)) : list

@@ -111,8 +111,10 @@ export interface GroupTipPayload {
   operationType: 1 | 2 | 3 | 4 | 5 | 6 | 7
   operatorID: string
   operatorNick: string
-  /** Whom it concerns. */
+  /** The first of those whom it concerns, */
   memberList: { userID: string; nick: string }[]
+  /** and how many they are. */
+  memberCount?: number
   /** The fields that changed, with their new values. */
   changedFields?: Partial<Pick<GroupProfile, 'name' | 'avatar' | 'introduction' | 'notification' | 'ownerID'>>
 }

@@ -92,12 +92,12 @@ export function newMessage<Element extends MessageElement>(
   }
 }
 
-function names(members: { userID: string; nick: string }[]) {
-  const shown = members
+function names({ memberList, memberCount = memberList.length }: GroupTipPayload) {
+  const shown = memberList
     .slice(0, 5)
     .map(({ nick, userID }) => nick || userID)
     .join('、')
-  return members.length > 5 ? `${shown}等${members.length}人` : shown
+  return memberCount > 5 ? `${shown}等${memberCount}人` : shown
 }
 
 function changeOf({ name, notification }: GroupTipPayload['changedFields'] = {}) {
@@ -109,7 +109,7 @@ function changeOf({ name, notification }: GroupTipPayload['changedFields'] = {})
 /** The line that a group shows when its members or its fields change. */
 export function groupTipText(tip: GroupTipPayload) {
   const operator = tip.operatorNick || tip.operatorID
-  const members = names(tip.memberList) || operator
+  const members = names(tip) || operator
   switch (tip.operationType) {
     case 1:
       return `${members}加入群聊`
