@@ -108,7 +108,11 @@ export class People {
   readonly accounts
   private readonly spelled = new Set<string>()
 
-  constructor({ db }: Pick<Base, 'db'>) {
+  /** Who was read since the last change: names and pictures of thousands are asked for again and again. */
+  private known = { changes: -1, users: new Map<string, SessionUser>() }
+
+  constructor(private readonly base: Pick<Base, 'db'>) {
+    const { db } = base
     this.companies = new Records<Company>(db, 'company', { fields: ['companyCode', 'companyName'] })
     this.departments = new Records<Department>(db, 'department', { fields: ['parentId'] })
     this.persons = new Records<Person>(db, 'person', { fields: ['phonenumber', 'weChatId'] })
@@ -124,13 +128,20 @@ export class People {
   }
 
   /** The user as the session record and other people's cards show them. */
-  user(userId: string): SessionUser | undefined {
-    const account = this.accounts.get(userId)
-    return account && this.usersOf([account])[0]
-  }
+  user = (userId: string): SessionUser | undefined => this.users([userId])[0]
 
   /** Thousands of them are read together. */
-  users = (userIds: string[]) => this.usersOf(this.accounts.named([...new Set(userIds)]))
+  users(userIds: string[]) {
+    const { changes } = this
+    if (this.known.changes !== changes) this.known = { changes, users: new Map() }
+    const ids = [...new Set(userIds)]
+    const missing = ids.filter(id => !this.known.users.has(id))
+    const users = new Map(this.usersOf(this.accounts.named(missing)).map(user => [user.userId, user]))
+    // What is read in the middle of a change may be undone.
+    if (!this.base.db.inTransaction)
+      for (const user of users.values()) this.known.users.set(user.userId, Object.freeze(user))
+    return ids.flatMap(id => this.known.users.get(id) ?? users.get(id) ?? [])
+  }
 
   /** The chat accounts of thousands, who work in one company but for a few. */
   codesOf(userIds: string[], company: string) {

@@ -56,3 +56,13 @@ it('takes people off the lists that an earlier version has made', () => {
   parties.change('1', { guests: [] })
   expect(parties.count({ people: { person: 'bob' } })).toBe(0)
 })
+
+it('lists who has a role twice until both are gone', () => {
+  const parties = partiesIn(new Database(':memory:'))
+  const { id } = parties.insert({ guests: ['bob', 'joe', 'bob'], came: [] }, { company: 'A', owner: 'ann' })
+  const countAfter = (guests: string[]) => {
+    parties.change(id, { guests })
+    return parties.count({ people: { person: 'bob', role: 'guest' } })
+  }
+  expect([countAfter(['bob', 'joe']), countAfter(['joe'])]).toEqual([1, 0])
+})

@@ -40,7 +40,38 @@ export const leftToList = 'people to list'
 const portion = 500
 
 const keyOf = ([person, role]: Entry) => `${role} ${person}`
-const entriesIn = (text: string) => new Map((JSON.parse(text) as Entry[]).map(entry => [keyOf(entry), entry]))
+
+function entriesOf(people: Involvement[]) {
+  const entries: Entry[] = []
+  const listed = new Set<string>()
+  for (const { person, role, state = '' } of people) {
+    if (role) entries.push([person, role, state])
+    // An entry without a role lists the record once for each person, however many roles they have in it.
+    if (!listed.has(person)) entries.push([person, '', ''])
+    listed.add(person)
+  }
+  return entries
+}
+
+/** What two lists of thousands have in common at both ends is not looked at closely. */
+function difference(known: Entry[], wanted: Entry[]) {
+  const shorter = Math.min(known.length, wanted.length)
+  const isSame = (one: Entry, other: Entry) => one.every((value, index) => value === other[index])
+  let start = 0
+  while (start < shorter && isSame(known[start], wanted[start])) start++
+  let end = 0
+  while (end < shorter - start && isSame(known.at(-1 - end)!, wanted.at(-1 - end)!)) end++
+
+  const former = known.slice(start, known.length - end)
+  const states = new Map(former.map(entry => [keyOf(entry), entry[2]]))
+  const changed = wanted
+    .slice(start, wanted.length - end)
+    .filter(entry => states.get(keyOf(entry)) !== entry[2])
+  // Someone may have a role twice.
+  const people = new Set(former.map(([person]) => person))
+  const staying = new Set(wanted.filter(([person]) => people.has(person)).map(keyOf))
+  return { changed, gone: former.filter(entry => !staying.has(keyOf(entry))) }
+}
 
 /**
  * Who has what to do with which records. Of thousands the first are listed with the change of their record, and the
@@ -81,24 +112,18 @@ export class PeopleLists {
 
   /** Lists a record at its place for these people, and for nobody else. */
   save(kind: string, record: string, place: number, people: Involvement[]) {
-    const wanted = new Map<string, Entry>()
-    for (const { person, role, state = '' } of people) {
-      wanted.set(`${role} ${person}`, [person, role, state])
-      // An entry without a role lists the record once for each person, however many roles they have in it.
-      wanted.set(` ${person}`, [person, '', ''])
-    }
-    const entries = JSON.stringify([...wanted.values()])
+    const wanted = entriesOf(people)
+    const entries = JSON.stringify(wanted)
     const before = this.read(record)
     if (before.entries === entries && before.place === place) return
     const version = randomInt(2 ** 47)
     this.keep.run([record, place, version, entries])
 
-    const known = entriesIn(before.entries)
-    const hasMoved = before.place !== place
-    const present = [...wanted].filter(([key, [, , state]]) => hasMoved || known.get(key)?.[2] !== state)
-    const gone = [...known].filter(([key]) => hasMoved || !wanted.has(key))
-    this.update([kind, record, before.place], version, valuesOf(gone), false)
-    this.update([kind, record, place], version, valuesOf(present), true)
+    const known = JSON.parse(before.entries) as Entry[]
+    const { gone, changed } =
+      before.place === place ? difference(known, wanted) : { gone: known, changed: wanted }
+    this.update([kind, record, before.place], version, gone, false)
+    this.update([kind, record, place], version, changed, true)
   }
 
   /** A record that was removed is on nobody's list. */
@@ -132,9 +157,14 @@ export class PeopleLists {
       return kind
     }
     const now = this.read(record)
-    const wanted = entriesIn(now.place === place ? now.entries : '[]')
+    const list = now.place === place ? (JSON.parse(now.entries) as Entry[]) : []
+    const wanted = new Set(list.map(keyOf))
     const keys = new Set(entries.map(keyOf))
-    this.write(at, valuesOf([...wanted].filter(([key]) => keys.has(key))), true)
+    this.write(
+      at,
+      list.filter(entry => keys.has(keyOf(entry))),
+      true,
+    )
     this.write(
       at,
       entries.filter(entry => !wanted.has(keyOf(entry))),
@@ -143,5 +173,3 @@ export class PeopleLists {
     return kind
   }
 }
-
-const valuesOf = (pairs: [string, Entry][]) => pairs.map(([, entry]) => entry)

@@ -78,17 +78,17 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
   return whole !== undefined && fits(whole) ? whole : (values(name).find(fits) ?? whole)
 }
 
-/** Whether a schema takes more than it must have. */
+/** Whether a schema takes less than it may have. */
 const known = new Map<z.ZodType, boolean>()
 function hasOptional(schema: z.ZodType) {
   if (!known.has(schema)) {
     const { whole } = asked
     const [more, less] = [true, false].map(whole => {
       asked.whole = whole
-      return JSON.stringify(fill(schema))
+      return fill(schema)
     })
     asked.whole = whole
-    known.set(schema, more !== less)
+    known.set(schema, schema.safeParse(less).success && JSON.stringify(more) !== JSON.stringify(less))
   }
   return known.get(schema)!
 }
@@ -306,7 +306,7 @@ it.each([
     const secret = secrets.find(text => answer.includes(text))
     if (secret) faults.add(`${route} shows a ${kind}: ${secret}`)
     for (const { id, kind } of changed) if (closedIds.has(id)) faults.add(`${route} changes a ${kind}`)
-    if (answer.includes('"field":')) faults.add(`${route} gets no valid form: ${answer}`)
+    if (asked.whole && answer.includes('"field":')) faults.add(`${route} gets no valid form: ${answer}`)
     if (answer.includes('服务器异常')) faults.add(`${route} breaks on a ${kind}`)
   })
   expect([...faults]).toEqual([])

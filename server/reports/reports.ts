@@ -107,7 +107,8 @@ export class Reports {
     const ids = receivers.map(personOf)
     const { people } = this.services
     if (!people.areColleagues(ids, company)) throw new Refused(`${role}中有人已离职，请重新选择`)
-    const names = new Map(people.accounts.named(ids).map(({ id, nickName }) => [id, nickName]))
+    const accounts = people.accounts.brief(['nickName'], { where: { id: ids } })
+    const names = new Map(accounts.map(({ id, nickName }) => [id, nickName]))
     return ids.map(id => names.get(id)).join()
   }
 
