@@ -106,7 +106,8 @@ export class People {
   readonly departments
   readonly persons
   readonly accounts
-  private readonly spelled = new Set<string>()
+  /** Companies of which all people were read, and after which change. */
+  private readonly whole = new Map<string, number>()
 
   /** Who was read since the last change: names and pictures of thousands are asked for again and again. */
   private known = { changes: -1, users: new Map<string, SessionUser>() }
@@ -263,9 +264,10 @@ export class People {
   }
 
   /** The colleagues. */
-  inCompany(company: string) {
-    return this.usersOf(this.members({ company, where: { visitor: false } }))
-  }
+  inCompany = (company: string) => this.users(this.colleagues(company))
+
+  private colleagues = (company: string) =>
+    this.accounts.ids({ company, where: { gone: false, visitor: false }, oldestFirst: true })
 
   /** A page of the colleagues with the text in their name, and of those by their `userId`. */
   page(company: string, query: PageQuery, name = '', others: string[] = []): Page<SessionUser> {
@@ -354,16 +356,20 @@ export class People {
   }
 
   /**
-   * Has the names of a company ready in Latin letters, once. For 5,000 people that takes half a second, so other
-   * requests get their turn between them.
+   * Reads the people of a company, with their names in Latin letters. For 5,000 that takes half a second, so other
+   * requests get their turn in between; `tree` is quick afterwards.
    */
-  async spellNames(company: string) {
-    if (this.spelled.has(company)) return
-    this.spelled.add(company)
-    for (const { nickName } of this.members({ company })) {
-      inLatin(nickName)
-      await breathe(2)
+  async readAll(company: string) {
+    const { changes } = this
+    if (this.whole.get(company) === changes) return
+    const ids = this.colleagues(company)
+    for (let start = 0; start < ids.length; start += 100) {
+      for (const { nickName } of this.users(ids.slice(start, start + 100))) {
+        inLatin(nickName)
+        await breathe(2)
+      }
     }
+    this.whole.set(company, changes)
   }
 
   /** The company with its departments; people are the leaves of `type` 3. */

@@ -66,6 +66,7 @@ export function routes(services: Services) {
     .get('/email/emailUser/userList', c => ok(c, mails.sendersOf(c.get('user'))))
     .get('/email/emailUser/liaisonCombo', async c => {
       const user = c.get('user')
+      await people.readAll(user.companyId)
       const company = people.isColleague(user.userId, user.companyId)
         ? contactsOf(user.companyId)
         : JSON.stringify(mails.contactsIn(people.visitorTree(user.userId)))

@@ -103,6 +103,13 @@ export class Reports {
     })
   }
 
+  /** Those who can still be chosen. */
+  private present(receivers: string[][], company: string) {
+    const where = { id: receivers.map(personOf), gone: false, visitor: false }
+    const here = new Set(this.services.people.accounts.ids({ company, where }))
+    return receivers.filter(one => here.has(personOf(one)))
+  }
+
   private namesOf(receivers: string[][], company: string, role: string) {
     const ids = receivers.map(personOf)
     const { people } = this.services
@@ -170,9 +177,7 @@ export class Reports {
     const { createId, openedBy, companyId, isDraft } = report
     if (user.userId !== createId && !openedBy.includes(user.userId))
       this.records.change(report, { openedBy: [...openedBy, user.userId] })
-    // Nobody can choose who has left since.
-    const receivers = (list: string[][]) =>
-      isDraft ? list.filter(one => this.services.people.isColleague(personOf(one), companyId)) : list
+    const receivers = (list: string[][]) => (isDraft ? this.present(list, companyId) : list)
     const writer = this.services.people.user(createId)
     return {
       ...this.textOf(report),
@@ -192,8 +197,7 @@ export class Reports {
   defaults({ userId, companyId }: SessionUser): ReportDefaults | null {
     const last = this.records.find({ people: { person: userId, role: 'writer' } })
     if (!last) return null
-    const receivers = (list: string[][]) =>
-      JSON.stringify(list.filter(one => this.services.people.isColleague(personOf(one), companyId)))
+    const receivers = (list: string[][]) => JSON.stringify(this.present(list, companyId))
     return { recipient: receivers(last.recipient), carbon: receivers(last.carbon), type: last.type }
   }
 }
