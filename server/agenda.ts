@@ -12,6 +12,11 @@ export const agendaTable = `create table if not exists agenda (
 ) without rowid;
 create index if not exists agenda_by_time on agenda (at);`
 
+/** The kind of an entry that stands for many others. */
+const further = 'further entries'
+/** So many are written at once. */
+const written = 2000
+
 /** Milliseconds that it goes on before waiting requests are answered. */
 const turn = 5
 
@@ -30,6 +35,10 @@ export class Agenda {
     private readonly now: () => number,
   ) {
     db.exec(agendaTable)
+    this.on(further, (text, at) => {
+      const [kind, subjects] = JSON.parse(text) as [string, string[]]
+      this.forEach(kind, subjects, at)
+    })
     this.next = db.prepare(`select * from agenda where at <= ? and kind in (select value from json_each(?))
       order by at limit 1`)
   }
@@ -47,10 +56,12 @@ export class Agenda {
   }
 
   /** Has the same done now for each of many, thousands too: it happens between the requests. */
-  forEach(kind: string, subjects: string[]) {
+  forEach(kind: string, subjects: string[], at = this.now()) {
     this.db
       .prepare('insert or replace into agenda select ?, value, ? from json_each(?)')
-      .run(kind, this.now(), JSON.stringify(subjects))
+      .run(kind, at, JSON.stringify(subjects.slice(0, written)))
+    // Tens of thousands take too long to write: what is left is one entry.
+    if (subjects.length > written) this.set(further, JSON.stringify([kind, subjects.slice(written)]), at)
     setImmediate(() => this.run())
   }
 
