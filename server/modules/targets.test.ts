@@ -201,6 +201,15 @@ it('shows a tree to its people and to administrators only', async () => {
   expect((await zhou.post('/targetplanv2/targetplan', form('外人', 'songjn'))).code).toBe(1001)
 })
 
+it('tells nobody of a part that another target has', async () => {
+  const other = await open(lin, await add(lin, form('预算', 'zhaozx')))
+  const own = await open(chen, await add(chen, form('招聘', 'chenyn')))
+  const before = told('zhaozx', '预算')
+  const withOther = { ...own, subTargetPlans: [other] }
+  expect((await save(chen, withOther, {})).code).toBe(1000)
+  expect(told('zhaozx', '预算')).toEqual(before)
+})
+
 it('has progress checked by the superior of whoever has left', async () => {
   const root = await add(chen, { ...form('交接', 'wujj'), subTargetPlans: [form('子项', 'liusy')] })
   const [part] = (await open(chen, root)).subTargetPlans

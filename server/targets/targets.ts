@@ -241,17 +241,21 @@ export class Targets {
     const changes = this.changeFields(user, target, changesOf(form, loaded, locked))
 
     const kept = form.createSubtarget ? subTargetPlans : []
+    const news: string[] = []
     for (const part of kept) {
       const { targetPlanId, ...fields } = part
       const before = loaded.subTargetPlans.find(each => each.targetPlanId === targetPlanId)
       if (!targetPlanId || !before) {
         part.targetPlanId = this.insert(user, fields, target).id
+        news.push(part.targetPlanId)
         continue
       }
       const stored = parts.find(each => each.id === targetPlanId)
       const own = changesOf(fields, before, stored ? lockedSubFields(state(stored)) : new Set())
-      if (stored) this.changeFields(user, stored, own)
-      else if (Object.keys(own).length) throw new Refused(`“${part.title}”已被删除，请移除后重试`)
+      if (stored) {
+        this.changeFields(user, stored, own)
+        news.push(stored.id)
+      } else if (Object.keys(own).length) throw new Refused(`“${part.title}”已被删除，请移除后重试`)
     }
     const isRemoved = (part: Stored<Target>) =>
       form.createSubtarget
@@ -262,14 +266,16 @@ export class Targets {
     this.renew(target.rootId)
 
     // There may be hundreds.
-    const news = kept.map(({ targetPlanId }) => `${targetPlanId} ${user.userId}`)
-    this.services.agenda.forEach(toLookAt, news)
+    this.services.agenda.forEach(
+      toLookAt,
+      news.map(part => `${part} ${user.userId}`),
+    )
   }
 
   private changeFields(user: SessionUser, target: Stored<Target>, changes: Partial<TargetFields>) {
     if (!Object.keys(changes).length) return changes
     this.checkForm(user, { ...target, ...changes }, changes)
-    this.records.change(target.id, changes)
+    this.records.change(target, changes)
     // What is reported below waits for the new head.
     if (changes.headUserId)
       for (const { id } of this.partsOf(target.id))
