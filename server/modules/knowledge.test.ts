@@ -39,8 +39,13 @@ async function publish(form: object = {}, author = 'chenyn') {
   expect(await pass(article.id)).toMatchObject({ code: 1000 })
   return article
 }
-const listFor = async (userName: string, query: object = {}) =>
-  (await as(userName).post('/repository/v2/queryList', { operation: 1, pageSize: 100, ...query })).data
+const listFor = async (userName: string, query: object = {}) => {
+  const form = { operation: 1, pageSize: 100, ...query }
+  const { data } = await as(userName).post('/repository/v2/queryList', form)
+  // Also of what someone may read for several reasons.
+  expect(data.total, userName).toBe(data.list.length)
+  return data
+}
 const titlesFor = async (userName: string, query: object = {}) =>
   (await listFor(userName, query)).list.map(({ title }: { title: string }) => title)
 
