@@ -83,6 +83,7 @@ it('shows a post for one friend and one colleague to these two only, and what th
   await card(wu, '新的测试包').waitFor({ state: 'detached' })
   await tap(huang, '点赞')
   await top(huang).getByText('内容不存在，或您无权查看').waitFor()
+  expect(await top(huang).getByRole('button', { name: '点赞' }).count()).toBe(0)
   await top(huang).getByText('返回', { exact: true }).click()
   await card(huang, '求购静音手推车').waitFor()
   await card(huang, '新的测试包').waitFor({ state: 'detached' })
