@@ -1,24 +1,16 @@
-import {
-  addKnowledge,
-  addSpaceKnowledge,
-  editKnowledge,
-  editSpaceKnowledge,
-  getKnowledgeType,
-  getMySpaceTyepTree,
-} from '@/api/knowledge'
+import { addKnowledge, addSpaceKnowledge, editKnowledge, editSpaceKnowledge } from '@/api/knowledge'
 import { getDeptList } from '@/api/people'
 import type { DepartmentNode } from '@/api/records/people'
 import type { ServerResponse } from '@/api/request'
 import {
   addUniversityArticleApi,
   editUniversityArticleApi,
-  getIndustryListApi,
-  getUniversityTypeTreeApi,
   universityPermissionsEditApi,
 } from '@/api/university'
+import { loadClassTypes } from '@/features/university/classroom/types'
 import { useOrganizationStore } from '@/stores/organization'
 import { articleKinds, type ArticleKind } from '../article/articles'
-import { typeNodes, type TypeNode } from '../home/types'
+import { loadArticleTypes, loadSpaceTypes, type TypeNode } from '../home/types'
 import type { ArticleBody } from './articleForm'
 
 /** For whom an article may be. */
@@ -66,10 +58,7 @@ const knowledge: PublishKind = {
   title: '发布文章',
   tabs: [...tabs, { value: '2', label: '内部论坛' }],
   typeLabel: '标签类别',
-  async loadTypes() {
-    const answer = await getKnowledgeType()
-    return answer && typeNodes(answer.data, type => type.repositoryTypeId)
-  },
+  loadTypes: loadArticleTypes,
   scopeLabel: '适用范围',
   scopes: [
     { value: 1, label: '所有人可见(新进人员可见)' },
@@ -96,10 +85,7 @@ const space: PublishKind = {
   title: '发布空间文章',
   tabs,
   typeLabel: '标签类别',
-  async loadTypes(spaceId) {
-    const answer = await getMySpaceTyepTree(spaceId)
-    return answer && typeNodes(answer.data, type => type.spaceTypeTypeId)
-  },
+  loadTypes: loadSpaceTypes,
   scopes: [],
   save: (body, repositoryId) =>
     repositoryId ? editSpaceKnowledge({ ...body, repositoryId }) : addSpaceKnowledge(body),
@@ -111,21 +97,7 @@ const university: PublishKind = {
   title: '发布文章',
   tabs,
   typeLabel: '行业类别',
-  async loadTypes() {
-    const [types, industries] = await Promise.all([
-      getUniversityTypeTreeApi({ isShield: 0 }),
-      getIndustryListApi(),
-    ])
-    const typesOf = (industry: string) => types?.data.filter(type => type.industryCode === industry)
-    return (
-      types &&
-      industries?.data.map(({ industryCode, industryName }) => ({
-        id: `${industryCode}-`,
-        name: industryName,
-        child: typeNodes(typesOf(industryCode), type => type.universityTypeId),
-      }))
-    )
-  },
+  loadTypes: () => loadClassTypes(({ universityTypeId }) => universityTypeId),
   hasIndustries: true,
   scopeLabel: '可见范围',
   scopes: [
