@@ -5,6 +5,7 @@ import type { SessionUser } from '../src/api/records/session'
 import { partsOfCode } from '../src/app/organization'
 import { breathe } from '../src/app/timing'
 import type { Base } from './base'
+import { Refused } from './refused'
 import { Records, type Filter, type PageQuery, type Stored } from './records'
 
 export interface Company {
@@ -238,6 +239,11 @@ export class People {
   areColleagues(userIds: string[], company: string) {
     const ids = [...new Set(userIds)]
     return this.accounts.count({ company, where: { id: ids, gone: false, visitor: false } }) === ids.length
+  }
+
+  /** Refuses a form that names people who do not work in a company, or no more. `role` is what it calls them. */
+  checkColleagues(role: string, userIds: string[], company: string) {
+    if (!this.areColleagues(userIds, company)) throw new Refused(`${role}中有人已离职，请重新选择`)
   }
 
   /** The `userId` of a person, or of all in a department and those below it, by the node of the tree. */

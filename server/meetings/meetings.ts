@@ -202,15 +202,11 @@ export class Meetings {
       const participants = [...new Set(joinPersonList.map(({ id }) => id))]
       const added = participants.filter(id => !meeting?.participants.includes(id))
       // Who has left since stays in the list.
-      if (this.colleagues(added, companyId).length < added.length)
-        throw new Refused('参会人中有人已离职，请重新选择')
+      this.services.people.checkColleagues('参会人', added, companyId)
       plan.participants = participants
     }
     return plan
   }
-
-  private colleagues = (ids: string[], company: string) =>
-    this.services.people.accounts.ids({ company, where: { id: ids, gone: false, visitor: false } })
 
   /** The texts that a form changes, with what others have written since its writer began. */
   private written(id: string, form: Omit<MeetingForm, 'meetingId'>) {
@@ -343,7 +339,9 @@ export class Meetings {
     // A meeting that is planned for this minute begins now.
     if (meeting?.status !== 0 || now() >= meeting.start + minute) return
     const { meetingName, companyId, createId, start, reminded } = meeting
-    const to = this.colleagues(membersOf(meeting), companyId).filter(person => !reminded.includes(person))
+    const to = people.accounts
+      .ids({ company: companyId, where: { id: membersOf(meeting), gone: false, visitor: false } })
+      .filter(person => !reminded.includes(person))
     if (!to.length) return
     this.records.change(id, { reminded: [...reminded, ...to] })
     const data = JSON.stringify({

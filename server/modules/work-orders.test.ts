@@ -352,3 +352,16 @@ it('lets principals read a work order, and only its initiator change its text', 
   expect((await newest()).title).toBe('盘点仓库')
   expect((await lin.put('/workOrder/modifyToWorkOrder', edit)).code).toBe(1000)
 })
+
+it('goes to no friend who has left', async () => {
+  const { as, services } = await openCompany()
+  const [lin, chen, he] = ['linxm', 'chenyn', 'hejs'].map(name => services.people.called(name))
+  services.chat.friends.befriend(lin.userCode, [he.userCode])
+  services.people.leave(he.userId)
+  const order = { title: '盘点仓库', description: '', hasLimit: 2, isRepetition: 1, principal: chen.userId }
+  for (const leaver of [{ principal: he.userId }, { carbon: he.userId }])
+    expect(await as('linxm').post('/workOrder/insertByAddBo', { ...order, ...leaver })).toMatchObject({
+      code: 1001,
+      msg: '所选人员不在通讯录中',
+    })
+})

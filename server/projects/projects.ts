@@ -229,13 +229,10 @@ export class Projects {
     const staff = planDetails.map(({ assignStaff }) => assignStaff)
     const { people } = this.services
     if (!people.isColleague(userId, companyId)) throw new Refused('访客不能新增项目')
-    for (const [role, ids] of Object.entries({
-      总负责人: managers,
-      审核人: auditors,
-      抄送人: copies,
-      子负责人: staff,
-    }))
-      if (!people.areColleagues(ids, companyId)) throw new Refused(`${role}中有人已离职，请重新选择`)
+    people.checkColleagues('总负责人', managers, companyId)
+    people.checkColleagues('审核人', auditors, companyId)
+    people.checkColleagues('抄送人', copies, companyId)
+    people.checkColleagues('子负责人', staff, companyId)
 
     const audit = newRound({ rule: 'in turn', auditors, copies }, former?.audit)
     const status = statusAfter(audit)

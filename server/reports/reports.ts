@@ -113,7 +113,7 @@ export class Reports {
   private namesOf(receivers: string[][], company: string, role: string) {
     const ids = receivers.map(personOf)
     const { people } = this.services
-    if (!people.areColleagues(ids, company)) throw new Refused(`${role}中有人已离职，请重新选择`)
+    people.checkColleagues(role, ids, company)
     const accounts = people.accounts.brief(['nickName'], { where: { id: ids } })
     const names = new Map(accounts.map(({ id, nickName }) => [id, nickName]))
     return ids.map(id => names.get(id)).join()

@@ -148,8 +148,8 @@ export class Series {
     const { people, chat } = this.services
     const { userCode } = people.user(me)!
     const isFriend = (userId: string) => {
-      const person = people.user(userId)
-      return !!person && chat.friends.areFriends(userCode, person.userCode)
+      const friend = people.user(userId)?.userCode
+      return !!friend && people.isHere(friend) && chat.friends.areFriends(userCode, friend)
     }
     const others = distinct(userIds).filter(userId => userId !== me)
     if (!people.unknownTo(me, others).every(isFriend)) throw new Refused('所选人员不在通讯录中')
