@@ -80,6 +80,8 @@ it('breaks a target down over people in two units, and adds up what they have do
   const zhao = await phoneOf('zhaozx')
   await zhao.act('华东续约', '进度更新')
   await top(zhao.phone).getByPlaceholder('请输入本次完成').fill('310')
+  await zhao.phone.goBack()
+  await top(zhao.phone).getByRole('button', { name: '继续编辑' }).click()
   await save(zhao.phone)
   await zhao.phone.getByText('更新成功').waitFor()
   await zhao.card('华东续约').getByText('0(RMB) / 0%').waitFor()

@@ -2,18 +2,20 @@ import { onScopeDispose } from 'vue'
 import { leftClick, onBack, usePage } from '@/app/pageStack'
 import { ask } from './dialogs/ask'
 
+/** Asks whether the user gives up what they have written. */
+export const askToLeave = (isSaving = false) =>
+  isSaving
+    ? ask('正在保存，现在离开将看不到保存结果', { yes: '离开', no: '等待' })
+    : ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' })
+
 /**
  * Asks before the user goes back from the calling component's page and loses what was written. Yields the same
  * question for other ways out.
  */
 export function useUnsaved(changed: () => boolean, isSaving = () => false) {
   let givenUp = false
-  const leaving = () =>
-    isSaving()
-      ? ask('正在保存，现在离开将看不到保存结果', { yes: '离开', no: '等待' })
-      : ask('离开后，修改的内容不会保留', { yes: '离开', no: '继续编辑' })
   async function mayLeave() {
-    givenUp ||= !changed() || (await leaving())
+    givenUp ||= !changed() || (await askToLeave(isSaving()))
     return givenUp
   }
   onBack(() => {
