@@ -281,7 +281,7 @@ export class Publishing {
   private own({ userId }: SessionUser, ids: string[]) {
     const found = this.records.named(ids)
     if (found.length !== ids.length || found.some(({ createId }) => createId !== userId))
-      throw new Refused('只能操作自己发布的内容')
+      throw new Refused('内容已删除，或不是您发布的')
     return found
   }
 
