@@ -37,7 +37,9 @@ async function write(phone: Page, text: string) {
 
 async function finish(phone: Page, button: '发送' | '草稿') {
   await top(phone).getByRole('button', { name: button, exact: true }).click()
-  await phone.getByText(button === '发送' ? '发送成功' : '保存成功').waitFor()
+  // The list behind the form says the same of earlier mails.
+  const note = button === '发送' ? '发送成功' : '保存成功'
+  await phone.getByText(note).last().waitFor()
   await top(phone).getByRole('heading', { name: '发送邮件' }).waitFor({ state: 'detached' })
 }
 
