@@ -14,6 +14,16 @@ const success = (data: unknown = null) => ({ code: 1000, msg: '操作成功', da
 /** The answer of a request that went well. */
 export const ok = (c: Context, data?: unknown) => c.json(success(data))
 
+/** The same with JSON text as its data, in the pieces in which it was made: megabytes take too long in one go. */
+export const okText = (c: Context, pieces: Uint8Array[]) =>
+  c.body(
+    Buffer.concat([Buffer.from('{"code":1000,"msg":"操作成功","data":'), ...pieces, Buffer.from('}')]),
+    200,
+    {
+      'Content-Type': 'application/json',
+    },
+  )
+
 /**
  * Does what a request asks for, all of it or nothing, and answers with what `work` returns. The answer is stored
  * with it: a phone that did not get it asks again, and nothing is done twice.

@@ -347,10 +347,22 @@ export class Records<T extends object> {
   }
 
   page(query: PageQuery, filter: Filter<T> = {}): Page<Stored<T>> {
-    const place = placeOf(
-      this.long.length ? { ...query, pageSize: Math.min(Number(query.pageSize) || 10, mostLong) } : query,
-    )
-    return { list: this.named(this.ids(filter, place), this.long), total: this.count(filter) }
+    return { list: this.named(this.idsOnPage(query, filter), this.long), total: this.count(filter) }
+  }
+
+  /** The same of records that may hold thousands of people: others get their turn between two of them. */
+  async pageInTurns(query: PageQuery, filter: Filter<T> = {}): Promise<Page<Stored<T>>> {
+    const list: Stored<T>[] = []
+    for (const id of this.idsOnPage(query, filter)) {
+      await breathe(turn)
+      list.push(...this.named([id], this.long))
+    }
+    return { list, total: this.count(filter) }
+  }
+
+  private idsOnPage(query: PageQuery, filter: Filter<T>) {
+    const pageSize = this.long.length ? Math.min(Number(query.pageSize) || 10, mostLong) : query.pageSize
+    return this.ids(filter, placeOf({ ...query, pageSize }))
   }
 
   count(filter: Filter<T> = {}): number {

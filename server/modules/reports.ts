@@ -21,7 +21,7 @@ export function routes(services: Services) {
 
   return new Hono<CompanyEnv>()
     .post('/report-logic/report/v1/list', async c =>
-      ok(c, reports.list(c.get('user'), await body(c, search))),
+      ok(c, await reports.list(c.get('user'), await body(c, search))),
     )
     .post('/report-logic/report/v1/defaultData', c => ok(c, reports.defaults(c.get('user'))))
     .post('/report-logic/report/v1/add', async c => {

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
-import { body, change, ok, Refused } from '../answers'
+import { body, change, ok, okText, Refused } from '../answers'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { seedPeriodicTasks } from '../periodic-tasks/seed'
@@ -33,7 +33,7 @@ export function routes(services: Services) {
       return change(c, () => tasks.add(user, task))
     })
     .post('/todos/v1/agencyJobMergeList', async c =>
-      ok(c, { data: tasks.page(c.get('user'), await body(c, search)) }),
+      okText(c, await tasks.page(c.get('user'), await body(c, search))),
     )
     .post('/todos/v1/agencyGroupByStatus', async c =>
       ok(c, await tasks.counts(c.get('user'), await body(c, search))),

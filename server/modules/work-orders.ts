@@ -30,7 +30,7 @@ export function routes(services: Services) {
   })
 
   return new Hono<CompanyEnv>()
-    .get('/workOrder/queryWorkOrderDetailList', c => ok(c, orders.list(me(c), query(c, search))))
+    .get('/workOrder/queryWorkOrderDetailList', async c => ok(c, await orders.list(me(c), query(c, search))))
     .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), query(c, search))))
     .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), query(c, search)).total))
     .get('/workOrder/getWorkOrderShowTypeTotal', c => {

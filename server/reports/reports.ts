@@ -119,8 +119,8 @@ export class Reports {
     return ids.map(id => names.get(id)).join()
   }
 
-  list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {
-    const found = this.records.page(page, {
+  async list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {
+    const found = await this.records.pageInTurns(page, {
       people: { person: userId, role: operation === 2 ? 'drafter' : 'reader' },
       owner: selUser.length ? selUser : undefined,
       where: {

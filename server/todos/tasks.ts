@@ -224,21 +224,22 @@ export class Tasks {
     }
   }
 
-  /** The newest first. */
-  page(user: SessionUser, search: Search & PageQuery) {
-    const { list, total } = this.records.page(search, this.filter(user, search))
-    const people = new Map(
-      this.services.people
-        .users([
-          ...new Set(list.flatMap(({ createId, jobs }) => [createId, ...jobs.map(job => job.reciever)])),
-        ])
-        .map(each => [each.userId, each]),
-    )
-    const marked = this.markedBy(
-      user,
-      list.flatMap(({ jobs }) => jobs.map(({ id }) => id)),
-    )
-    return { list: list.map(task => this.show(task, people, marked)), total }
+  /** The newest first, as JSON: ten tasks of thousands of people take a second. */
+  async page(user: SessionUser, search: Search & PageQuery) {
+    const { list, total } = await this.records.pageInTurns(search, this.filter(user, search))
+    const pieces = [Buffer.from('{"data":{"list":[')]
+    for (const task of list) {
+      await breathe()
+      const { createId, jobs } = task
+      const people = this.services.people.users([createId, ...jobs.map(({ reciever }) => reciever)])
+      const marked = this.markedBy(
+        user,
+        jobs.map(({ id }) => id),
+      )
+      const shown = JSON.stringify(this.show(task, new Map(people.map(each => [each.userId, each])), marked))
+      pieces.push(Buffer.from(`${pieces.length > 1 ? ',' : ''}${shown}`))
+    }
+    return [...pieces, Buffer.from(`],"total":${total}}}`)]
   }
 
   /** Counts go by the same conditions as the list, whatever status it shows. */

@@ -210,7 +210,7 @@ export class Occurrences {
 
   /** The newest first. */
   page = (me: string, search: Search & PageQuery) =>
-    this.records.page(search, this.filter(me, search, search.status))
+    this.records.pageInTurns(search, this.filter(me, search, search.status))
 
   /** Of thousands of people the first 20: the texts of a work order have no place for more. */
   namesOf = (userIds: string[]) =>

@@ -152,7 +152,7 @@ export function seedWorkOrders(services: Services) {
   for (const { from, to, copies = [], title, description, progress = {}, more, ...sample } of samples) {
     const [me, begin] = [idOf(from), today + (sample.starts ?? 0) * day + 9 * hour]
     clock = Math.min(begin, services.now())
-    orders.series.create(me, {
+    const id = orders.series.create(me, {
       type: 3,
       title,
       description: description ?? '',
@@ -175,20 +175,20 @@ export function seedWorkOrders(services: Services) {
       repetitionEndDate: '',
       ...more,
     })
-    const partsOf = () => orders.list(me, { title, showType: 1 }).list[0].workOrderDetailPrincipalVos
+    const partsOf = () => orders.occurrences.ofOrder(id).at(-1)!.parts
     for (const [userName, schedule] of Object.entries(progress)) {
       clock = Math.min(begin + day, services.now())
       const part = partsOf().find(({ principal }) => principal === idOf(userName))!
       const report = { schedule, remark: schedule < 100 ? '正在处理' : '已完成，请复核', voucher: '' }
-      orders.report(part.principal, part.workOrderDetailPrincipalId, report)
+      orders.report(part.principal, part.id, report)
       if (sample.scored)
-        orders.score(me, part.workOrderDetailPrincipalId, {
+        orders.score(me, part.id, {
           qualityScore: 5,
           responseSpeed: 4,
           resourceful: 5,
         })
     }
-    if (sample.cancelled) orders.cancel(me, partsOf()[0].workOrderDetailPrincipalId)
+    if (sample.cancelled) orders.cancel(me, partsOf()[0].id)
   }
 
   clock = services.now()

@@ -62,8 +62,8 @@ export class WorkOrders {
   }
 
   /** Of the principals, who can be thousands, a list holds the first and the user, with what its cards read. */
-  list(me: string, search: Search & PageQuery) {
-    const { list, total } = this.occurrences.page(me, search)
+  async list(me: string, search: Search & PageQuery) {
+    const { list, total } = await this.occurrences.page(me, search)
     const shown = list.map(occurrence => ({
       ...occurrence,
       parts: occurrence.parts.filter(({ principal }, index) => index < partsInList || principal === me),
