@@ -1,9 +1,12 @@
 import { afterAll, expect, it } from 'vitest'
+import { customersOf } from '../server/crm/customers'
 import { startApp, title } from './app'
 import { handsOn } from './crmPhone'
 
 const app = await startApp()
 afterAll(app.close)
+
+const customer = customersOf(app.services).records.find({ where: { customerName: '启明医疗' } })!
 
 async function phoneOf(userName: string, path = '/custom_packages/orderMange/index') {
   const phone = await app.phoneOf(userName)
@@ -85,5 +88,14 @@ it('brings an order from its draft over the audit to the last payment', async ()
   await liu.tap('确定')
   await order.getByText('已完成').waitFor()
   await order.getByRole('button', { name: '再来一单' }).waitFor()
+
+  const zheng = await phoneOf('zhengkx', '/custom_packages/statistic/index')
+  await zheng.openTab('订单')
+  await zheng.page().getByText('1笔 ￥15000').waitFor()
+  await zheng.phone.goto(`${app.url}/custom_packages/details/index?id=${customer.id}`)
+  await zheng.openTab('订单')
+  await zheng.card('三楼会议室').getByText('已完成').waitFor()
+  for (const name of ['新增', '再来一单', '跟进回款计划'])
+    expect(await zheng.page().getByRole('button', { name }).count(), name).toBe(0)
   expect(app.errors).toEqual([])
 })
