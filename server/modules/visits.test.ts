@@ -58,6 +58,26 @@ it('has one approval for a companion, from whatever phone, until it is rejected 
   expect(told).toHaveLength(2)
 })
 
+it('takes nobody along once the way was withdrawn, also when its approval is deleted then', async () => {
+  const { as, services, visitingRecordId, workflowId } = await openInvited()
+  const { template } = approvalsOf(services).records.get(workflowId)!
+  const ask = () =>
+    as('linxm').post('/workflow/v1/addWorkflow', {
+      workflowTemplateId: template.workflowTemplateId,
+      extendTitle: '外出申请',
+      visitingRecordId,
+      outingRecordEditBo: outing,
+    })
+  const state = async () =>
+    (await as('linxm').get(`/visitingRecord/visitingRecordDetail/${visitingRecordId}`)).data.status
+  const liu = services.people.called('liusy')
+  for (const end of ['withdraw', 'remove'] as const) {
+    approvalsOf(services)[end](liu, workflowId)
+    expect((await ask()).msg).toBe('该拜访的申请已撤回或被驳回，无需同行')
+    expect(await state()).toBe(4)
+  }
+})
+
 it('plans a visit with its approval, which colleagues read and nobody else changes', async () => {
   const { as, services } = await openCompany()
   const { people } = services

@@ -90,7 +90,8 @@ export class Visits {
     const statuses = new Map(
       this.approvals.brief(['status'], { where: { id: ways } }).map(({ id, status }) => [id, status]),
     )
-    const statusOf = (workflowId = '') => statuses.get(workflowId)
+    // Only what was withdrawn or rejected can be deleted.
+    const statusOf = (workflowId?: string) => (workflowId ? (statuses.get(workflowId) ?? 4) : undefined)
     const userIds = visits.flatMap(({ createId, peers }) => [
       createId,
       ...peers.map(peer => peer.peerPeopleId),
@@ -215,6 +216,8 @@ export class Visits {
     const known = this.approvals.get(peer.workflowId ?? '')
     // One that was rejected or withdrawn is asked for anew.
     if (known && known.status < 3) return known.id
+    if ((this.approvals.get(visit.workflowId)?.status ?? 4) > 2)
+      throw new Refused('该拜访的申请已撤回或被驳回，无需同行')
     const workflowId = create()
     this.change(visit, peer, { workflowId })
     return workflowId
