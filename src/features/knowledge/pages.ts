@@ -15,6 +15,12 @@ export const pages: PageRecord[] = [
     signedOut: true,
   },
   {
+    path: '/knowledge_packages/knowledge/videoList/index',
+    title: '视频',
+    component: () => import('./videos/VideosPage.vue'),
+    window: { navigationBarBackgroundColor: '#000', navigationBarTextStyle: 'white' },
+  },
+  {
     path: '/subPackages/spaceKnowledge/index',
     title: '友商空间',
     component: () => import('./spaces/SpacesPage.vue'),
