@@ -1,3 +1,4 @@
+import { HonoRequest } from 'hono/request'
 import { expect, it, vi } from 'vitest'
 import type { z } from 'zod'
 import { dictionaries } from './dictionaries/entries'
@@ -7,13 +8,23 @@ import { openCompany } from './testing'
  * What requests ask about now: `fill` makes each route's body and query of its schema, with this id in every place
  * that takes one. With `whole` it fills in also what may be left out.
  */
-const asked = vi.hoisted(() => ({ id: '', caller: '', whole: false, hasMore: false }))
+const asked = vi.hoisted(() => ({
+  id: '',
+  caller: '',
+  whole: false,
+  /** The route takes what may be left out. */
+  hasMore: false,
+  /** The id has reached the route. */
+  hasId: false,
+}))
 
 vi.mock(import('./answers'), async original => {
   const answers = await original()
   const filled: typeof answers.checked = (_, schema) => {
     asked.hasMore ||= hasOptional(schema)
-    return answers.checked(fill(schema), schema)
+    const form = fill(schema)
+    asked.hasId ||= !!JSON.stringify(form)?.includes(asked.id)
+    return answers.checked(form, schema)
   }
   return {
     ...answers,
@@ -21,6 +32,14 @@ vi.mock(import('./answers'), async original => {
     query: (c, schema) => (asked.id ? filled(c, schema) : answers.query(c, schema)),
     checked: (value, schema) => (asked.id ? filled(value, schema) : answers.checked(value, schema)),
   }
+})
+
+const readQuery = HonoRequest.prototype.query
+/** Routes without a schema find the id under every name they ask for. */
+vi.spyOn(HonoRequest.prototype, 'query').mockImplementation(function (this: HonoRequest, ...name: string[]) {
+  if (!asked.id) return readQuery.apply(this, name as []) as never
+  asked.hasId = true
+  return (name.length ? asked.id : new Proxy({}, { get: () => asked.id })) as never
 })
 
 /** Fields for people: with anybody else in them, a form may be refused before its record is looked at. */
@@ -166,16 +185,10 @@ const routes = [...new Set(company.routes.map(({ method, path }) => `${method} $
   route => !/^ALL .*\*$/.test(route),
 )
 
-async function call(route: string, token: string, id = '1', { query = '', body = '{}' } = {}) {
+async function call(route: string, token: string, id = '1') {
   const [method, path] = route.split(' ')
   const url = path.replace(':date', '2025-03-05').replace(/:\w+(\{[^}]*\})?\??|\*/g, id)
-  const isGet = method === 'GET'
-  const response = await company.request(isGet ? `${url}?${query}` : url, {
-    method,
-    headers: { Authorization: token },
-    body: isGet ? undefined : body,
-  })
-  return response.text()
+  return (await company.request(url, { method, headers: { Authorization: token } })).text()
 }
 
 it('lets strangers reach the open routes only', async () => {
@@ -194,18 +207,6 @@ interface Row {
   owner: string
   data: string
 }
-
-/** Every name under which the app sends an id. */
-const api = import.meta.glob<string>('../src/api/**/*.ts', { query: '?raw', import: 'default', eager: true })
-const idNames = new Set(
-  [
-    ...Object.values(api)
-      .join()
-      .matchAll(/\b(\w*(?:id|Id|ID)s?)\??:/g),
-  ].map(([, name]) => name),
-)
-const idsAs = (id: string) =>
-  Object.fromEntries([...idNames].map(name => [name, name.endsWith('s') ? [id] : id]))
 
 const textsOf = (value: unknown): string[] =>
   value && typeof value === 'object' ? Object.values(value).flatMap(textsOf) : [String(value)]
@@ -236,38 +237,35 @@ async function fillGaps() {
   await lin.post('/comment/v1/reply', { businessId, content: '只有参与的人知道' })
 }
 
-/** One record of each kind, with all that a request about it may say. */
-const samplesOf = (some: Row[]) =>
-  [...new Map(some.map(row => [row.kind, row])).values()].map(({ id, kind, data }) => {
-    // What the caller writes must not look like what was found.
-    const form = { ...idsAs(id), ...JSON.parse(data.replace(/\p{Script=Han}/gu, '某')) }
-    const query = new URLSearchParams(
-      Object.entries(form).map(([name, value]) => [name, String(value).slice(0, 100)]),
-    )
-    return { id, kind, sent: { query: `${query}`, body: JSON.stringify(form) } }
-  })
-
-/** Asks every route about these records, in someone's name. */
+/** Asks every route about one record of each kind, in someone's name. */
 async function askAll(
   caller: { id: string },
-  samples: ReturnType<typeof samplesOf>,
+  records: Row[],
   judge: (route: string, kind: string, answer: string, changed: ReturnType<typeof takeChanged>) => void,
 ) {
   let token = ''
-  for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route)))
-    for (const { id, kind, sent } of samples)
-      for (const whole of [true, false]) {
-        // Some routes end the session or the account.
-        if (people.accounts.get(caller.id)!.gone) people.accounts.change(caller.id, { gone: undefined })
-        if (!sessions.userOf(token)) token = sessions.start(caller.id)
-        takeChanged()
-        Object.assign(asked, { id, whole, caller: caller.id, hasMore: false })
-        const answer = await call(route, token, id, sent)
-        asked.id = ''
-        await services.agenda.settle()
-        judge(route, kind, answer, takeChanged())
-        if (!asked.hasMore) break
+  async function ask(route: string, { id, kind }: Row, whole: boolean) {
+    // Some routes end the session or the account.
+    if (people.accounts.get(caller.id)!.gone) people.accounts.change(caller.id, { gone: undefined })
+    if (!sessions.userOf(token)) token = sessions.start(caller.id)
+    takeChanged()
+    Object.assign(asked, { id, whole, caller: caller.id, hasId: /[:*]/.test(route) })
+    const answer = await call(route, token, id)
+    asked.id = ''
+    await services.agenda.settle()
+    judge(route, kind, answer, takeChanged())
+  }
+
+  const samples = [...new Map(records.map(row => [row.kind, row])).values()]
+  for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route))) {
+    asked.hasMore = false
+    for (const whole of [true, false])
+      for (const sample of whole || asked.hasMore ? samples : []) {
+        await ask(route, sample, whole)
+        // A route that takes no id gets the same with every sample.
+        if (!asked.hasId) break
       }
+  }
 }
 
 it.each([
@@ -301,10 +299,13 @@ it.each([
   const closedIds = new Set(closed().map(({ id }) => id))
   expect(secrets.length).toBeGreaterThan(5)
 
+  /** Most answers are the same refusals. */
+  const harmless = new Set<string>()
   const faults = new Set<string>()
-  await askAll(caller, samplesOf(closed()), (route, kind, answer, changed) => {
-    const secret = secrets.find(text => answer.includes(text))
-    if (secret) faults.add(`${route} shows a ${kind}: ${secret}`)
+  await askAll(caller, closed(), (route, kind, answer, changed) => {
+    const secret = harmless.has(answer) ? undefined : secrets.find(text => answer.includes(text))
+    if (!secret) harmless.add(answer)
+    else faults.add(`${route} shows a ${kind}: ${secret}`)
     for (const { id, kind } of changed) if (closedIds.has(id)) faults.add(`${route} changes a ${kind}`)
     if (asked.whole && answer.includes('"field":')) faults.add(`${route} gets no valid form: ${answer}`)
     if (answer.includes('服务器异常')) faults.add(`${route} breaks on a ${kind}`)
@@ -324,7 +325,7 @@ it('lets who only reads something change nothing of it', async () => {
   )
   const ids = new Set(others.map(({ id }) => id))
   const faults = new Set<string>()
-  await askAll(caller, samplesOf(others), (route, _, __, changed) => {
+  await askAll(caller, others, (route, _, __, changed) => {
     for (const { id, kind } of changed)
       if (ids.has(id) && !readersRoutes.includes(route)) faults.add(`${route} changes a ${kind}`)
   })
