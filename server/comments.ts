@@ -2,7 +2,7 @@ import type { CommentItem } from '../src/api/records/comments'
 import type { AttachmentItem } from '../src/api/records/common'
 import { formatDate } from '../src/app/dates'
 import type { Base } from './base'
-import type { People } from './people'
+import { grouped, type People } from './people'
 import { Records, type Stored } from './records'
 import { domain } from './services'
 
@@ -30,31 +30,30 @@ export class Comments {
   /** The threads about a record, the newest first, each with its replies. */
   on(businessId: string): CommentItem[] {
     const all = this.records.list({ where: { businessId }, oldestFirst: true })
-    const threads = all.filter(({ threadId }) => !threadId).reverse()
-    return threads.map(comment => this.show(comment, all))
+    const userIds = all.flatMap(({ createId, answered }) => (answered ? [createId, answered] : createId))
+    const users = new Map(this.people.users(userIds).map(user => [user.userId, user]))
+    const threads = grouped(all, ({ threadId }) => threadId)
+    const show = (comment: Stored<Comment>): CommentItem => {
+      const author = users.get(comment.createId)
+      return {
+        id: comment.id,
+        commentator: comment.createId,
+        commentatorCode: author?.userCode ?? '',
+        commentatorName: author?.nickName ?? '',
+        commentIcon: author?.avatar ?? '',
+        commentPost: author?.postName ?? '',
+        commentTime: formatDate(comment.createdAt),
+        answeredName: comment.answered && users.get(comment.answered)?.nickName,
+        content: comment.content,
+        voucherInfo: comment.voucher.map((file, index) => ({ id: `${comment.id}-${index}`, ...file })),
+        commentDetailInfo: (threads.get(comment.id) ?? []).map(show),
+      }
+    }
+    return (threads.get('') ?? []).toReversed().map(show)
   }
 
   /** Replies count too. */
   count = (businessId: string) => this.records.count({ where: { businessId } })
-
-  private show(comment: Stored<Comment>, all: Stored<Comment>[]): CommentItem {
-    const author = this.people.user(comment.createId)
-    return {
-      id: comment.id,
-      commentator: comment.createId,
-      commentatorCode: author?.userCode ?? '',
-      commentatorName: author?.nickName ?? '',
-      commentIcon: author?.avatar ?? '',
-      commentPost: author?.postName ?? '',
-      commentTime: formatDate(comment.createdAt),
-      answeredName: comment.answered && this.people.user(comment.answered)?.nickName,
-      content: comment.content,
-      voucherInfo: comment.voucher.map((file, index) => ({ id: `${comment.id}-${index}`, ...file })),
-      commentDetailInfo: all
-        .filter(({ threadId }) => threadId === comment.id)
-        .map(reply => this.show(reply, all)),
-    }
-  }
 }
 
 export const commentsOf = domain(services => new Comments(services))

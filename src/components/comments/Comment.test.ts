@@ -6,6 +6,14 @@ import Comment from './Comment.vue'
 
 vi.mock('@/api/service')
 
+const person = {
+  commentatorCode: '',
+  commentatorName: '林小满',
+  commentIcon: '',
+  commentTime: '',
+  content: '收到',
+}
+
 it('hands a comment over once until it is stored, and keeps what the word check refuses', async () => {
   let stored = () => {}
   const onMsgSend = vi.fn(() => new Promise<void>(resolve => (stored = resolve)))
@@ -61,13 +69,6 @@ it('tells how much too long a comment is, and sends none such', async () => {
 
 it('sends as a comment of its own what answered one that is gone', async () => {
   const onMsgSend = vi.fn()
-  const person = {
-    commentatorCode: '',
-    commentatorName: '林小满',
-    commentIcon: '',
-    commentTime: '',
-    content: '收到',
-  }
   const reply = { ...person, id: '2', commentator: '1' }
   const comment = { ...person, id: '1', commentator: '1', commentDetailInfo: [reply] }
   const comments = mount(Comment, {
@@ -82,4 +83,28 @@ it('sends as a comment of its own what answered one that is gone', async () => {
     await flushPromises()
   }
   expect(onMsgSend.mock.calls.map(([{ parentId }]) => parentId)).toEqual(['2', ''])
+})
+
+it('draws thousands of comments only as their reader gets to them', async () => {
+  let reachEnd = () => {}
+  class Observer {
+    constructor(tell: (entries: { isIntersecting: boolean }[]) => void) {
+      reachEnd = () => tell([{ isIntersecting: true }])
+    }
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('IntersectionObserver', Observer)
+  const list = Array.from({ length: 5000 }, (_, id) => ({ ...person, id: String(id), commentator: '1' }))
+  const comments = mount(Comment, {
+    props: { list },
+    global: { stubs: { AddFiles: true, UserAvatar: true } },
+    attachTo: document.body,
+  })
+  const drawn = () => comments.findAllComponents({ name: 'CommentEntry' }).length
+  await flushPromises()
+  expect(drawn()).toBe(50)
+  reachEnd()
+  await flushPromises()
+  expect(drawn()).toBe(100)
 })
