@@ -70,9 +70,7 @@ export class Marks {
   viewers(subject: string, time?: 'likeTime' | 'collectTime', among = 1): Viewer[] {
     const pageSize = Math.min(mostNamed, mostOnPage / among)
     const marks = this.records.page({ pageSize }, { where: { subject } }).list
-    const users = new Map(
-      this.people.users(marks.map(({ createId }) => createId)).map(user => [user.userId, user]),
-    )
+    const users = this.people.usersById(marks.map(({ createId }) => createId))
     return marks.map(({ createId, createdAt, seconds = 0 }) => ({
       userId: createId,
       userName: users.get(createId)?.nickName ?? '',

@@ -145,6 +145,8 @@ export class People {
     return ids.flatMap(id => this.known.users.get(id) ?? users.get(id) ?? [])
   }
 
+  usersById = (userIds: string[]) => new Map(this.users(userIds).map(user => [user.userId, user]))
+
   /** The chat accounts of thousands, who work in one company but for a few. */
   codesOf(userIds: string[], company: string) {
     const { companyCode } = this.companies.get(company)!

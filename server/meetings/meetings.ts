@@ -240,9 +240,7 @@ export class Meetings {
   }
 
   private shown(meetings: Stored<Plan>[]) {
-    const people = new Map(
-      this.services.people.users([...new Set(meetings.flatMap(membersOf))]).map(user => [user.userId, user]),
-    )
+    const people = this.services.people.usersById(meetings.flatMap(membersOf))
     return meetings.map(({ id, createId, createdAt, participants, start, ...meeting }) => ({
       meetingId: id,
       meetingName: meeting.meetingName,

@@ -425,7 +425,7 @@ export class Projects {
       ...Object.values(inRole).flat(),
       ...steps.map(({ assignStaff }) => assignStaff),
     ]
-    const users = new Map(this.services.people.users(involved).map(user => [user.userId, user]))
+    const users = this.services.people.usersById(involved)
     const sums = addUp(steps)
     const creator = users.get(createId)
     return {

@@ -164,7 +164,9 @@ export function seedTasks(services: Services, company: string) {
       tasks.report(people.called(userName), jobOf(userName), { status: 2, schedule, voucher: '' })
       if (sample.isReviewed)
         tasks.review(sender, [jobOf(userName)], {
-          ...{ score: 4, qualityScore: 5, speedScore: 4 },
+          score: 4,
+          qualityScore: 5,
+          speedScore: 4,
           accomplishExplain: '效果很好，谢谢！',
         })
     }

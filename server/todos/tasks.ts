@@ -106,6 +106,20 @@ function jobOf({ jobs }: Task, jobId: string) {
   return job
 }
 
+const peopleOf = ({ createId, jobs }: Stored<Task>) => [createId, ...jobs.map(({ reciever }) => reciever)]
+
+/** What it says to all. */
+const contentOf = (task: Task): Content => ({
+  type: task.type,
+  contentType: task.contentType,
+  content: task.content,
+  description: task.description,
+  tag: task.tag,
+  document: task.document,
+  demandStartTime: task.demandStartTime,
+  demandEndTime: task.demandEndTime,
+})
+
 const blank = { voucher: '', score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
 
 /** In a list everyone finds a task by the status of their own job, its sender by that of any. */
@@ -137,11 +151,7 @@ export class Tasks {
     this.records = new Records<Task>(db, 'task', {
       fields: ['type', 'contentType', 'content'],
       people: involved,
-      texts: ({ content, description, createId, jobs }) => [
-        content,
-        description,
-        ...this.namesOf([createId, ...jobs.map(({ reciever }) => reciever)]),
-      ],
+      texts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
     })
     this.keyItems = keyItemRecords(services)
     this.comments = commentsOf(services as Services)
@@ -230,13 +240,12 @@ export class Tasks {
     const pieces = [Buffer.from('{"data":{"list":[')]
     for (const task of list) {
       await breathe()
-      const { createId, jobs } = task
-      const people = this.services.people.users([createId, ...jobs.map(({ reciever }) => reciever)])
+      const people = this.services.people.usersById(peopleOf(task))
       const marked = this.markedBy(
         user,
-        jobs.map(({ id }) => id),
+        task.jobs.map(({ id }) => id),
       )
-      const shown = JSON.stringify(this.show(task, new Map(people.map(each => [each.userId, each])), marked))
+      const shown = JSON.stringify(this.show(task, people, marked))
       pieces.push(Buffer.from(`${pieces.length > 1 ? ',' : ''}${shown}`))
     }
     return [...pieces, Buffer.from(`],"total":${total}}}`)]
@@ -263,22 +272,12 @@ export class Tasks {
     return new Set(items.map(({ businessId }) => businessId))
   }
 
-  private show(
-    { createId, jobs, ...task }: Stored<Task>,
-    people: Map<string, SessionUser>,
-    marked: Set<unknown>,
-  ): AgencyJobItem {
-    const { id, type, contentType, content, description, tag, demandStartTime, demandEndTime } = task
+  private show(task: Stored<Task>, people: Map<string, SessionUser>, marked: Set<unknown>): AgencyJobItem {
+    const { id, type, createId, jobs } = task
     const sender = people.get(createId)
     return {
       id,
-      type,
-      contentType,
-      content,
-      description,
-      tag,
-      demandStartTime,
-      demandEndTime,
+      ...contentOf(task),
       document: task.document || null,
       timeSchedule: this.elapsed(task),
       sender: createId,
@@ -311,32 +310,21 @@ export class Tasks {
   details(user: SessionUser, jobId: string): TodoDetails {
     const task = this.concerning(user, jobId)
     const job = jobOf(task, jobId)
-    const { createId, type, contentType, content, description, tag, document } = task
-    const { demandStartTime, demandEndTime } = task
     const { id, ...own } = job
-    const sender = this.services.people.user(createId)
-    const receivers = new Map(
-      this.services.people.users(task.jobs.map(({ reciever }) => reciever)).map(each => [each.userId, each]),
-    )
+    const people = this.services.people.usersById(peopleOf(task))
+    const sender = people.get(task.createId)
     return {
-      type,
-      contentType,
-      content,
-      description,
-      tag,
-      document,
-      demandStartTime,
-      demandEndTime,
+      ...contentOf(task),
       ...blank,
       ...own,
       jobId: id,
-      sender: createId,
+      sender: task.createId,
       senderName: sender?.nickName ?? '',
       senderIcon: sender?.avatar ?? '',
       userList: task.jobs.map(({ reciever }) => ({
         userId: reciever,
-        nickName: receivers.get(reciever)?.nickName ?? '',
-        avatar: receivers.get(reciever)?.avatar ?? '',
+        nickName: people.get(reciever)?.nickName ?? '',
+        avatar: people.get(reciever)?.avatar ?? '',
       })),
       commentInfo: this.comments.on(id),
     }
@@ -351,7 +339,7 @@ export class Tasks {
   private checkReceivers(company: string, userIds: string[]) {
     const { accounts } = this.services.people
     const here = accounts.count({ company, where: { id: userIds, gone: false } })
-    if (here < userIds.length) throw new Refused('负责人已不在公司，请重新选择')
+    if (here < userIds.length) throw new Refused('负责人中有人已离职，请重新选择')
   }
 
   /** Gives the id of the first job. */

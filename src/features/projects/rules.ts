@@ -8,14 +8,14 @@ import { isAdministrator } from '@/app/organization'
 
 /** Of a project. Its status is the place in this list. */
 export const planStatusType = [
-  { name: '已暂存', color: '#FEAC48' },
-  { name: '已提交', color: '#5B79A1' },
-  { name: '审核成功', color: '#32C9BC' },
-  { name: '审核失败', color: '#FE7E65' },
-  { name: '已发布', color: '#8295F3' },
-  { name: '已取消', color: '#A1B5D1' },
-  { name: '已完成', color: '#3D82FF' },
-  { name: '已复核', color: '#21C783' },
+  { label: '已暂存', color: '#FEAC48' },
+  { label: '已提交', color: '#5B79A1' },
+  { label: '审核成功', color: '#32C9BC' },
+  { label: '审核失败', color: '#FE7E65' },
+  { label: '已发布', color: '#8295F3' },
+  { label: '已取消', color: '#A1B5D1' },
+  { label: '已完成', color: '#3D82FF' },
+  { label: '已复核', color: '#21C783' },
 ]
 
 /** The roles that people have in a project. */
@@ -50,11 +50,12 @@ export const takesReports = ({ status, basicGoalType }: { status: number; basicG
 
 /** Of a step: 1 not begun, 2 underway, 3 done. */
 export const stepStatus = (schedule: number) => (schedule >= 100 ? 3 : schedule > 0 ? 2 : 1)
-export const stepStates = [
-  { label: '未开始', value: 1, color: '#888888' },
-  { label: '进行中', value: 2, color: '#208EFE' },
-  { label: '已完成', value: 3, color: '#4CD964' },
+const stepStates = [
+  { label: '未开始', color: '#888888' },
+  { label: '进行中', color: '#208EFE' },
+  { label: '已完成', color: '#4CD964' },
 ]
+export const chipOfStep = (status: number) => stepStates[status - 1]
 
 /** What a report on a step lacks, if anything. */
 export function reportProblem({

@@ -1,21 +1,22 @@
-import { defineAsyncComponent, h, type Component, type FunctionalComponent } from 'vue'
+import { defineAsyncComponent, h, type FunctionalComponent } from 'vue'
 import type { ChatExtension } from '@/features/chat/extensions'
 import { useOpenChat } from '@/features/chat/openChat'
 
-/** Tells the list whose chat is open. */
-const ofChat = (load: () => Promise<{ default: Component }>) => {
-  const list = defineAsyncComponent(load)
-  const ofOpenChat: FunctionalComponent = props => {
+const ChatTodos = defineAsyncComponent(() => import('./ChatTodos.vue'))
+
+/** Tells the list whose chat is open, and what it shows. */
+function ofOpenChat(type?: 2) {
+  const list: FunctionalComponent = props => {
     const { isGroup, to } = useOpenChat()
-    return h(list, { ...props, ...(isGroup ? { imGroup: to } : { chatWithCode: to }) })
+    return h(ChatTodos, { ...props, type, ...(isGroup ? { imGroup: to } : { chatWithCode: to }) })
   }
-  ofOpenChat.inheritAttrs = false
-  return ofOpenChat
+  list.inheritAttrs = false
+  return list
 }
 
 export const chat: ChatExtension = {
   tabs: {
-    workOrder: ofChat(() => import('./WorkOrderList.vue')),
-    flash: ofChat(() => import('./FlashList.vue')),
+    workOrder: ofOpenChat(),
+    flash: ofOpenChat(2),
   },
 }
