@@ -4,12 +4,10 @@ import { addZorro, transformDate } from '@/app/dates'
 /** Someone who takes part. */
 export type Participant = Meeting['participatesList'][number]
 
-const formats = { mdhm: 'zhMMddHHmm', ym: 'zhyyMM', ymd: 'zhYYMMdd', full: 'zhyyMMddHHmm' } as const
-
-/** A moment as the server sends it; empty when it is none. */
-export function formatTime(text = '', format: keyof typeof formats = 'full') {
+/** A moment as the server sends it, as "03月04日 09:05"; empty when it is none. */
+export function formatTime(text: string) {
   const moment = new Date(text.replace('+0800', '+08:00'))
-  return Number.isNaN(moment.getTime()) ? '' : (transformDate(moment)[formats[format]] ?? '')
+  return Number.isNaN(moment.getTime()) ? '' : transformDate(moment).zhMMddHHmm
 }
 
 /** Seconds as "12:05". */

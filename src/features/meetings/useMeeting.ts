@@ -35,10 +35,8 @@ export function useMeeting(id: string) {
 
   /** Notes of a meeting that goes on are stored as soon as they are written. */
   async function saveNotes() {
-    const {
-      own: { remark },
-      before,
-    } = draft.changes()
+    const { own, before } = draft.changes()
+    const { remark } = own
     if (remark === undefined) return
     if (!(await addOrUpd({ meetingId: id, remark, before: { remark: before.remark } }))) return
     draft.stored({ remark })

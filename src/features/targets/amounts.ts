@@ -11,11 +11,8 @@ export const amountUnitList = ['RMB', 'USD', 'EUR', 'JPY', '%', 'PCS'].map((labe
 export const unitName = (unit?: number) => foramtDict(amountUnitList, unit)
 export const isMoney = (unit: number) => unit < percent
 
-/** "1,234.5", or 5000 as "0.50万". A text stays as it is. */
-export function numberToLocaleString(value?: number | string | null, inTenThousands = false) {
-  if (inTenThousands && value) return `${(Number(value) / 10_000).toFixed(2)}万`
-  return typeof value === 'number' ? value.toLocaleString('zh-CN') : (value ?? '')
-}
+/** "1,234.5" */
+export const numberToLocaleString = (value: number) => value.toLocaleString('zh-CN')
 
 /** "1,234.5(RMB)" */
 export const amountText = (value: number | '' | undefined, unit: number) =>

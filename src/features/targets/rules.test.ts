@@ -4,7 +4,6 @@ import {
   amountsByOne,
   amountsOfShare,
   numberCalculate,
-  numberToLocaleString,
   progressTexts,
   targetProgressValue,
 } from './amounts'
@@ -13,7 +12,7 @@ import { deriveSubTargetTreeFields, parentIdPathLevel, rootFields, totalsOf } fr
 
 it.each([
   [100, 45.5, '45.50%', '-54.5'],
-  [200, 250, '125.00%', '50'],
+  [2000, 3250, '162.50%', '1,250'],
   [100, 100, '100.00%', '0'],
   [0, 5, '0%', '5'],
   [100, 0, '0%', '-100'],
@@ -22,14 +21,7 @@ it.each([
   expect(numberCalculate(amount, done)).toEqual({ proportion, spread })
 })
 
-it('writes numbers and levels', () => {
-  expect([1234.5, '1234.5', 0, undefined].map(value => numberToLocaleString(value))).toEqual([
-    '1,234.5',
-    '1234.5',
-    '0',
-    '',
-  ])
-  expect([5000, undefined].map(value => numberToLocaleString(value, true))).toEqual(['0.50万', ''])
+it('writes levels', () => {
   expect(['', '7', '7,9,12'].map(parentIdPathLevel)).toEqual(['1级', '2级', '4级'])
 })
 
