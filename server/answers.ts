@@ -110,6 +110,7 @@ function problemOf(issue: z.core.$ZodRawIssue) {
         array: `${name}不能超过${issue.maximum}个`,
       }[issue.origin as string] ?? `${name}不能大于${issue.maximum}`
     )
-  if (issue.code === 'too_small' && issue.origin === 'number') return `${name}不能小于${issue.minimum}`
+  if (issue.code === 'too_small' && issue.origin === 'number')
+    return `${name}${issue.inclusive ? '不能小于' : '必须大于'}${issue.minimum}`
   return `${name}填写有误，请修改后重试`
 }

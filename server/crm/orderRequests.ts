@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { twoDecimals } from '../../src/app/money'
 import { listQuery } from '../answers'
+import { orderPlatforms } from '../dictionaries/customers'
 import { day, files, filled, id, idOrNone, idsOrNone, moment, oneOf, text } from '../fields'
 import { lines } from './lines'
 import { decision, optional, upTo } from './requests'
@@ -17,7 +18,7 @@ const orderDraft = z.object({
   isStorageStatus: z.literal(1),
   orderInfoId: idOrNone,
   orderName: filled(100),
-  platformCode: optional(100),
+  platformCode: optional(orderPlatforms.length),
   orderCode: text(50),
   customerId: idOrNone,
   customerUserId: idOrNone,
@@ -36,7 +37,7 @@ export type OrderDraft = z.output<typeof orderDraft>
 const wholeOrder = orderDraft
   .extend({
     isStorageStatus: z.literal(0),
-    platformCode: upTo(100),
+    platformCode: upTo(orderPlatforms.length),
     customerId: id,
     customerUserId: id,
     signingTime: day,
