@@ -10,7 +10,7 @@ import { Audits, responsible, type Audited, type Decision } from './audits'
 import { contactsOf, type Contacts } from './contacts'
 import { customersOf, type Customers } from './customers'
 import { addToCustomers } from './ofCustomers'
-import { decision } from './requests'
+import { auditRead, decision } from './requests'
 
 export const contractForm = z.object({
   contractId: idOrNone,
@@ -30,9 +30,10 @@ export const contractForm = z.object({
   paymentMethod: filled(200),
   paymentDate: day,
   amount: z.coerce.number().min(0).max(1e12),
+  auditVoList: auditRead,
 })
 type ContractForm = z.output<typeof contractForm>
-export interface Contract extends Audited, Omit<ContractForm, 'contractId'> {}
+export interface Contract extends Audited, Omit<ContractForm, 'contractId' | 'auditVoList'> {}
 
 const dayOf = moment.transform(time => time.slice(0, 10)).optional()
 export const contractSearch = listQuery({
@@ -153,9 +154,10 @@ export class Contracts {
     }
   }
 
-  save(me: SessionUser, { contractId, ...form }: ContractForm) {
+  save(me: SessionUser, { contractId, auditVoList, ...form }: ContractForm) {
     const former = contractId ? this.own(me, contractId) : undefined
     if (former && former.auditStatus > 1) throw new Refused('审核已开始，合同不能修改')
+    if (former) this.audits.checkRead(former, auditVoList)
     const { id: customerId } = this.customers.find(me, former?.customerId ?? form.customerId)
     this.contacts.check(customerId, form.contactsId)
     if (this.contacts.nameOf(form.signedOtherParty)) this.contacts.check(customerId, form.signedOtherParty)

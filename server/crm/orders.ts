@@ -25,7 +25,8 @@ type Draft = Omit<OrderDraft, 'orderInfoId' | 'orderDetailList'> & Lines
 /** What orders and drafts have in common. */
 type Described = Omit<Draft, 'isStorageStatus'> & { isStorageStatus: 0 | 1 }
 
-export interface Order extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList'> {
+export interface Order
+  extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList' | 'auditVoList'> {
   orderAmount: number
   /** The sum of its payments. */
   collected: number
@@ -201,9 +202,10 @@ export class Orders {
 
   save(me: SessionUser, form: OrderForm) {
     this.checkCustomer(me, form)
-    const { orderInfoId, orderDetailList, ...fields } = form
+    const { orderInfoId, orderDetailList, auditVoList, ...fields } = form
     const draft = this.findDraft(me, orderInfoId)
     const former = orderInfoId && !draft ? this.findFor(me, orderInfoId, 'edit') : undefined
+    if (former) this.audits.checkRead(former, auditVoList)
     const lines = linesOf(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
     const order = { ...fields, lines, orderAmount: sumOfLines(lines, 'unitPrice') }
     if (former) return this.audits.save(me, { collected: former.collected, ...order }, former)

@@ -13,7 +13,7 @@ import { customersOf, type Customers } from './customers'
 import { lines, linesOf } from './lines'
 import { addToCustomers } from './ofCustomers'
 import { productsOf, type Products } from './products'
-import { decision } from './requests'
+import { auditRead, decision } from './requests'
 
 export const quotationForm = z.object({
   quotationId: idOrNone,
@@ -22,9 +22,10 @@ export const quotationForm = z.object({
   bidder: id,
   details: lines,
   remark: text(5000),
+  auditVoList: auditRead,
 })
 type QuotationForm = z.output<typeof quotationForm>
-interface Quotation extends Audited, Omit<QuotationForm, 'quotationId' | 'details'> {
+interface Quotation extends Audited, Omit<QuotationForm, 'quotationId' | 'details' | 'auditVoList'> {
   details: CrmOrderLine[]
 }
 
@@ -116,8 +117,9 @@ export class Quotations {
     }
   }
 
-  save(me: SessionUser, { quotationId, ...form }: QuotationForm) {
+  save(me: SessionUser, { quotationId, auditVoList, ...form }: QuotationForm) {
     const former = quotationId ? this.own(me, quotationId) : undefined
+    if (former) this.audits.checkRead(former, auditVoList)
     this.customers.find(me, form.customerId)
     this.customers.checkColleague(me, form.bidder, former?.bidder)
     const details = linesOf(this.products, me.companyId, form.details, former?.details)

@@ -29,6 +29,9 @@ export const decision = z.object({
   remark: text(500),
 })
 
+/** A record that was loaded comes back with its audit, which tells what its writer has read. */
+export const auditRead = z.array(z.object({ approvalNodes: z.coerce.number() })).nullish()
+
 export const customerForm = z.object({
   customerId: idOrNone,
   customerName: filled(100),

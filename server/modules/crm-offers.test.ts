@@ -109,6 +109,21 @@ it('keeps a contract that other records name', async () => {
   expect((await lin.get(`/contract/delContractById/${contractId}`)).code).toBe(1000)
 })
 
+it('undoes no change of somebody else that a form has not shown', async () => {
+  const { data: quotationId } = await chen.put('/quotation/quotationAddOrUpdBo', {
+    ...quotation,
+    details: [],
+  })
+  const read = async () => (await liu.get(`/quotation/getQuotationById/${quotationId}`)).data
+  const save = (by: typeof liu, form: object) => by.put('/quotation/quotationAddOrUpdBo', form)
+  const earlier = await read()
+  expect((await save(chen, { ...earlier, remark: '含安装' })).code).toBe(1000)
+  const late = { quotationName: '第二版' }
+  expect((await save(liu, { ...earlier, ...late })).msg).toBe('内容已被他人修改，请核对后重新提交')
+  expect((await save(liu, { ...(await read()), ...late })).code).toBe(1000)
+  expect(await read()).toMatchObject({ ...late, remark: '含安装' })
+})
+
 it('works out a quotation from the catalogue, and lets it be changed until it is audited', async () => {
   const [first, second] = (await liu.post('/product/pageProduct', search)).data.list
   const line = { ...first, packagePrice: 1, unitPrice: 4000.005, number: 3, discription: '' }
