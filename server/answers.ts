@@ -1,4 +1,5 @@
 import type { Context } from 'hono'
+import { stream } from 'hono/streaming'
 import { z } from 'zod'
 import type { Page } from '../src/api/records/common'
 import { fieldNames } from './fieldNames'
@@ -14,15 +15,15 @@ const success = (data: unknown = null) => ({ code: 1000, msg: '操作成功', da
 /** The answer of a request that went well. */
 export const ok = (c: Context, data?: unknown) => c.json(success(data))
 
-/** The same with JSON text as its data, in the pieces in which it was made: megabytes take too long in one go. */
-export const okText = (c: Context, pieces: Uint8Array[]) =>
-  c.body(
-    Buffer.concat([Buffer.from('{"code":1000,"msg":"操作成功","data":'), ...pieces, Buffer.from('}')]),
-    200,
-    {
-      'Content-Type': 'application/json',
-    },
-  )
+/** The same with JSON text as its data. It goes out in the pieces in which it was made: megabytes take too long in one go. */
+export function okText(c: Context, pieces: Uint8Array[]) {
+  c.header('Content-Type', 'application/json')
+  return stream(c, async answer => {
+    await answer.write('{"code":1000,"msg":"操作成功","data":')
+    for (const piece of pieces) await answer.write(piece)
+    await answer.write('}')
+  })
+}
 
 /**
  * Does what a request asks for, all of it or nothing, and answers with what `work` returns. The answer is stored

@@ -40,7 +40,8 @@ export function answerOnce({
   repeats: Repeats
   sessions: Sessions
 }): MiddlewareHandler<{ Variables: { request?: string } }> {
-  const underWay = new Map<string, Promise<string>>()
+  /** What waits for the answer to a request that is still at work. */
+  const underWay = new Map<string, ((answer: Promise<string>) => void)[]>()
 
   return async (c, next) => {
     const mark = c.req.header(markHeader)
@@ -49,7 +50,8 @@ export function answerOnce({
     const request = [user, c.req.method, c.req.path, mark.slice(0, 64)].join(' ')
     // A phone sends a file again when its line is gone: the first try won't end then, but may have ended before.
     const isUpload = !!c.req.header('Content-Type')?.startsWith('multipart/form-data')
-    const first = (isUpload ? undefined : underWay.get(request)) ?? repeats.answerTo(request)
+    const waiting = isUpload ? undefined : underWay.get(request)
+    const first = waiting ? new Promise<string>(resolve => waiting.push(resolve)) : repeats.answerTo(request)
     if (first !== undefined) {
       // Phones read no answer while they send.
       if (isUpload) await c.req.raw.body?.pipeTo(new WritableStream())
@@ -57,12 +59,14 @@ export function answerOnce({
     }
 
     c.set('request', request)
-    const work = next().then(() => c.res.clone().text())
-    underWay.set(request, work)
-    try {
-      await work
-    } finally {
-      underWay.delete(request)
+    const repetitions: ((answer: Promise<string>) => void)[] = []
+    underWay.set(request, repetitions)
+    await next()
+    underWay.delete(request)
+    // Most answers nobody else waits for, and some are long.
+    if (repetitions.length) {
+      const answer = c.res.clone().text()
+      for (const take of repetitions) take(answer)
     }
   }
 }
