@@ -42,5 +42,11 @@ export const askText = (
   {
     run = () => true,
     ...words
-  }: Words & { placeholder?: string; maxlength?: number; run?: (text: string) => unknown } = {},
+  }: Words & {
+    placeholder?: string
+    maxlength?: number
+    run?: (text: string) => unknown
+    /** Hears each change of the text, for those who keep it after a cancel. */
+    onTyped?: (text: string) => void
+  } = {},
 ) => open({ title, start, ...words }, async text => ((await run(text)) ? text : undefined))

@@ -4,7 +4,10 @@ import { scrollAreaOf } from './scrollArea'
 /** Rows that are drawn at a time. */
 const step = 50
 
-/** How many rows of a list are drawn, since thousands take a phone many seconds: more when `end`, below them, comes near. */
+/**
+ * How many rows of a list are drawn, since thousands take a phone many seconds: more when `end`, below them, comes
+ * near. For rows of one height there is `LongList`.
+ */
 export function useShownRows(end: Readonly<Ref<HTMLElement | null>>) {
   const shown = ref(step)
   watch(
