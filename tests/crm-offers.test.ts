@@ -1,6 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { customersOf } from '../server/crm/customers'
-import { startApp, title, top } from './app'
+import { startApp, title } from './app'
+import { handsOn } from './crmPhone'
 
 const app = await startApp()
 afterAll(app.close)
@@ -8,25 +9,11 @@ afterAll(app.close)
 const { id } = customersOf(app.services).records.find({ where: { customerName: '启明医疗' } })!
 
 async function phoneOf(userName: string) {
-  const phone = await app.phoneOf(userName)
-  const page = () => top(phone)
-  const popup = () => page().locator('.van-popup').filter({ visible: true })
-  const line = (label: string) => page().locator('.van-field', { hasText: label })
+  const hands = handsOn(await app.phoneOf(userName))
   return {
-    phone,
-    page,
-    popup,
-    line,
-    card: (name: string) => page().locator('article', { hasText: name }),
-    openCustomer: () => phone.goto(`${app.url}/custom_packages/details/index?id=${id}`),
-    openTab: (name: string) => page().getByRole('tab', { name }).click(),
-    tap: (name: string) => page().getByRole('button', { name, exact: true }).click(),
-    fill: (label: string, text: string) => line(label).getByRole('textbox').fill(text),
-    async choose(label: string, option: string) {
-      await line(label).locator('.field > button').first().click()
-      await popup().getByText(option, { exact: true }).click()
-      await popup().waitFor({ state: 'detached' })
-    },
+    ...hands,
+    openCustomer: () => hands.phone.goto(`${app.url}/custom_packages/details/index?id=${id}`),
+    fill: (label: string, text: string) => hands.line(label).getByRole('textbox').fill(text),
   }
 }
 

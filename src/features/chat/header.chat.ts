@@ -1,5 +1,4 @@
 import { openPage } from '@/app/pageStack'
-import { pages } from '@/app/pageTable'
 import { TYPES } from '@/chat/client/types'
 import { useRootStore } from '@/stores/root'
 import MoreIcon from '~icons/tabler/dots'
@@ -17,7 +16,7 @@ export const chat: ChatExtension = {
       icon: SummaryIcon,
       place: 'end',
       order: 1,
-      shows: ({ options, isMember }) => !!options.summary && isMember && pages.has(summary),
+      shows: ({ options, isMember }) => !!options.summary && isMember,
       run: ({ type, isGroup, to, title }) =>
         openPage(summary, {
           userCode: type === TYPES.C2C ? to : '',
@@ -32,7 +31,7 @@ export const chat: ChatExtension = {
       place: 'end',
       order: 2,
       for: 'group',
-      shows: ({ isMember }) => isMember && pages.has(chatInfo),
+      shows: ({ isMember }) => isMember,
       run: ({ id, to }) =>
         openPage(chatInfo, { groupId: to, conversationID: id, userCode: useRootStore().user?.userCode }),
     },
@@ -42,7 +41,7 @@ export const chat: ChatExtension = {
       place: 'end',
       order: 2,
       for: 'person',
-      shows: ({ isWritable, selecting }) => isWritable && !selecting && pages.has(userCard),
+      shows: ({ isWritable, selecting }) => isWritable && !selecting,
       run: ({ to }) => openPage(userCard, { code: to }),
     },
   ],
