@@ -1,0 +1,69 @@
+import { afterAll, expect, it } from 'vitest'
+import { articlesOf } from '../server/knowledge/articles'
+import { back, openTab, startApp, title, top } from './app'
+
+const app = await startApp()
+afterAll(app.close)
+
+it('plays one video after the other, with three players for 200 of them', async () => {
+  const { records } = articlesOf(app.services)
+  const [sample] = records.list({ where: { isVideo: true, kind: 'article' } })
+  for (let number = 200; number; number--)
+    records.insert(
+      { ...sample, title: `视频${number}`, time: app.services.now() - number },
+      { company: sample.companyId, owner: sample.createId },
+    )
+  const phone = await app.phoneOf('linxm')
+  await openTab(phone, '工作台')
+  await top(phone).getByRole('button', { name: '智库 团队的知识与经验' }).click()
+  await top(phone).getByRole('tab', { name: '视频' }).click()
+  await title(phone, '视频')
+
+  const video = (number: number) => top(phone).getByRole('article', { name: `视频${number}`, exact: true })
+  const players = top(phone).locator('video')
+  const paused = () => players.evaluateAll(all => all.map(player => (player as HTMLVideoElement).paused))
+  const places = top(phone).locator('.place')
+  await places.first().waitFor()
+  for (let count = await places.count(); count < 200; count = await places.count()) {
+    await places.last().scrollIntoViewIfNeeded()
+    await expect.poll(() => places.count()).toBeGreaterThan(count)
+    expect(await players.count()).toBeLessThanOrEqual(3)
+  }
+  await places.nth(198).scrollIntoViewIfNeeded()
+  await expect.poll(paused).toEqual([true, false, true])
+  await video(199).getByRole('button', { name: '点赞' }).click()
+  await video(199).getByRole('button', { name: '点赞', pressed: true }).waitFor()
+
+  await back(phone)
+  await title(phone, '智库')
+  expect(app.errors).toEqual([])
+})
+
+it('teaches a colleague, who follows the author from then on', async () => {
+  const [hejs, chen] = await Promise.all(['hejs', 'chenyn'].map(name => app.phoneOf(name)))
+  await openTab(hejs, '工作台')
+  await top(hejs).getByRole('button', { name: '智库 团队的知识与经验' }).click()
+  await top(hejs).getByRole('button', { name: 'Morva大学' }).click()
+  await title(hejs, 'Morva大学')
+  await top(hejs).getByRole('button', { name: '更多条件' }).click()
+  await top(hejs).getByRole('radio', { name: '客户端' }).click()
+  await top(hejs).getByRole('button', { name: '确定' }).click()
+  await expect.poll(() => top(hejs).locator('article').count()).toBe(1)
+  await top(hejs).getByRole('button', { name: '作者：陈一诺' }).click()
+  await title(hejs, '专家主页')
+  await top(hejs).getByRole('button', { name: '关注TA' }).click()
+  await top(hejs).getByRole('tab', { name: 'TA的粉丝(3)' }).click()
+  await top(hejs).getByRole('button', { name: '何嘉树' }).waitFor()
+
+  // The author takes the class off the shelf.
+  await chen.goto(new URL('/subPackages/university/classroom/index', chen.url()).href)
+  await top(chen).getByRole('button', { name: '我的主页' }).click()
+  await title(chen, '我的主页')
+  await top(chen).getByRole('checkbox', { name: '选择列表虚拟化' }).click()
+  await top(chen).getByRole('button', { name: '下架' }).click()
+  await top(chen).getByRole('tab', { name: '已下架(1)' }).waitFor()
+
+  await top(hejs).getByRole('tab', { name: 'TA的作品' }).click()
+  await top(hejs).getByRole('tab', { name: 'TA的作品(0)' }).waitFor()
+  expect(app.errors).toEqual([])
+})
