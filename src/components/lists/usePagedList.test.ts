@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { refusalListener } from '@/api/refusals'
 import type { ServerResponse } from '@/api/request'
 import { usePagedList } from './usePagedList'
 
@@ -32,8 +33,10 @@ const answerOf = (data: Page) =>
 function open() {
   const asked: string[] = []
   const waiting: ((page?: Page) => void)[] = []
+  const refused: (() => void)[] = []
   const list = usePagedList(({ pageNum, pageSize }) => {
     asked.push(`${pageNum} of ${pageSize}`)
+    refused.push(refusalListener()!)
     return new Promise<ServerResponse<Page> | undefined>(resolve =>
       waiting.push(data => resolve(data && answerOf(data))),
     )
@@ -47,6 +50,8 @@ function open() {
       waiting[request](page)
       await new Promise(setImmediate)
     },
+    /** Comes before the answer. */
+    refuse: (request: number) => refused[request](),
   }
 }
 
@@ -62,6 +67,19 @@ it('drops what an earlier tab or search still brings, however late', async () =>
   await answer(3, { list: from(81, 81), total: 1 })
   await answer(2, { list: from(72, 72), total: 30 })
   expect([shown(), list.loading, list.finished]).toEqual([[81], false, true])
+})
+
+it('tells a list that the server refuses from one that did not come', async () => {
+  const { list, answer, refuse } = open()
+  void list.loadMore()
+  await answer(0)
+  expect(list.failed).toBe(true)
+  void list.reload()
+  refuse(1)
+  await answer(1)
+  expect(list.failed).toBe('gone')
+  void list.reload()
+  expect(list.failed).toBe(false)
 })
 
 it('asks for a page once at a time, and again when it failed', async () => {

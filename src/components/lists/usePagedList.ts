@@ -1,4 +1,5 @@
 import { shallowReactive } from 'vue'
+import { withRefusal } from '@/api/refusals'
 import type { ServerResponse } from '@/api/request'
 import { onPullDownRefresh, onRefused, onShow } from '@/app/pageStack'
 
@@ -38,6 +39,16 @@ function contentOf<Item>({ data, rows, total }: ServerResponse): Content<Item> {
   return holder?.data ?? { list: [], total: 0 }
 }
 
+/** The server gives the user no such list. */
+class NotForUser extends Error {}
+
+/** The answer to the request that `load` begins with. */
+export async function listOf<Answer>(load: () => Promise<Answer | undefined>) {
+  const { answer, refused } = await withRefusal(load)
+  if (answer) return answer
+  throw refused ? new NotForUser('没有权限查看列表') : new Error('没有收到列表')
+}
+
 /** The smallest page that begins before the end of so many records, and has as many new ones as asked for. */
 function pageAcross(end: number, more: number) {
   for (let size = more + 1; ; size++) {
@@ -56,7 +67,8 @@ export interface PagedRecords<Item> {
   total: number
   loading: boolean
   finished: boolean
-  failed: boolean
+  /** "gone": the server gives the user no such list. */
+  failed: boolean | 'gone'
   keyOf: (item: Item) => PropertyKey
   loadMore: () => Promise<void>
   /**
@@ -107,9 +119,7 @@ export function usePagedList<Data, Row>(
   })
 
   async function ask(pageNum: number, size: number) {
-    const answer = await load({ pageNum, pageSize: size })
-    if (!answer) throw new Error('没有收到列表')
-    return contentOf<Item>(answer)
+    return contentOf<Item>(await listOf(() => load({ pageNum, pageSize: size })))
   }
 
   /** All records of the first pages, in as few requests as can be. */
@@ -139,11 +149,16 @@ export function usePagedList<Data, Row>(
     list.loading = true
     list.failed = false
     const mine = run
-    const answer = await due().catch(error => void console.error(error))
+    const answer = await due().catch((error: Error) => {
+      console.error(error)
+      return error
+    })
     if (mine !== run) return
     list.loading = false
-    list.failed = !answer
-    if (!answer) return
+    if (answer instanceof Error) {
+      list.failed = answer instanceof NotForUser ? 'gone' : true
+      return
+    }
     const { parts, size, count, before } = answer
     const last = parts.at(-1)!
     const records = new Map([...before, ...parts.flatMap(part => part.list)].map(item => [keyOf(item), item]))

@@ -1,7 +1,14 @@
 import { ref, shallowRef, watch, type Ref } from 'vue'
 import type { ServerResponse } from '@/api/request'
 import { onPullDownRefresh, onShow } from '@/app/pageStack'
-import { usePagedList, type ItemOf, type OptionsOf, type PagedRecords, type PageQuery } from './usePagedList'
+import {
+  listOf,
+  usePagedList,
+  type ItemOf,
+  type OptionsOf,
+  type PagedRecords,
+  type PageQuery,
+} from './usePagedList'
 
 interface SearchOptions<Form, Counts> {
   /** Fields of the form that are tabs: another one shows its records at once, the other fields wait for `search`. */
@@ -45,7 +52,7 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
   const list = (usePagedList as PlainList<Data, Row>)(
     async page => {
       await (ready ??= begin('show'))
-      return load({ ...asked, ...page })
+      return listOf(() => load({ ...asked, ...page }))
     },
     { ...options, reloadOnShow: false },
   )
