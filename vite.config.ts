@@ -76,7 +76,7 @@ export default defineConfig({
           testTimeout: 400_000,
           // A second try shows whether the app is at fault or a busy machine. The closing line names who needed it.
           retry: process.env.CI ? 1 : 0,
-          expect: { poll: { timeout: 20_000 } },
+          expect: { poll: { timeout: 60_000 } },
         },
       },
     ],

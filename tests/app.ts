@@ -33,7 +33,8 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
       locale: 'zh-CN',
     })
     const phone = await context.newPage()
-    phone.setDefaultTimeout(20_000)
+    // On a busy machine the app alone took more than 20 s to begin.
+    phone.setDefaultTimeout(60_000)
     phone.on('pageerror', error => errors.push(error.message))
     await phone.goto(url + path)
     return phone
