@@ -4,7 +4,7 @@ import { catchUp } from './catchUp'
 import type { Chat } from './chat'
 import { address, elements, id, ids, line, paragraph } from './elements'
 import type { Phone } from './phones'
-import { ChatRefusal } from './refusals'
+import { ChatRefusal, notFound } from './refusals'
 import { longestSignal } from './signals'
 import { reachable, send } from './sending'
 import type { Draft } from './threads'
@@ -41,10 +41,13 @@ const group = z.object({ groupID: id })
 const friendGroup = z.object({ name: line.min(1), userIDList: ids })
 
 function checked<Schema extends z.ZodType>(schema: Schema, given: unknown): z.output<Schema> {
-  const result = schema.safeParse(given)
+  const result = schema.safeParse(given, { reportInput: true })
   if (result.success) return result.data
-  const [{ path }] = result.error.issues
-  console.error('A chat request was wrong at', path.join('.') || 'its top')
+  const [{ path, input }] = result.error.issues
+  const field = path.join('.')
+  // A page that was opened without its parameters asks for nobody.
+  if (!input && /ID/.test(field)) throw notFound('该内容不存在')
+  console.error('A chat request was wrong at', field || 'its top')
   throw new ChatRefusal(CODE.WRONG_REQUEST, '提交的内容有误，请返回后重试')
 }
 
