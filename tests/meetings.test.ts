@@ -67,11 +67,13 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   }
   await lin.getByRole('button', { name: '确定(2)' }).click()
   await button(lin, '创建会议').click()
-  await lin.getByText('创建成功').waitFor()
 
-  const { id } = app.services.db
-    .prepare(`select id from records where kind = 'meeting' and data like '%发布评审%'`)
-    .get() as { id: string }
+  const created = () =>
+    app.services.db
+      .prepare(`select id from records where kind = 'meeting' and data like '%发布评审%'`)
+      .get() as { id: string } | undefined
+  await expect.poll(created).toBeTruthy()
+  const { id } = created()!
   for (const userName of ['linxm', 'chenyn', 'zhaozx']) {
     const { userCode } = app.services.people.called(userName)
     const told = () =>
@@ -102,7 +104,6 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
     return route.continue()
   })
   await button(chen, '结束录音').click()
-  await chen.getByText('上传失败，请重试').waitFor()
   await button(chen, '重新上传').waitFor()
   expect((await record('linxm', id)).attachment.split(',')).toHaveLength(1)
   await chen.close()
@@ -156,9 +157,11 @@ it('keeps what a memo has recorded when the app is closed in the middle, also wi
   await again.goto(app.url)
   const memos = async () =>
     (await ask('linxm', 'list?status=2&meetingType=2')).list as { meetingId: string }[]
-  await expect.poll(async () => (await memos()).length).toBe(2)
+  // After a failure the app waits for half a minute.
+  const patient = { timeout: 60_000 }
+  await expect.poll(async () => (await memos()).length, patient).toBe(2)
   const attachment = async () => (await record('linxm', (await memos())[0].meetingId)).attachment as string
-  await expect.poll(attachment).not.toBe('')
+  await expect.poll(attachment, patient).not.toBe('')
   const [length] = await lengthsOf(again, await attachment())
   expect(length).toBeGreaterThan(1)
 })

@@ -136,8 +136,7 @@ export class Visits {
     if (form.startTime > form.endTime) throw new Refused('开始时间必须小于结束时间')
     const known = new Map(former?.peers.map(peer => [peer.peerPeopleId, peer]))
     const added = peerPeopleIds.filter(id => !known.has(id))
-    if (!this.services.people.areColleagues(added, me.companyId))
-      throw new Refused('同行人中有人已离职，请重新选择')
+    this.services.people.checkColleagues('同行人', added, me.companyId)
 
     const peers = peerPeopleIds.map(id => known.get(id) ?? { peerPeopleId: id })
     if (!former) this.checkWay(me.userId, form.workflowId)
