@@ -78,12 +78,7 @@ export class FollowUps {
     const former = customerFollowRecordId ? this.own(me, customerFollowRecordId) : undefined
     const customer = this.customers.ofStaff(me, former?.customerId ?? customerId)
     this.contacts.check(customer.id, form.customerContactPerson)
-    // Who has left keeps what they have done.
-    if (
-      form.followPersonId !== former?.followPersonId &&
-      !this.services.people.isColleague(form.followPersonId, customer.companyId)
-    )
-      throw new Refused('请选择用户')
+    this.customers.checkColleague(me, form.followPersonId, former?.followPersonId)
     if (former) this.records.change(former.id, form)
     else
       this.records.insert(

@@ -438,9 +438,9 @@ export class Articles {
 
   get(user: SessionUser, id: string, seconds = 0) {
     const article = this.read(user, id, seconds)
-    // A guest hears of no readers.
-    if (!this.canRead(user, article)) return { ...this.show(user, [article])[0], trepositoryViewBo: [] }
     const [shown] = this.show(user, [article])
+    // A guest hears of no readers.
+    if (!this.canRead(user, article)) return { ...shown, trepositoryViewBo: [] }
     return {
       ...shown,
       ...this.audienceOf(article),

@@ -103,7 +103,6 @@ export const permissions = z.object({
 
 // Experts
 
-export const industryQuery = listQuery({ industryCode: z.string().optional() })
 export const expertsQuery = listQuery({
   /** 1: those whom the user follows. */
   queryType: oneOf(0, 1).default(0),

@@ -2,6 +2,7 @@ import type { Id, Page } from './records/common'
 import type {
   ArticleRevision,
   KnowledgeArticle,
+  KnowledgeSpace,
   KnowledgeType,
   OwnArticleCounts,
   SpaceArticle,
@@ -74,6 +75,9 @@ export const getLikeUserList = (articleId: Id) => get<Viewer[]>(path('/like/v1/l
 
 // Knowledge spaces
 
+export const getMySpaecListApi = (query: { pageNum: number; pageSize: number; spaceName?: string }) =>
+  get<Page<KnowledgeSpace>>('/smarkSpace/list', query)
+export const getMySpaceListApi = (form: object) => post<Page<SpaceArticle>>('/smarkSpace/queryList', form)
 export const getMySpaceTyepTree = (spaceId: Id) =>
   get<SpaceType[]>(path('/smarkSpace/spaceTypeTree', spaceId))
 export const getMySpaceNameTypeSearch = (type: { typeName: string; spaceId: Id }) =>

@@ -1,6 +1,6 @@
 import { articleFrom } from './knowledge'
 import type { Id, Page } from './records/common'
-import type { KnowledgeSpace, SpaceArticle, Viewer } from './records/knowledge'
+import type { Viewer } from './records/knowledge'
 import type {
   ArticlePermissions,
   ClassCounts,
@@ -55,9 +55,3 @@ export const queryExpertUserApi = ({ userId }: { userId: Id }) =>
   post<Expert | null>(`/universityExpert/queryExpertUser?userId=${encodeURIComponent(userId)}`)
 export const expertUserEditApi = (expert: object) => post('/universityExpert/expertUserEdit', expert)
 export const initExpertUserApi = (expert: object = {}) => post('/universityExpert/expertUserAdd', expert)
-
-// Knowledge spaces
-
-export const getMySpaecListApi = (query: { pageNum: number; pageSize: number; spaceName?: string }) =>
-  get<Page<KnowledgeSpace>>('/smarkSpace/list', query)
-export const getMySpaceListApi = (form: object) => post<Page<SpaceArticle>>('/smarkSpace/queryList', form)

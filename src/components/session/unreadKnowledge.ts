@@ -1,5 +1,4 @@
-import { getKnowledgeList } from '@/api/knowledge'
-import { getMySpaecListApi } from '@/api/university'
+import { getKnowledgeList, getMySpaecListApi } from '@/api/knowledge'
 import { useChatStore } from '@/stores/chat'
 
 /** Renews the number of the company's articles that the user has not read. */
