@@ -13,6 +13,8 @@ export interface Involvement {
 }
 
 type Entry = [person: string, role: string, state: string | number]
+/** Entries of one person, as they are stored: each role with its state behind it. */
+type Packed = [person: string, ...rolesAndStates: (string | number)[]]
 /** Whose lists are meant: what the table knows of each entry beside its person and role. */
 type Place = [kind: string, record: string, place: number]
 
@@ -50,6 +52,25 @@ function entriesOf(people: Involvement[]) {
     if (!listed.has(person)) entries.push([person, '', ''])
     listed.add(person)
   }
+  return entries
+}
+
+/** Thousands take half the room when entries that follow each other share their person. */
+function pack(entries: Entry[]) {
+  const packed: Packed[] = []
+  for (const [person, role, state] of entries) {
+    const last = packed.at(-1)
+    if (last?.[0] === person) last.push(role, state)
+    else packed.push([person, role, state])
+  }
+  return packed
+}
+
+function unpack(packed: Packed[]) {
+  const entries: Entry[] = []
+  for (const [person, ...rest] of packed)
+    for (let index = 0; index < rest.length; index += 2)
+      entries.push([person, rest[index] as string, rest[index + 1]])
   return entries
 }
 
@@ -113,13 +134,13 @@ export class PeopleLists {
   /** Lists a record at its place for these people, and for nobody else. */
   save(kind: string, record: string, place: number, people: Involvement[]) {
     const wanted = entriesOf(people)
-    const entries = JSON.stringify(wanted)
+    const entries = JSON.stringify(pack(wanted))
     const before = this.read(record)
     if (before.entries === entries && before.place === place) return
     const version = randomInt(2 ** 47)
     this.keep.run([record, place, version, entries])
 
-    const known = JSON.parse(before.entries) as Entry[]
+    const known = unpack(JSON.parse(before.entries))
     const { gone, changed } =
       before.place === place ? difference(known, wanted) : { gone: known, changed: wanted }
     this.update([kind, record, before.place], version, gone, false)
@@ -130,14 +151,14 @@ export class PeopleLists {
   remove(kind: string, record: string) {
     const { place, entries } = this.read(record)
     this.forget.run([record])
-    this.update([kind, record, place], 0, JSON.parse(entries), false)
+    this.update([kind, record, place], 0, unpack(JSON.parse(entries)), false)
   }
 
   /** Writes entries, or takes them away. What is more than a portion comes later. */
   private update(at: Place, version: number, entries: Entry[], isWanted: boolean) {
     this.write(at, entries.slice(0, portion), isWanted)
     for (let start = portion; start < entries.length; start += portion) {
-      const left = [at, version, entries.slice(start, start + portion), isWanted]
+      const left = [at, version, pack(entries.slice(start, start + portion)), isWanted]
       this.leave.run([leftToList, JSON.stringify(left)])
     }
   }
@@ -149,15 +170,16 @@ export class PeopleLists {
 
   /** Writes what was left, and gives the kind of its record. When that was saved since, what it says now counts. */
   goOn = (left: string) => {
-    const [at, version, entries, isWanted] = JSON.parse(left) as [Place, number, Entry[], boolean]
+    const [at, version, packed, isWanted] = JSON.parse(left) as [Place, number, Packed[], boolean]
     const [kind, record, place] = at
+    const entries = unpack(packed)
     const saved = this.versionOf.get([record]) as Pick<Kept, 'version'> | undefined
     if (saved?.version === version) {
       this.write(at, entries, isWanted)
       return kind
     }
     const now = this.read(record)
-    const list = now.place === place ? (JSON.parse(now.entries) as Entry[]) : []
+    const list = now.place === place ? unpack(JSON.parse(now.entries)) : []
     const wanted = new Set(list.map(keyOf))
     const keys = new Set(entries.map(keyOf))
     this.write(
