@@ -1,6 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { customersOf } from '../server/crm/customers'
-import { startApp, top } from './app'
+import { startApp } from './app'
+import { handsOn } from './crmPhone'
 
 const app = await startApp()
 afterAll(app.close)
@@ -11,15 +12,7 @@ const { id } = customersOf(app.services).records.find({ where: { customerName: '
 async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await phone.goto(`${app.url}/custom_packages/details/index?id=${id}`)
-  const page = () => top(phone)
-  return {
-    phone,
-    page,
-    line: (label: string) => page().locator('.van-field', { hasText: label }),
-    popup: () => page().locator('.van-popup').filter({ visible: true }),
-    openTab: (name: string) => page().getByRole('tab', { name, exact: true }).click(),
-    tap: (name: string) => page().getByRole('button', { name, exact: true }).click(),
-  }
+  return handsOn(phone)
 }
 
 it('keeps whom a follower talks to, what was said and what the customer wants', async () => {

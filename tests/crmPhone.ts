@@ -5,7 +5,10 @@ import { top } from './app'
 export function handsOn(phone: Page) {
   const page = () => top(phone)
   const popup = () => page().locator('.van-popup').filter({ visible: true })
-  const line = (label: string) => page().locator('.van-field', { hasText: label })
+  const line = (label: string) =>
+    page()
+      .locator('.van-field')
+      .filter({ has: phone.locator('.van-field__label', { hasText: label }) })
   return {
     phone,
     page,

@@ -1,37 +1,20 @@
 import { afterAll, expect, it } from 'vitest'
 import { approvalsOf } from '../server/approvals/approvals'
-import { startApp, title, top } from './app'
+import { startApp, title } from './app'
+import { handsOn } from './crmPhone'
 
 const app = await startApp()
 afterAll(app.close)
 
 async function phoneOf(userName: string) {
-  const phone = await app.phoneOf(userName)
-  const page = () => top(phone)
-  const popup = () => page().locator('.van-popup').filter({ visible: true })
-  const field = (label: string) =>
-    page()
-      .locator('.van-field')
-      .filter({ has: phone.locator('.van-field__label', { hasText: label }) })
-  return {
-    phone,
-    page,
-    popup,
-    field,
-    hours: (count: string) => field('总时长').getByRole('textbox').fill(count),
-    tap: (name: string) => page().getByRole('button', { name, exact: true }).click(),
-    async choose(label: string, option: string) {
-      await field(label).locator('.field > button').click()
-      await popup().getByText(option, { exact: true }).click()
-      await popup().waitFor({ state: 'detached' })
-    },
-  }
+  const hands = handsOn(await app.phoneOf(userName))
+  return { ...hands, hours: (count: string) => hands.line('总时长').getByRole('textbox').fill(count) }
 }
 
 type Phone = Awaited<ReturnType<typeof phoneOf>>
 
 /** Opens the form of a new visit, and fills in what it and its approval need but the hours. */
-async function plan({ phone, page, popup, field, tap, choose }: Phone, purpose: string) {
+async function plan({ phone, page, popup, line, tap, choose }: Phone, purpose: string) {
   await phone.goto(`${app.url}/custom_packages/visitPlan/index`)
   await title(phone, '拜访计划')
   await tap('新增')
@@ -41,21 +24,21 @@ async function plan({ phone, page, popup, field, tap, choose }: Phone, purpose: 
     ['开始时间', 0],
     ['结束时间', 1],
   ] as const) {
-    await field('拜访时间').getByText(end).click()
+    await line('拜访时间').getByText(end).click()
     const wheel = popup().getByRole('button', { name: `${new Date().getFullYear() + year}年` })
     await wheel.dispatchEvent('click')
     await popup().getByRole('button', { name: '确认' }).click()
     await popup().waitFor({ state: 'detached' })
   }
-  await field('拜访目的').getByRole('textbox').fill(purpose)
-  await field('理由').getByRole('textbox').fill(purpose)
+  await line('拜访目的').getByRole('textbox').fill(purpose)
+  await line('理由').getByRole('textbox').fill(purpose)
   return page().locator('article', { hasText: purpose })
 }
 
 it('plans a visit with a colleague, who accepts in the chat', async () => {
   const lin = await phoneOf('linxm')
   const card = await plan(lin, '检修两台设备')
-  await lin.field('同行人').locator('.field > button').click()
+  await lin.line('同行人').locator('.field > button').click()
   await lin.popup().getByPlaceholder('搜索姓名').fill('陈一诺')
   await lin.popup().getByRole('checkbox', { name: '陈一诺' }).click()
   await lin.tap('确定(1)')
