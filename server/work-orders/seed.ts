@@ -139,6 +139,7 @@ const samples: Sample[] = [
 /** Sample work orders in every status and role. */
 export function seedWorkOrders(services: Services) {
   const { people } = services
+  if (!people.isSample(people.called('linxm').companyId)) return
   let clock = services.now()
   const then = forSamples(services, () => clock)
   // Nobody is told of samples that lie in the past.
