@@ -56,9 +56,7 @@ export class Contacts {
       ],
     })
     addToCustomers(services, '联系人', this.records)
-    customers.count('personnelNumber', ids =>
-      this.records.countBy('customerId', { where: { customerId: ids } }),
-    )
+    customers.count('personnelNumber', this.records)
   }
 
   list(me: SessionUser, { customerId, personnelName }: z.output<typeof contactSearch>): ListedContact[] {

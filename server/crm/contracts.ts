@@ -75,9 +75,7 @@ export class Contracts {
     const about = ({ title, customerId }: Contract) => ({ name: title, customerId })
     this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
     addToCustomers(services, '合同', this.records, this.canChange)
-    customers.count('contractNumber', ids =>
-      this.records.countBy('customerId', { where: { customerId: ids } }),
-    )
+    customers.count('contractNumber', this.records)
   }
 
   /** Whoever names contracts in other records says here which are in use: these can't be deleted. */

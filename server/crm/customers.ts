@@ -22,8 +22,7 @@ export interface Customer extends Audited, Omit<CustomerForm, 'customerId' | 'fo
 
 /** What a customer's card counts. */
 type Count = 'orderNumber' | 'quotationNumber' | 'contractNumber' | 'personnelNumber'
-/** Gives the number of records for each of these customers that has some. */
-type Counting = (customerIds: string[]) => Map<string, number>
+type Countable = Pick<Records<{ customerId: string }>, 'countBy'>
 
 /** A type with all below it. */
 const typesFrom = (id: string, types = customerTypes): string[] =>
@@ -65,7 +64,7 @@ interface Needs extends Base {
 export class Customers {
   readonly records
   readonly audits
-  private readonly counted = new Map<Count, Counting>()
+  private readonly counted = new Map<Count, Countable>()
 
   constructor(private readonly services: Needs) {
     const { db, access, people, agenda } = services
@@ -100,9 +99,9 @@ export class Customers {
     })
   }
 
-  /** Each kind that belongs to customers says how many there are. */
-  count(name: Count, counting: Counting) {
-    this.counted.set(name, counting)
+  /** Lists of customers say how many of these records each of them has. */
+  count(name: Count, records: Countable) {
+    this.counted.set(name, records)
   }
 
   private isOfCompany = ({ companyId }: Stored<Customer>, { companyId: company, userId }: SessionUser) =>
@@ -157,7 +156,9 @@ export class Customers {
       where: { ...where, customerName: { contains: customerName }, ...(types && { customerTypeId: types }) },
     })
     const ids = list.map(({ id }) => id)
-    const counts = [...this.counted].map(([name, counting]) => [name, counting(ids)] as const)
+    const counts = [...this.counted].map(
+      ([name, records]) => [name, records.countBy('customerId', { where: { customerId: ids } })] as const,
+    )
     return {
       list: list.map(customer => ({
         ...this.show(customer),

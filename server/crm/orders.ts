@@ -71,7 +71,7 @@ export class Orders {
       ],
     })
     addToCustomers(services, '订单', this.records, this.canChange)
-    customers.count('orderNumber', ids => this.records.countBy('customerId', { where: { customerId: ids } }))
+    customers.count('orderNumber', this.records)
     contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
     this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({
       name: orderName,

@@ -67,9 +67,7 @@ export class Quotations {
       customerId,
     }))
     addToCustomers(services, '报价', this.records, this.canChange)
-    customers.count('quotationNumber', ids =>
-      this.records.countBy('customerId', { where: { customerId: ids } }),
-    )
+    customers.count('quotationNumber', this.records)
   }
 
   private canChange = (quotation: Stored<Quotation>, me: SessionUser) =>
