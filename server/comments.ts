@@ -31,7 +31,7 @@ export class Comments {
   on(businessId: string): CommentItem[] {
     const all = this.records.list({ where: { businessId }, oldestFirst: true })
     const userIds = all.flatMap(({ createId, answered }) => (answered ? [createId, answered] : createId))
-    const users = new Map(this.people.users(userIds).map(user => [user.userId, user]))
+    const users = this.people.usersById(userIds)
     const threads = grouped(all, ({ threadId }) => threadId)
     const show = (comment: Stored<Comment>): CommentItem => {
       const author = users.get(comment.createId)

@@ -113,9 +113,7 @@ export class Circle {
   private show(me: SessionUser, posts: Stored<Post>[]): CirclePost[] {
     const ids = posts.map(({ id }) => id)
     const [liked, collected] = [this.likes, this.collections].map(marks => marks.having(ids, me.userId))
-    const authors = new Map(
-      this.services.people.users(posts.map(({ createId }) => createId)).map(user => [user.userId, user]),
-    )
+    const authors = this.services.people.usersById(posts.map(({ createId }) => createId))
     return posts.map(({ id, createId, createdAt, content, accessory, scope }) => {
       const { userCode, nickName, postName = '', avatar, company } = authors.get(createId)!
       return {

@@ -35,13 +35,12 @@ const typeName = (id: string) => allTypes.find((type: CustomerType) => type.id =
 const sourceName = (id: number) => customerSources.find(source => source.id === id)?.source ?? ''
 const industryName = (code: string) =>
   dictionaries.get('industry')!.find(({ dictCode }) => String(dictCode) === code)?.dictLabel ?? ''
-const regionName = (id: number) =>
-  regions
-    .flatMap(({ srId, name, child = [] }) => [
-      { srId, path: name },
-      ...child.map(city => ({ srId: city.srId, path: `${name}/${city.name}` })),
-    ])
-    .find(({ srId }) => srId === id)?.path ?? ''
+const regionNames = new Map(
+  regions.flatMap(({ srId, name, child = [] }) => [
+    [srId, name],
+    ...child.map(city => [city.srId, `${name}/${city.name}`] as const),
+  ]),
+)
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 /** Metres along the earth. */
@@ -192,7 +191,7 @@ export class Customers {
       customerTypeName: typeName(form.customerTypeId),
       source: sourceName(form.sourceId),
       industryName: industryName(form.industry),
-      regionName: regionName(form.region),
+      regionName: regionNames.get(form.region) ?? '',
       followUpPerson: follower,
       followUpPersonId: follower,
       followUpPersonName: (follower && this.services.people.user(follower)?.nickName) || '',
@@ -207,7 +206,7 @@ export class Customers {
     if (!typeName(form.customerTypeId)) throw new Refused('请选择客户类型')
     if (!sourceName(form.sourceId)) throw new Refused('请选择客户来源')
     if (!industryName(form.industry)) throw new Refused('请选择行业类型')
-    if (!regionName(form.region)) throw new Refused('请选择所属区域')
+    if (!regionNames.has(form.region)) throw new Refused('请选择所属区域')
     const fields = { ...form, follower }
     if (!customerId) return this.audits.save(me, fields)
     // What was passed stays as its auditors have read it.

@@ -50,11 +50,7 @@ export class FollowUps {
     const { list, total } = this.records.page(page, {
       where: { customerId, followContent: { contains: followContent } },
     })
-    const people = new Map(
-      this.services.people
-        .users(list.map(({ followPersonId }) => followPersonId))
-        .map(user => [user.userId, user]),
-    )
+    const people = this.services.people.usersById(list.map(({ followPersonId }) => followPersonId))
     const show = ({ id, createdAt, ...record }: Stored<FollowUp>): CrmFollowUp => ({
       ...record,
       customerFollowRecordId: id,

@@ -39,7 +39,7 @@ export class Experts {
   private show(me: SessionUser, userIds: string[]): Expert[] {
     const { people } = this.services
     const followed = this.follows.having(userIds, me.userId)
-    const users = new Map(people.users(userIds).map(user => [user.userId, user]))
+    const users = people.usersById(userIds)
     return userIds.flatMap(userId => {
       const user = users.get(userId)
       if (!user) return []

@@ -96,7 +96,7 @@ export class Visits {
       createId,
       ...peers.map(peer => peer.peerPeopleId),
     ])
-    const users = new Map(this.services.people.users(userIds).map(user => [user.userId, user]))
+    const users = this.services.people.usersById(userIds)
     return visits.map(({ id, peers, ...visit }) => {
       const planner = users.get(visit.createId)?.nickName ?? ''
       return {

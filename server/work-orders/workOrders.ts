@@ -120,7 +120,7 @@ export class WorkOrders {
   /** The people of one work order or of several, read together. */
   private usersIn(...occurrences: Stored<Occurrence>[]) {
     const ids = occurrences.flatMap(({ createId, parts }) => [createId, ...peopleOf(parts)])
-    return new Map(this.services.people.users(ids).map(user => [user.userId, user]))
+    return this.services.people.usersById(ids)
   }
 
   /** Rights are asked for without the names. */
