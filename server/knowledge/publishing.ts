@@ -49,7 +49,7 @@ export class Publishing {
       if (!article) return
       const [successor] = articles.auditorsOf(article.companyId)
       const audit = replaceAuditor(article.audit, leaver, successor)
-      this.ask(this.records.change(id, { audit })!, article)
+      this.ask(this.records.change(article, { audit })!, article)
     })
   }
 
@@ -94,7 +94,7 @@ export class Publishing {
       hasBeenPublished: former?.hasBeenPublished || (kind === 'class' && !isDraft),
     }
     const saved = former
-      ? this.records.change(former.id, article)!
+      ? this.records.change(former, article)!
       : this.records.insert(article, { company, owner: userId, at: now() })
     if (kind === 'class') this.setOutToTell(saved.id)
     else {
@@ -178,11 +178,11 @@ export class Publishing {
     const audit = decide(article.audit, user.userId, decision)
     // The answer to the first tap was lost.
     if (audit === article.audit) return
-    if (decision.decision === 'rejected') return void this.records.change(id, { audit, status: 5 })
+    if (decision.decision === 'rejected') return void this.records.change(article, { audit, status: 5 })
     const time = article.hasBeenPublished ? article.time : this.services.now()
-    this.records.change(id, { audit, time, status: 2, hasBeenPublished: true })
+    this.records.change(article, { audit, time, status: 2, hasBeenPublished: true })
     const revision = this.articles.revisions.find({ where: { articleId: id } })
-    if (revision) this.articles.revisions.change(revision.id, { status: 2, time })
+    if (revision) this.articles.revisions.change(revision, { status: 2, time })
     this.setOutToTell(id)
   }
 
@@ -257,12 +257,12 @@ export class Publishing {
   /** Tells the followers of a class's author who may see it. */
   private tellFollowers(article: Stored<Article>) {
     const { id, title, scope, createId } = article
-    const readers = listed(article.readers)
+    const readers = new Set(listed(article.readers))
     const followers = this.articles.follows.usersOn(createId)
     const where = {
       1: {},
-      2: { companyId: readers, visitor: false },
-      3: { id: followers.filter(userId => readers.includes(userId)) },
+      2: { companyId: [...readers], visitor: false },
+      3: { id: followers.filter(userId => readers.has(userId)) },
     }[scope]
     const { people } = this.services
     const userName = this.articles.nameOf(createId)
@@ -286,21 +286,23 @@ export class Publishing {
   }
 
   putOnShelf(user: SessionUser, ids: string[]) {
-    if (this.own(user, ids).some(({ status }) => status !== 3)) throw new Refused('只有已下架的内容可以上架')
-    for (const id of ids) this.records.change(id, { status: 2 })
+    const articles = this.own(user, ids)
+    if (articles.some(({ status }) => status !== 3)) throw new Refused('只有已下架的内容可以上架')
+    for (const article of articles) this.records.change(article, { status: 2 })
   }
 
   takeOffShelf(user: SessionUser, ids: string[]) {
-    if (this.own(user, ids).some(({ status }) => status !== 2)) throw new Refused('只有已上架的内容可以下架')
-    for (const id of ids) this.records.change(id, { status: 3 })
+    const articles = this.own(user, ids)
+    if (articles.some(({ status }) => status !== 2)) throw new Refused('只有已上架的内容可以下架')
+    for (const article of articles) this.records.change(article, { status: 3 })
   }
 
   share(user: SessionUser, ids: string[]) {
     const articles = this.own(user, ids)
     if (articles.some(({ status, kind }) => status === 0 || kind === 'class'))
       throw new Refused('草稿不能共享')
-    for (const { id, kind, companyId } of articles)
-      if (kind === 'article') this.records.change(id, { scope: 1, places: companyId })
+    for (const article of articles)
+      if (article.kind === 'article') this.records.change(article, { scope: 1, places: article.companyId })
   }
 
   /** The permissions request that follows the save of a class says the same once more. */
@@ -309,7 +311,7 @@ export class Publishing {
     if (article.kind !== 'class') throw new Refused('该内容不存在')
     if (article.status === 0) return
     const form: Audience = { status: 2, scope, authorizedUser, deptCode: [], mustRead: [], mustComment: [] }
-    this.records.change(id, this.audience(user, 'class', form))
+    this.records.change(article, this.audience(user, 'class', form))
     this.setOutToTell(id)
   }
 
