@@ -42,3 +42,9 @@ export function auditEntryOf(
 /** Why a rejected record was rejected. */
 export const rejectReason = ({ auditVoList }: Audited) =>
   auditVoList?.findLast(({ approvalStatus }) => approvalStatus === 4)?.remark ?? ''
+
+/** What is wrong with a period, if anything. */
+export function periodProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
+  if (!startTime || !endTime) return '请选择开始时间和结束时间'
+  return endTime < startTime ? '开始时间必须小于结束时间' : ''
+}

@@ -7,7 +7,7 @@ import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
 import { changeAutoToTtext } from '../messages/voice'
 import { quoteOf } from '../reply/quote'
-import type { NewWork, WorkType } from '@/features/work-orders/form/newWork'
+import { asHtml, type NewWork, type WorkType } from '@/features/work-orders/form/newWork'
 import type { OpenChat } from '../openChat'
 
 type People = Pick<OpenChat, 'isGroup' | 'members' | 'to' | 'conversation'>
@@ -29,15 +29,6 @@ export function principalsOf(
     return { principal: [userId], outsider: conversation?.userProfile?.nick || to }
   const principal = idsOf([to])
   return { principal, fixed: principal.length > 0 }
-}
-
-function asHtml(text: string) {
-  const paragraph = document.createElement('p')
-  const lines = text.split('\n').map(line => {
-    paragraph.textContent = line
-    return paragraph.outerHTML
-  })
-  return text && lines.join('')
 }
 
 /** What the server takes. A longer text becomes the description, and its beginning the title. */

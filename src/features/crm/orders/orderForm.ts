@@ -48,9 +48,3 @@ export const rules = {
   orderStatus: [requiredNumber('请选择订单状态')],
   contractId: [required('请选择关联合同')],
 }
-
-/** What is wrong with the time for which an order holds, if anything. */
-export function validityProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
-  if (!startTime || !endTime) return '请选择开始时间和结束时间'
-  return endTime < startTime ? '开始时间必须小于结束时间' : ''
-}

@@ -44,11 +44,6 @@ export const rules = {
   address: [required('请选择拜访地址')],
 }
 
-export function periodProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
-  if (!startTime || !endTime) return '请选择开始时间和结束时间'
-  return startTime > endTime ? '开始时间必须小于结束时间' : ''
-}
-
 /** Who comes along, or is invited to. */
 export const peerNames = ({
   visitingRecordPeerPeopleVoList,

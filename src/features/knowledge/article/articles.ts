@@ -78,6 +78,10 @@ export function kindOf(article: AnyArticle) {
 
 export const idOf = (article: AnyArticle) => (isClass(article) ? article.universityId : article.repositoryId)
 
+/** The latest of those who have read it. */
+export const readersOf = (article: AnyArticle): Viewer[] =>
+  (isClass(article) ? article.universityViewBo : article.trepositoryViewBo) ?? []
+
 /** What the article's own pages are opened with. */
 export const queryOf = (article: AnyArticle) => ({
   id: idOf(article),

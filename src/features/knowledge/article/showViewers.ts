@@ -1,11 +1,10 @@
 import { getLikeUserList } from '@/api/knowledge'
 import { showViewerList } from '@/components/viewers/showViewerList'
-import { idOf, isClass, kindOf, type AnyArticle } from './articles'
+import { idOf, kindOf, readersOf, type AnyArticle } from './articles'
 
 /** Shows who likes (1), keeps (2) or has read (3) an article. */
 export function showViewers(type: 1 | 2 | 3, info: AnyArticle) {
-  const readers = (isClass(info) ? info.universityViewBo : info.trepositoryViewBo) ?? []
-  if (type === 3) return showViewerList(type, async () => readers, info.viewCount)
+  if (type === 3) return showViewerList(type, async () => readersOf(info), info.viewCount)
   const load = type === 1 ? getLikeUserList : kindOf(info).getCollectors
   showViewerList(type, async () => {
     const answer = await load(idOf(info))

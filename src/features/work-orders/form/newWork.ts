@@ -20,3 +20,13 @@ export interface NewWork {
   /** The text of the input that it was made of. That leaves the input once the work is saved. */
   written?: string
 }
+
+/** Plain text as a description, a paragraph for each line. */
+export function asHtml(text: string) {
+  const paragraph = document.createElement('p')
+  const lines = text.split('\n').map(line => {
+    paragraph.textContent = line
+    return paragraph.outerHTML
+  })
+  return text && lines.join('')
+}
