@@ -1,5 +1,6 @@
 import type { CrmCustomer, CustomerType } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
+import { distanceBetween, type Point } from '../../src/features/attendance/rules/range'
 import { isStaffOf } from '../../src/features/crm/rules'
 import type { Access } from '../access'
 import { Refused } from '../answers'
@@ -42,15 +43,9 @@ const regionNames = new Map(
   ]),
 )
 
-const radians = (degrees: number) => (degrees * Math.PI) / 180
-/** Metres along the earth. */
-function metresBetween(one: [number, number], other: [number, number]) {
-  const [latitude, longitude] = one
-  const height = Math.sin(radians(other[0] - latitude) / 2) ** 2
-  const width = Math.sin(radians(other[1] - longitude) / 2) ** 2
-  const part = height + Math.cos(radians(latitude)) * Math.cos(radians(other[0])) * width
-  return Math.round(2 * 6_371_000 * Math.asin(Math.sqrt(part)))
-}
+/** In whole metres, if it is known where the customer is. */
+const metresTo = (here: Point, { latitude, longitude }: Customer) =>
+  latitude && longitude ? Math.round(distanceBetween(here, { latitude, longitude })) : undefined
 
 interface Needs extends Base {
   people: People
@@ -146,6 +141,7 @@ export class Customers {
   }
 
   list(me: SessionUser, { queryType, latitude, longitude, ...search }: CustomerSearch) {
+    const here = latitude && longitude ? { latitude, longitude } : undefined
     const { customerName, customerTypeId, scale, sourceId, industry, progress, ...page } = search
     const filter = this.filterOf(me, queryType)
     const types = customerTypeId && typesFrom(customerTypeId)
@@ -162,10 +158,7 @@ export class Customers {
       list: list.map(customer => ({
         ...this.show(customer),
         ...Object.fromEntries(counts.map(([name, numbers]) => [name, numbers.get(customer.id) ?? 0])),
-        distance:
-          latitude && longitude && customer.latitude && customer.longitude
-            ? metresBetween([latitude, longitude], [customer.latitude, customer.longitude])
-            : undefined,
+        distance: here && metresTo(here, customer),
       })),
       total,
     }

@@ -1,6 +1,6 @@
 import type { PunchSetting } from '@/api/records/attendance'
 
-interface Point {
+export interface Point {
   latitude: number
   longitude: number
 }
