@@ -1,5 +1,6 @@
 import type { CrmCustomer, CustomerType } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
+import { breathe } from '../../src/app/timing'
 import { distanceBetween, type Point } from '../../src/features/attendance/rules/range'
 import { isStaffOf } from '../../src/features/crm/rules'
 import type { Access } from '../access'
@@ -168,11 +169,19 @@ export class Customers {
     return [...this.audits.badges(me), { tipType: '4', tipCount: this.records.count(this.filterOf(me, 7)) }]
   }
 
-  /** All of them by name, for choosing one: the company may have 20,000. */
-  names = ({ companyId }: SessionUser) =>
-    this.records
-      .brief(['customerName'], { company: companyId })
-      .map(({ id, customerName }) => ({ customerId: id, customerName }))
+  /** All of them by name, for choosing one. Of 20,000 some are read at a time: other requests get their turn. */
+  async names({ companyId }: SessionUser) {
+    const names: Pick<CrmCustomer, 'customerId' | 'customerName'>[] = []
+    const size = 1000
+    for (let start = 0; start === names.length; start += size) {
+      await breathe(5)
+      // The oldest first: what is added meanwhile moves none of them.
+      const filter = { company: companyId, oldestFirst: true }
+      for (const { id, customerName } of this.records.brief(['customerName'], filter, { start, size }))
+        names.push({ customerId: id, customerName })
+    }
+    return names.reverse()
+  }
 
   get = (me: SessionUser, id: string) => this.show(this.find(me, id))
 

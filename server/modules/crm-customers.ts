@@ -1,4 +1,5 @@
 import { Hono } from 'hono'
+import { compress } from 'hono/compress'
 import { body, change, ok, Refused } from '../answers'
 import { customersOf } from '../crm/customers'
 import { customerDecision, customerForm, customerSearch, handover } from '../crm/requests'
@@ -25,12 +26,14 @@ export function routes(services: Services) {
       if (!people.isColleague(userId, companyId)) throw new Refused('您不能查看公司的客户')
       return next()
     })
+  // The names of 20,000 customers are 2 MB: packed, a phone gets a sixth of that.
+  crm.use('/customer/v1/customerlist', compress())
 
   return crm
     .post('/customer/v1/customerPage', async c =>
       ok(c, customers.list(c.get('user'), await body(c, customerSearch))),
     )
-    .get('/customer/v1/customerlist', c => ok(c, customers.names(c.get('user'))))
+    .get('/customer/v1/customerlist', async c => ok(c, await customers.names(c.get('user'))))
     .get('/customer/v1/countTip', c => ok(c, customers.badges(c.get('user'))))
     .get('/customer/v1/getInfoById/:id', c => ok(c, customers.get(c.get('user'), c.req.param('id'))))
     .put('/customer/v1/customerAddOrUpd', async c => {
