@@ -60,6 +60,7 @@ export class Customers {
   readonly records
   readonly audits
   private readonly counted = new Map<Count, Countable>()
+  private readonly renamed: ((customerId: string) => void)[] = []
 
   constructor(private readonly services: Needs) {
     const { db, access, people, agenda } = services
@@ -97,6 +98,11 @@ export class Customers {
   /** Lists of customers say how many of these records each of them has. */
   count(name: Count, records: Countable) {
     this.counted.set(name, records)
+  }
+
+  /** For what searches find by its customer's name. */
+  onRename(follow: (customerId: string) => void) {
+    this.renamed.push(follow)
   }
 
   private isOfCompany = ({ companyId }: Stored<Customer>, { companyId: company, userId }: SessionUser) =>
@@ -212,8 +218,10 @@ export class Customers {
     const fields = { ...form, follower }
     if (!customerId) return this.audits.save(me, fields)
     // What was passed stays as its auditors have read it.
-    if (this.ofStaff(me, customerId).auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
+    const former = this.ofStaff(me, customerId)
+    if (former.auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
     this.records.change(customerId, fields)
+    if (fields.customerName !== former.customerName) for (const follow of this.renamed) follow(customerId)
     return customerId
   }
 

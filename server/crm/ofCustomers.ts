@@ -1,5 +1,5 @@
 import type { SessionUser } from '../../src/api/records/session'
-import type { Records, Stored } from '../records'
+import type { Filter, Records, Stored } from '../records'
 import type { Services } from '../services'
 import { customersOf } from './customers'
 
@@ -13,11 +13,19 @@ export function addToCustomers<T extends { customerId: string }>(
   records: Records<T>,
   change?: (record: Stored<T>, user: SessionUser) => boolean,
 ) {
-  const { access, search } = services
+  const { access, search, agenda } = services
+  const customers = customersOf(services)
   access.add(kind, {
     find: id => records.get(id),
     read: ({ customerId }, user) => access.canRead(customerId, user),
     change: change ?? (({ customerId }, user) => access.canChange(customerId, user)),
   })
-  search.add(kind, { records, readable: customersOf(services).readable })
+  search.add(kind, { records, readable: customers.readable })
+
+  const ofRenamed = `${kind} of renamed customer`
+  customers.onRename(customerId =>
+    agenda.forEach(ofRenamed, records.ids({ where: { customerId } } as Filter<T>)),
+  )
+  // Saved again, it is found by the new name.
+  agenda.on(ofRenamed, id => records.change(id, {}))
 }

@@ -97,6 +97,14 @@ it('leaves contracts to those who have to do with them', async () => {
   expect((await liu.get(`/contract/delContractById/${contractId}`)).msg).toBe('只能删除无需审核的合同')
 })
 
+it('has questions find contracts by the name that their customer has now', async () => {
+  const { data: customer } = await liu.get(`/customer/v1/getInfoById/${await customerCalled('北辰制造')}`)
+  const renamed = { ...customer, customerName: '瀚海重工' }
+  expect((await as('linxm').put('/customer/v1/customerAddOrUpd', renamed)).code).toBe(1000)
+  const found = await services.search.find('瀚海重工', services.people.called('zhengkx'), ['合同'])
+  expect(found.map(({ title }) => title)).toEqual(['设备维护合同'])
+})
+
 it('keeps a contract that other records name', async () => {
   const lin = as('linxm')
   const { list } = (await lin.post('/contract/contractPage', { ...search, title: '设备维护' })).data
