@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { back, openTab, startApp, title, top } from './app'
+import { back, openTab, say, startApp, title, top } from './app'
 import { shakyLine } from './shakyLine'
 import { startModel } from './standInModel'
 
@@ -81,9 +81,16 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
       .getByRole('button', { name: /陈一诺/ })
       .first()
       .click()
+    await say(lin, '那就慢慢来')
+    await page().locator('.messages').getByText('那就慢慢来').waitFor()
     await page().getByRole('button', { name: 'AI总结' }).click()
     await page().getByRole('radio', { name: '自定义时间' }).click()
     await page().getByRole('button', { name: '梳理' }).click()
+    if (model) {
+      // This too goes on while the line is cut.
+      await lastAnswer().getByText('慢慢来').waitFor()
+      line.cut()
+    }
     await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
     const summary = await lastAnswer().locator('.rich-text p').first().innerText()
     await back(lin)

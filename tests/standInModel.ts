@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
-/** Stands for the model service: it says that it has read the question, and goes on for long when asked to. */
+/** Stands for the model service: it says that it has read the question, takes its time or goes on for long when asked to. */
 export async function startModel() {
   const server = createServer((request, response) => {
     let asked = ''
@@ -13,7 +13,9 @@ export async function startModel() {
       const { messages } = JSON.parse(asked) as { messages: { content: string }[] }
       const [question] = messages.at(-1)!.content.split('\n').slice(-1)
       say(`**关于**“${question}”：`)
-      if (!question.includes('详细')) return response.end('data: [DONE]\n\n')
+      const end = () => response.end('data: [DONE]\n\n')
+      if (question.includes('慢')) return setTimeout(end, 3000)
+      if (!question.includes('详细')) return end()
       const writing = setInterval(() => say('还有很多要说。\n\n'), 20)
       response.on('close', () => clearInterval(writing))
     })

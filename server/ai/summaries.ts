@@ -9,16 +9,20 @@ import { Records } from '../records'
 import type { Services } from '../services'
 import type { Line } from './summary'
 
-interface Summary {
+interface Asked {
   /** As its asker's phone calls it. */
   conversation: string
   wish: string
+}
+interface Summary extends Asked {
   text: string
 }
 
 /** The summaries that people had made of their chats, each its asker's alone. */
 export class Summaries {
   private readonly records
+  /** What is being written, by the `userId` of who asked. */
+  private readonly underWay = new Set<Asked & { owner: string }>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'chat'>) {
     this.records = new Records<Summary>(services.db, 'ai-summary', { fields: ['conversation'] })
@@ -45,19 +49,31 @@ export class Summaries {
     }
   }
 
+  /** Hands on the summary. As long as it is written, its asker finds the question among the summaries. */
+  async *answering({ conversation, wish }: Asked, owner: string, summary: AsyncIterable<string>) {
+    const asked = { conversation, wish, owner }
+    this.underWay.add(asked)
+    try {
+      yield* summary
+    } finally {
+      this.underWay.delete(asked)
+    }
+  }
+
   keep(summary: Summary, { companyId, userId }: SessionUser) {
     this.records.insert(summary, { company: companyId, owner: userId, at: this.services.now() })
   }
 
-  /** The last ten, the oldest of them first. */
+  /** The last ten, the oldest of them first, and what is on its way. */
   latest(conversation: string, { userId }: SessionUser): Page<AiSummary> {
     const { list, total } = this.records.page({ pageSize: 10 }, { owner: userId, where: { conversation } })
     const part = (type: string, content: string) => ({ type, content_type: 'text', content })
-    return {
-      list: list.reverse().map(({ wish, text }) => ({
-        chatText: JSON.stringify({ data: [part('answer', text), part('question', wish)] }),
-      })),
-      total,
-    }
+    const exchanges = [
+      ...list.reverse().map(({ wish, text }) => [part('answer', text), part('question', wish)]),
+      ...[...this.underWay]
+        .filter(asked => asked.owner === userId && asked.conversation === conversation)
+        .map(({ wish }) => [part('question', wish)]),
+    ]
+    return { list: exchanges.map(data => ({ chatText: JSON.stringify({ data }) })), total }
   }
 }

@@ -150,13 +150,14 @@ export function routes(services: Services) {
         summaries.linesOf(conversation, periodOf(form, now()), user),
       )
       if (!lines.length) return c.json({ code: 505, msg: '没有可以总结的聊天记录' }, 505)
+      const asked = { conversation, wish: form.text }
       return answers.stream(
         c,
         user.userId,
         { conversation_id: conversation },
-        stopped => summarize(lines, form.text, settings, stopped),
+        stopped => summaries.answering(asked, user.userId, summarize(lines, form.text, settings, stopped)),
         text => {
-          summaries.keep({ conversation, wish: form.text, text }, user)
+          summaries.keep({ ...asked, text }, user)
           // The app takes the first for the end of the thinking, and shows the second.
           return [whole(text), whole(text)]
         },

@@ -27,5 +27,5 @@ export const aiChatHistory = (
 /** Stops an answer that is still being written. */
 export const suspendAiChat = (chat: { conversationId: Id; chatId: Id }) => post('/cozeAgents/cancel', chat)
 /** Earlier summaries of a chat. */
-export const aiBuildResultHistory = (query: object) =>
-  get<Page<AiSummary>>('/cozeAgents/buildResultHistory', query)
+export const aiBuildResultHistory = (data: object, options?: { quiet: boolean }) =>
+  request<Page<AiSummary>>({ url: '/cozeAgents/buildResultHistory', data, ...options })
