@@ -34,8 +34,13 @@ it('plays one video after the other, with three players for 200 of them', async 
   await video(199).getByRole('button', { name: '点赞' }).click()
   await video(199).getByRole('button', { name: '点赞', pressed: true }).waitFor()
 
+  // Whoever has had a video before them has read it.
   await back(phone)
   await title(phone, '智库')
+  const unread = (number: number) =>
+    top(phone).getByRole('heading', { name: `(未读) 视频${number}`, exact: true })
+  await unread(3).waitFor()
+  await unread(1).waitFor({ state: 'detached' })
   expect(app.errors).toEqual([])
 })
 
