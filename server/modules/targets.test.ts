@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
 import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/targets'
+import { targetsOf } from '../targets/targets'
+import { renewedTree } from '../targets/tree'
 import { noticesTo, openCompany } from '../testing'
 
 let clock = new Date('2025-03-05T10:00').getTime()
@@ -58,6 +60,10 @@ const told = (userName: string, title: string) =>
     .filter(notice => notice.description === 'newTargetPlan' && notice.title === title)
     .map(({ type }) => type)
 
+/** What of a tree's stored places, sums and states is not what follows from the others. */
+const astray = (rootId: string) =>
+  renewedTree(targetsOf(services).records.list({ where: { rootId }, oldestFirst: true }))
+
 it('breaks a target down over several levels and units, and adds up what was checked', async () => {
   const root = await add(zhou, {
     ...form('产品上线', 'linxm', { amountUnit: percent, targetAmount: 90, sprintAmount: 100 }),
@@ -113,6 +119,45 @@ it('breaks a target down over several levels and units, and adds up what was che
     [100, 55, 3],
     [35, 0, 2],
   ])
+})
+
+it('keeps the sums right when work is taken back, parts are removed and units change', async () => {
+  const root = await add(zhou, {
+    ...form('季度', 'linxm', { isNeedCheck: 1 }),
+    subTargetPlans: [form('华东', 'chenyn', { isNeedCheck: 1 }), form('华南', 'zhaozx', { isNeedCheck: 1 })],
+  })
+  const [east, south] = (await open(lin, root)).subTargetPlans
+  await save(chen, await open(chen, east.targetPlanId), {
+    subTargetPlans: [form('上海', 'huangyt', { isNeedCheck: 1 })],
+  })
+  const [city] = (await open(chen, east.targetPlanId)).subTargetPlans
+  const sums = async () => {
+    const { subTargetPlans, ...whole } = await open(lin, root)
+    return [whole, ...subTargetPlans].map(each => [each.totalFinishAmount, each.status])
+  }
+  await report(huang, city.targetPlanId, 100.1)
+  await report(chen, east.targetPlanId, 20.2)
+  await report(zhao, south.targetPlanId, 4)
+  expect(await sums()).toEqual([
+    [124.3, 4],
+    [120.3, 4],
+    [4, 2],
+  ])
+  await report(huang, city.targetPlanId, -10.1)
+  expect((await sums())[0]).toEqual([114.2, 3])
+  expect(astray(root)).toEqual([])
+
+  await save(huang, await open(huang, city.targetPlanId), { targetAmount: 90 })
+  expect((await open(huang, city.targetPlanId)).status).toBe(3)
+  await save(chen, await open(chen, east.targetPlanId), { subTargetPlans: [] })
+  expect((await sums())[0]).toEqual([24.2, 2])
+  await save(chen, await open(chen, east.targetPlanId), { amountUnit: pieces })
+  expect(await sums()).toEqual([
+    [4, 2],
+    [20.2, 2],
+    [4, 2],
+  ])
+  expect(astray(root)).toEqual([])
 })
 
 it('lets two people edit one target at once', async () => {

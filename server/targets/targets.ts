@@ -12,13 +12,18 @@ import {
   type TargetAction,
   type TargetField,
 } from '../../src/features/targets/rules'
-import { deriveSubTargetTreeFields, isBelow, rootFields } from '../../src/features/targets/treeFields'
+import {
+  deriveSubTargetTreeFields,
+  rootFields,
+  totalsOf,
+  type Counted,
+} from '../../src/features/targets/treeFields'
 import { Refused } from '../answers'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
-import { cancelled, renewedTree, type Target } from './tree'
+import { cancelled, outcomeOf, renewedTree, type Target } from './tree'
 import type { ChangedTarget, NewTarget, ProgressForm, TargetFields, TargetsQuery } from './requests'
 
 /** What the one who reported it has done since the last time. */
@@ -37,8 +42,9 @@ interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
 
 const nothingDone = { done: 0, doneRatio: 0, totalFinishAmount: 0, totalFinishRatioAmount: 0, outcome: 0 }
 
-const handOver = 'target progress of leaver'
+const toHandOver = 'target progress of leaver'
 const toLookAt = 'target to look at'
+const toClear = 'progress of removed target'
 
 /** The fields that a form has changed and may change. */
 const changesOf = (form: TargetFields, loaded: object, locked: ReadonlySet<TargetField>) =>
@@ -87,7 +93,10 @@ export class Targets {
       change: () => false,
     })
     search.add('目标', { records: this.records, readable: user => this.seenBy(user) })
-    agenda.on(handOver, id => this.findChecker(this.progress.get(id)))
+    agenda.on(toHandOver, id => this.findChecker(this.progress.get(id)))
+    agenda.on(toClear, targetPlanId => {
+      for (const id of this.progress.ids({ where: { targetPlanId } })) this.progress.remove(id)
+    })
     agenda.on(toLookAt, subject => {
       const [id, editor] = subject.split(' ')
       const target = this.records.get(id)
@@ -99,7 +108,7 @@ export class Targets {
   /** What waits for someone who has left is checked by whoever would be asked now. */
   handOver(leaver: string) {
     const waiting = this.progress.ids({ people: { person: leaver, role: 'checker', state: 1 } })
-    this.services.agenda.forEach(handOver, waiting)
+    this.services.agenda.forEach(toHandOver, waiting)
   }
 
   private get now() {
@@ -225,7 +234,6 @@ export class Targets {
     if (!this.services.people.isColleague(user.userId, user.companyId)) throw new Refused('访客不能新增目标')
     const target = this.insert(user, form)
     if (form.createSubtarget) for (const part of subTargetPlans) this.insert(user, part, target)
-    this.renew(target.id)
     return target.id
   }
 
@@ -238,7 +246,7 @@ export class Targets {
     const parts = this.partsOf(id)
     const state = (each: Stored<Target>) => ({ targetPlanId: each.id, status: this.statusOf(each) })
     const locked = lockedFields({ ...target, ...state(target) }, parts.map(state))
-    const changes = this.changeFields(user, target, changesOf(form, loaded, locked))
+    const changes = [this.changeFields(user, target, changesOf(form, loaded, locked))]
 
     const kept = form.createSubtarget ? subTargetPlans : []
     const news: string[] = []
@@ -253,7 +261,7 @@ export class Targets {
       const stored = parts.find(each => each.id === targetPlanId)
       const own = changesOf(fields, before, stored ? lockedSubFields(state(stored)) : new Set())
       if (stored) {
-        this.changeFields(user, stored, own)
+        changes.push(this.changeFields(user, stored, own))
         news.push(stored.id)
       } else if (Object.keys(own).length) throw new Refused(`“${part.title}”已被删除，请移除后重试`)
     }
@@ -261,9 +269,11 @@ export class Targets {
       form.createSubtarget
         ? loaded.subTargetPlans.some(({ targetPlanId }) => targetPlanId === part.id) &&
           !kept.some(({ targetPlanId }) => targetPlanId === part.id)
-        : changes.createSubtarget === 0 && this.statusOf(part) === 1
-    this.remove(target.rootId, parts.filter(isRemoved))
-    this.renew(target.rootId)
+        : changes[0].createSubtarget === 0 && this.statusOf(part) === 1
+    this.remove(parts.filter(isRemoved))
+    // By these it counts above.
+    if (changes.some(fields => 'amountUnit' in fields || 'amountProportion' in fields))
+      this.renew(target.rootId)
 
     // There may be hundreds.
     this.services.agenda.forEach(
@@ -274,24 +284,32 @@ export class Targets {
 
   private changeFields(user: SessionUser, target: Stored<Target>, changes: Partial<TargetFields>) {
     if (!Object.keys(changes).length) return changes
-    this.checkForm(user, { ...target, ...changes }, changes)
-    this.records.change(target, changes)
+    const changed = { ...target, ...changes }
+    this.checkForm(user, changed, changes)
+    this.records.change(target, { ...changes, outcome: outcomeOf(changed) })
     // What is reported below waits for the new head.
-    if (changes.headUserId)
-      for (const { id } of this.partsOf(target.id))
-        for (const record of this.progress.list({ where: { targetPlanId: id, status: 1 } }))
-          this.findChecker(record)
+    if (changes.headUserId) {
+      const parts = this.records.ids({ where: { parentId: target.id } })
+      const waiting = this.progress.ids({ where: { targetPlanId: parts, status: 1 } })
+      this.services.agenda.forEach(toHandOver, waiting)
+    }
     return changes
   }
 
-  private remove(rootId: string, targets: Stored<Target>[]) {
-    if (!targets.length) return
-    const gone = this.records
-      .list({ where: { rootId } })
-      .filter(each => targets.some(({ id }) => id === each.id || isBelow(each, id)))
-      .map(({ id }) => id)
-    for (const id of this.progress.ids({ where: { targetPlanId: gone } })) this.progress.remove(id)
-    for (const id of gone) this.records.remove(id)
+  /** The ids of some targets and of all below them. */
+  private withBelow(ids: string[]): string[] {
+    const below = ids.length ? this.records.ids({ where: { parentId: ids } }) : []
+    return below.length ? [...ids, ...this.withBelow(below)] : ids
+  }
+
+  private remove(targets: Stored<Target>[]) {
+    const gone = this.records.named(this.withBelow(targets.map(({ id }) => id)))
+    for (const { id } of gone) this.records.remove(id)
+    this.count(gone.map(target => ({ ...target, done: -target.done, doneRatio: -target.doneRatio })))
+    this.services.agenda.forEach(
+      toClear,
+      gone.map(({ id }) => id),
+    )
   }
 
   /** Brings the places, sums and states of a tree up to date. */
@@ -302,10 +320,9 @@ export class Targets {
 
   /** What has not begun below goes along. */
   cancel(user: SessionUser, id: string) {
-    const { rootId } = this.allowed(user, id, '取消')
-    for (const target of this.records.list({ where: { rootId } }))
-      if ((target.id === id || isBelow(target, id)) && this.statusOf(target) === 1)
-        this.records.change(target.id, { outcome: cancelled })
+    this.allowed(user, id, '取消')
+    for (const target of this.records.named(this.withBelow([id])))
+      if (this.statusOf(target) === 1) this.records.change(target, { outcome: cancelled })
   }
 
   /** Who checks what is reported on a target: the head of the one above, for a root its creator. */
@@ -353,18 +370,32 @@ export class Targets {
       },
       { company: target.companyId, owner: user.userId, at: this.services.now() },
     )
-    if (isPassed) this.count(record)
+    if (isPassed) this.pass(record)
     else this.tell(checkUserId, target, 2)
     return record.id
   }
 
-  private count({ targetPlanId, doneTargetAmout, doneRatioTargetAmount }: Progress) {
-    const { rootId, done, doneRatio } = this.records.get(targetPlanId)!
-    this.records.change(targetPlanId, {
-      done: sumOf([done, doneTargetAmout]),
-      doneRatio: sumOf([doneRatio, Number(doneRatioTargetAmount)]),
+  private pass({ targetPlanId, doneTargetAmout, doneRatioTargetAmount }: Progress) {
+    const target = this.records.get(targetPlanId)!
+    const [done, doneRatio] = [doneTargetAmout, Number(doneRatioTargetAmount)]
+    this.records.change(target, {
+      done: sumOf([target.done, done]),
+      doneRatio: sumOf([target.doneRatio, doneRatio]),
     })
-    this.renew(rootId)
+    this.count([{ ...target, done, doneRatio }])
+  }
+
+  /** Adds to the sums wherever this counts. */
+  private count(done: Counted[]) {
+    for (const [id, more] of totalsOf(done)) {
+      const target = this.records.get(id)
+      if (!target) continue
+      const sums = {
+        totalFinishAmount: sumOf([target.totalFinishAmount, more.totalFinishAmount]),
+        totalFinishRatioAmount: sumOf([target.totalFinishRatioAmount, more.totalFinishRatioAmount]),
+      }
+      this.records.change(target, { ...sums, outcome: outcomeOf({ ...target, ...sums }) })
+    }
   }
 
   check({ userId }: SessionUser, id: string, status: 2 | 3) {
@@ -372,7 +403,7 @@ export class Targets {
     if (record?.checkUserId !== userId) throw new Refused('该进度不存在或不由您审核')
     if (record.status !== 1) throw new Refused('该进度已审核')
     this.progress.change(id, { status })
-    if (status === 2) this.count(record)
+    if (status === 2) this.pass(record)
     else this.tell(record.createId, this.records.get(record.targetPlanId)!, 3)
   }
 

@@ -17,6 +17,10 @@ export interface Target extends TargetFields, ReturnType<typeof rootFields> {
   outcome: number
 }
 
+/** What a target has come to by its sums, unless it was cancelled. */
+export const outcomeOf = (target: Target) =>
+  target.outcome === cancelled ? cancelled : reachedStatus(target)
+
 /** The targets of a tree whose place, sums or state differ from what follows from the others, with these fields. */
 export function renewedTree(targets: Stored<Target>[]) {
   const partsOf = grouped(targets, ({ parentId }) => parentId)
@@ -27,11 +31,10 @@ export function renewedTree(targets: Stored<Target>[]) {
     for (const part of partsOf.get(target.id) ?? [])
       tree.push({ target: part, place: deriveSubTargetTreeFields(above, part) })
   }
-  const totals = totalsOf(tree.map(({ target, place }) => ({ ...target, ...place, targetPlanId: target.id })))
+  const totals = totalsOf(tree.map(({ target, place }) => ({ ...target, ...place })))
   return tree.flatMap(({ target, place }) => {
     const sums = totals.get(target.id)!
-    const outcome = target.outcome === cancelled ? cancelled : reachedStatus({ ...target, ...sums })
-    const fields: Partial<Target> = { ...place, ...sums, outcome }
+    const fields: Partial<Target> = { ...place, ...sums, outcome: outcomeOf({ ...target, ...sums }) }
     const isNew = (name: string) => fields[name as keyof Target] !== target[name as keyof Target]
     return Object.keys(fields).some(isNew) ? { id: target.id, fields } : []
   })

@@ -61,8 +61,8 @@ it.each([
 })
 
 it('adds up what is done below, amounts and percentages apart', () => {
-  const part = (targetPlanId: string, done: number, doneRatio = 0, countPath = '', ratioCountPath = '') => ({
-    targetPlanId,
+  const part = (id: string, done: number, doneRatio = 0, countPath = '', ratioCountPath = '') => ({
+    id,
     done,
     doneRatio,
     countPath,

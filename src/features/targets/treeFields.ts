@@ -6,8 +6,6 @@ import { percent, sumOf } from './amounts'
 const idsOf = (path: string) => path.split(',').filter(Boolean)
 /** "1级" for the root of a tree. */
 export const parentIdPathLevel = (path: string) => `${idsOf(path).length + 1}级`
-export const isBelow = ({ parentIdPath }: Pick<TargetPlanV2, 'parentIdPath'>, id: string) =>
-  idsOf(parentIdPath).includes(id)
 
 type TreeFields = Pick<
   TargetPlanV2,
@@ -47,18 +45,23 @@ export function deriveSubTargetTreeFields(
   }
 }
 
-/** A target of a tree with what was done on itself. */
-type Counted = Pick<TargetPlanV2, 'targetPlanId' | 'countPath' | 'ratioCountPath'> & {
+/** A target with what was done on itself. */
+export type Counted = Pick<TargetPlanV2, 'countPath' | 'ratioCountPath'> & {
+  id: string
   done: number
   doneRatio: number
 }
 
-/** What each target of a tree has reached, with what counts there from below. */
-export function totalsOf(tree: Counted[]) {
-  const totals = new Map(tree.map(({ targetPlanId }) => [targetPlanId, { amounts: [0], ratios: [0] }]))
-  for (const { targetPlanId, countPath, ratioCountPath, done, doneRatio } of tree) {
-    for (const id of [targetPlanId, ...idsOf(countPath)]) totals.get(id)?.amounts.push(done)
-    for (const id of [targetPlanId, ...idsOf(ratioCountPath)]) totals.get(id)?.ratios.push(doneRatio)
+/** What was done on some targets, by the targets where it counts: on themselves and above. */
+export function totalsOf(targets: Counted[]) {
+  const totals = new Map<string, { amounts: number[]; ratios: number[] }>()
+  const at = (id: string) => {
+    if (!totals.has(id)) totals.set(id, { amounts: [], ratios: [] })
+    return totals.get(id)!
+  }
+  for (const { id: own, countPath, ratioCountPath, done, doneRatio } of targets) {
+    for (const id of [own, ...idsOf(countPath)]) at(id).amounts.push(done)
+    for (const id of [own, ...idsOf(ratioCountPath)]) at(id).ratios.push(doneRatio)
   }
   return new Map(
     [...totals].map(([id, { amounts, ratios }]) => [
