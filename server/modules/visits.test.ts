@@ -58,7 +58,7 @@ it('has one approval for a companion, from whatever phone, until it is rejected 
   expect(told).toHaveLength(2)
 })
 
-it('takes nobody along once the way was withdrawn, also when its approval is deleted then', async () => {
+it('takes nobody along once the way was withdrawn, its approval deleted, or the planner gone', async () => {
   const { as, services, visitingRecordId, workflowId } = await openInvited()
   const { template } = approvalsOf(services).records.get(workflowId)!
   const ask = () =>
@@ -76,6 +76,8 @@ it('takes nobody along once the way was withdrawn, also when its approval is del
     expect((await ask()).msg).toBe('该拜访的申请已撤回或被驳回，无需同行')
     expect(await state()).toBe(4)
   }
+  services.people.leave(liu.userId)
+  expect((await ask()).msg).toBe('发起人已离职，无需同行')
 })
 
 it('plans a visit with its approval, which colleagues read and nobody else changes', async () => {
@@ -111,11 +113,9 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
   }
   const save = (by: typeof liu, fields = {}) => by.put('/visitingRecord/addOrUpd', { ...visit, ...fields })
 
-  const taken = visitsOf(services).records.find({ owner: idOf('liusy') })!.workflowId
   people.leave(idOf('hejs'))
   const refusals: [object, string][] = [
     [{ workflowId: others }, '请先发起外出或出差申请'],
-    [{ workflowId: taken }, '该申请已用于其他拜访'],
     [{ endTime: '2030-03-06 13:59:00' }, '开始时间必须小于结束时间'],
     [{ peerPeopleIds: idOf('hejs') }, '同行人中有人已离职，请重新选择'],
     [{ peerPeopleIds: idOf('lusq') }, '同行人中有人已离职，请重新选择'],
@@ -123,7 +123,9 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
   ]
   for (const [fields, msg] of refusals) expect(await save(liu, fields)).toMatchObject({ code: 1001, msg })
 
-  const { data: visitingRecordId } = await save(liu)
+  const { data: visitingRecordId } = await save(liu, { purpose: '看校区' })
+  // Its answer was lost, and the purpose is said better in the next try.
+  expect((await save(liu)).data).toBe(visitingRecordId)
   expect(noticesTo(services, 'chenyn')).toContainEqual(
     expect.objectContaining({ visitingRecordId, customerName: '云帆教育', peerPeopleId: idOf('chenyn') }),
   )

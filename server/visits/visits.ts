@@ -129,7 +129,10 @@ export class Visits {
 
   /** Plans a visit, or changes one of the caller's own. With each save its companions get the invitation. */
   save(me: SessionUser, { visitingRecordId, peerPeopleIds, ...form }: VisitForm) {
-    const former = visitingRecordId ? this.records.get(visitingRecordId) : undefined
+    // Who got no answer to a new one sends it again, perhaps with other words: its approval tells which one it is.
+    const former = visitingRecordId
+      ? this.records.get(visitingRecordId)
+      : this.records.find({ owner: me.userId, where: { workflowId: form.workflowId } })
     if (visitingRecordId && former?.createId !== me.userId) throw new Refused('只有发起人可以修改拜访')
     this.customers.find(me, form.customerId)
     this.contacts.check(form.customerId, form.customerContactId)
@@ -206,6 +209,13 @@ export class Visits {
     this.records.change(id, { peers: peers.map(each => (each === peer ? { ...peer, ...changes } : each)) })
   }
 
+  /** Nobody comes along with somebody who does not go. */
+  private checkTakesPlace({ createId, companyId, workflowId }: Stored<Visit>) {
+    if (!this.services.people.isColleague(createId, companyId)) throw new Refused('发起人已离职，无需同行')
+    if ((this.approvals.get(workflowId)?.status ?? 4) > 2)
+      throw new Refused('该拜访的申请已撤回或被驳回，无需同行')
+  }
+
   /** The invited person's own approval of the way: one, from whatever phone and however often it is asked for. */
   approvalOf(me: string, visitId: string, create: () => string) {
     const { visit, peer } = this.find(me, visitId)
@@ -215,8 +225,7 @@ export class Visits {
     const known = this.approvals.get(peer.workflowId ?? '')
     // One that was rejected or withdrawn is asked for anew.
     if (known && known.status < 3) return known.id
-    if ((this.approvals.get(visit.workflowId)?.status ?? 4) > 2)
-      throw new Refused('该拜访的申请已撤回或被驳回，无需同行')
+    this.checkTakesPlace(visit)
     const workflowId = create()
     this.change(visit, peer, { workflowId })
     return workflowId
@@ -229,7 +238,10 @@ export class Visits {
     if (peer.confirmStatus === answer.confirmStatus) return
     if (peer.confirmStatus) throw new Refused('您已回复过该邀请')
     if (answer.confirmStatus === 2 && !answer.confirmResult) throw new Refused('请输入原因')
-    if (answer.confirmStatus === 1) this.checkWay(me, answer.workflowId, visit.id)
+    if (answer.confirmStatus === 1) {
+      this.checkTakesPlace(visit)
+      this.checkWay(me, answer.workflowId, visit.id)
+    }
     this.change(visit, peer, { ...answer, confirmTime: formatDate(this.services.now()) })
   }
 }
