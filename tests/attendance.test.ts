@@ -111,6 +111,8 @@ it('takes someone through a week, and shows it the same everywhere', async () =>
 it('ends a night shift on the day after', async () => {
   const he = await openPhone('hejs')
   await clockIn(he, '2025-04-08T21:50', on)
+  await openAt(he, '2025-04-09T00:05', 'index')
+  await top(he).getByText('2025年04月08日').waitFor()
   await clockIn(he, '2025-04-09T06:01', off)
   // The points follow the notice of the clock.
   await expect

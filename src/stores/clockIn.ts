@@ -37,6 +37,7 @@ const clockInStore = defineStore('clockIn', {
       if (!answer) throw new Error('No answer about the shift of today')
       this.recordList = answer.data?.recordList ?? null
       const { attendance = [], workDay = today } = answer.data ?? {}
+      this.zhClockDay = transformDate(workDay).zhYYMMdd
       const next = transformDate(timeToDate(workDay)!.getTime() + 86_400_000).yyMMdd
       this.attendance = datePoints(attendance, workDay, next)
       this.machine = answer.data?.machine ?? ''
