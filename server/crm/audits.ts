@@ -1,4 +1,3 @@
-import type { z } from 'zod'
 import type { CrmAuditNode, CrmAuditStatus, CrmBadge } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../answers'
@@ -8,7 +7,6 @@ import type { Chat } from '../chat/chat'
 import type { People } from '../people'
 import { Records, type Filter, type Involvement, type Stored } from '../records'
 import type { Services } from '../services'
-import type { auditRead } from './requests'
 
 /** What customers, contracts, quotations and orders have in common. */
 export interface Audited {
@@ -127,9 +125,8 @@ export class Audits<T extends Audited> {
   }
 
   /** Refuses what would undo the change of somebody else. The form then shows that, beside what was written there. */
-  checkRead({ audit }: Stored<T>, read: z.output<typeof auditRead>) {
-    if (read?.length && read[0].approvalNodes !== audit.round)
-      throw new Refused('内容已被他人修改，请核对后重新提交')
+  checkRead({ audit }: Stored<T>, version?: number) {
+    if (version && version !== audit.round) throw new Refused('内容已被他人修改，请核对后重新提交')
   }
 
   /** Keeps a new record, or what was changed in one, and has it audited. */

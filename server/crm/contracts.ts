@@ -10,7 +10,7 @@ import { Audits, responsible, type Audited, type Decision } from './audits'
 import { contactsOf, type Contacts } from './contacts'
 import { customersOf, type Customers } from './customers'
 import { addToCustomers } from './ofCustomers'
-import { auditRead, decision } from './requests'
+import { decision, version } from './requests'
 
 export const contractForm = z.object({
   contractId: idOrNone,
@@ -30,10 +30,10 @@ export const contractForm = z.object({
   paymentMethod: filled(200),
   paymentDate: day,
   amount: z.coerce.number().min(0).max(1e12),
-  auditVoList: auditRead,
+  version,
 })
 type ContractForm = z.output<typeof contractForm>
-export interface Contract extends Audited, Omit<ContractForm, 'contractId' | 'auditVoList'> {}
+export interface Contract extends Audited, Omit<ContractForm, 'contractId' | 'version'> {}
 
 const dayOf = moment.transform(time => time.slice(0, 10)).optional()
 export const contractSearch = listQuery({
@@ -148,14 +148,15 @@ export class Contracts {
       signedOtherPartyName: signatoryName ? '' : signedOtherParty,
       status: auditStatus,
       auditVoList: this.audits.show({ audit, auditStatus }),
+      version: audit.round,
       canChange: this.canChange(contract, me),
     }
   }
 
-  save(me: SessionUser, { contractId, auditVoList, ...form }: ContractForm) {
+  save(me: SessionUser, { contractId, version, ...form }: ContractForm) {
     const former = contractId ? this.own(me, contractId) : undefined
     if (former && former.auditStatus > 1) throw new Refused('审核已开始，合同不能修改')
-    if (former) this.audits.checkRead(former, auditVoList)
+    if (former) this.audits.checkRead(former, version)
     const { id: customerId } = this.customers.find(me, former?.customerId ?? form.customerId)
     this.contacts.check(customerId, form.contactsId)
     if (this.contacts.nameOf(form.signedOtherParty)) this.contacts.check(customerId, form.signedOtherParty)

@@ -4,7 +4,7 @@ import { listQuery } from '../answers'
 import { orderPlatforms } from '../dictionaries/customers'
 import { day, files, filled, id, idOrNone, idsOrNone, moment, oneOf, text } from '../fields'
 import { lines } from './lines'
-import { auditRead, decision, optional, upTo } from './requests'
+import { decision, optional, upTo, version } from './requests'
 
 /** What requests about orders and their money have to look like. */
 
@@ -46,7 +46,7 @@ const wholeOrder = orderDraft
     paymentMethod: upTo(6),
     orderStatus: upTo(4),
     contractId: id,
-    auditVoList: auditRead,
+    version,
   })
   .refine(({ startTime, endTime }) => startTime <= endTime, '开始时间必须小于结束时间')
 export type OrderForm = z.output<typeof wholeOrder>

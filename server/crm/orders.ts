@@ -26,7 +26,7 @@ type Draft = Omit<OrderDraft, 'orderInfoId' | 'orderDetailList'> & Lines
 type Described = Omit<Draft, 'isStorageStatus'> & { isStorageStatus: 0 | 1 }
 
 export interface Order
-  extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList' | 'auditVoList'> {
+  extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList' | 'version'> {
   orderAmount: number
   /** The sum of its payments. */
   collected: number
@@ -176,6 +176,7 @@ export class Orders {
       orderStatus: order.orderStatus as CrmOrder['orderStatus'],
       approvalStatus: auditStatus,
       auditVoList: this.audits.show({ audit, auditStatus }),
+      version: audit.round,
       orderCollectionPlanId: plan ? order.id : '',
       collectionAmount: collected,
       canChange: this.canChange(stored, me),
@@ -202,10 +203,10 @@ export class Orders {
 
   save(me: SessionUser, form: OrderForm) {
     this.checkCustomer(me, form)
-    const { orderInfoId, orderDetailList, auditVoList, ...fields } = form
+    const { orderInfoId, orderDetailList, version, ...fields } = form
     const draft = this.findDraft(me, orderInfoId)
     const former = orderInfoId && !draft ? this.findFor(me, orderInfoId, 'edit') : undefined
-    if (former) this.audits.checkRead(former, auditVoList)
+    if (former) this.audits.checkRead(former, version)
     const lines = linesOf(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
     const order = { ...fields, lines, orderAmount: sumOfLines(lines, 'unitPrice') }
     if (former) return this.audits.save(me, { collected: former.collected, ...order }, former)
@@ -219,7 +220,9 @@ export class Orders {
   }
 
   cancel(me: SessionUser, id: string) {
-    this.records.change(this.findFor(me, id, 'cancel').id, { orderStatus: 4 })
+    const { audit } = this.findFor(me, id, 'cancel')
+    // A form that was opened before would have it go on.
+    this.records.change(id, { orderStatus: 4, audit: { ...audit, round: audit.round + 1 } })
   }
 
   finish(me: SessionUser, id: string) {

@@ -13,7 +13,7 @@ import { customersOf, type Customers } from './customers'
 import { lines, linesOf } from './lines'
 import { addToCustomers } from './ofCustomers'
 import { productsOf, type Products } from './products'
-import { auditRead, decision } from './requests'
+import { decision, version } from './requests'
 
 export const quotationForm = z.object({
   quotationId: idOrNone,
@@ -22,10 +22,10 @@ export const quotationForm = z.object({
   bidder: id,
   details: lines,
   remark: text(5000),
-  auditVoList: auditRead,
+  version,
 })
 type QuotationForm = z.output<typeof quotationForm>
-interface Quotation extends Audited, Omit<QuotationForm, 'quotationId' | 'details' | 'auditVoList'> {
+interface Quotation extends Audited, Omit<QuotationForm, 'quotationId' | 'details' | 'version'> {
   details: CrmOrderLine[]
 }
 
@@ -111,13 +111,14 @@ export class Quotations {
       createBy: nameOf(createId),
       status: auditStatus,
       auditVoList: this.audits.show({ audit, auditStatus }),
+      version: audit.round,
       canChange: this.canChange(quotation, me),
     }
   }
 
-  save(me: SessionUser, { quotationId, auditVoList, ...form }: QuotationForm) {
+  save(me: SessionUser, { quotationId, version, ...form }: QuotationForm) {
     const former = quotationId ? this.own(me, quotationId) : undefined
-    if (former) this.audits.checkRead(former, auditVoList)
+    if (former) this.audits.checkRead(former, version)
     this.customers.find(me, form.customerId)
     this.customers.checkColleague(me, form.bidder, former?.bidder)
     const details = linesOf(this.products, me.companyId, form.details, former?.details)

@@ -29,8 +29,8 @@ export const decision = z.object({
   remark: text(500),
 })
 
-/** A record that was loaded comes back with its audit, which tells what its writer has read. */
-export const auditRead = z.array(z.object({ approvalNodes: z.coerce.number() })).nullish()
+/** A record that was loaded comes back with its version, which tells what its writer has read. */
+export const version = z.coerce.number().optional()
 
 export const customerForm = z.object({
   customerId: idOrNone,

@@ -105,18 +105,6 @@ it('has questions find contracts by the name that their customer has now', async
   expect(found.map(({ title }) => title)).toEqual(['设备维护合同'])
 })
 
-it('keeps a contract that other records name', async () => {
-  const lin = as('linxm')
-  const { list } = (await lin.post('/contract/contractPage', { ...search, title: '设备维护' })).data
-  const [{ contractId, status }] = list
-  expect(status).toBe(0)
-  let isUsed = true
-  contractsOf(services).keepWhile(id => isUsed && id === contractId)
-  expect((await lin.get(`/contract/delContractById/${contractId}`)).msg).toBe('已有订单关联该合同，不能删除')
-  isUsed = false
-  expect((await lin.get(`/contract/delContractById/${contractId}`)).code).toBe(1000)
-})
-
 it('undoes no change of somebody else that a form has not shown', async () => {
   const { data: quotationId } = await chen.put('/quotation/quotationAddOrUpdBo', {
     ...quotation,
@@ -130,6 +118,16 @@ it('undoes no change of somebody else that a form has not shown', async () => {
   expect((await save(liu, { ...earlier, ...late })).msg).toBe('内容已被他人修改，请核对后重新提交')
   expect((await save(liu, { ...(await read()), ...late })).code).toBe(1000)
   expect(await read()).toMatchObject({ ...late, remark: '含安装' })
+
+  // Nobody audits this one.
+  const lin = as('linxm')
+  const [{ contractId }] = (await lin.post('/contract/contractPage', { ...search, title: '设备维护' })).data
+    .list
+  const { data: kept } = await lin.get(`/contract/getContractById/${contractId}`)
+  expect((await lin.put('/contract/addOrUpdate', { ...kept, amount: 1 })).code).toBe(1000)
+  expect((await lin.put('/contract/addOrUpdate', { ...kept, title: '维护' })).msg).toBe(
+    '内容已被他人修改，请核对后重新提交',
+  )
 })
 
 it('works out a quotation from the catalogue, and lets it be changed until it is audited', async () => {
@@ -161,4 +159,16 @@ it('works out a quotation from the catalogue, and lets it be changed until it is
   expect(await total(huang, 'quotation', { queryType: 3, quotationName: '影像' })).toBe(1)
   const again = { ...quotation, quotationId, details: [] }
   expect((await liu.put('/quotation/quotationAddOrUpdBo', again)).msg).toBe('只能修改待审核的报价')
+})
+
+it('keeps a contract that other records name', async () => {
+  const lin = as('linxm')
+  const { list } = (await lin.post('/contract/contractPage', { ...search, title: '设备维护' })).data
+  const [{ contractId, status }] = list
+  expect(status).toBe(0)
+  let isUsed = true
+  contractsOf(services).keepWhile(id => isUsed && id === contractId)
+  expect((await lin.get(`/contract/delContractById/${contractId}`)).msg).toBe('已有订单关联该合同，不能删除')
+  isUsed = false
+  expect((await lin.get(`/contract/delContractById/${contractId}`)).code).toBe(1000)
 })

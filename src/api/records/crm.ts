@@ -218,6 +218,8 @@ export interface CrmContract {
   amount: number
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
+  /** Rises with each change. Forms send it back, so that they undo none of somebody else. */
+  version: number
   /** Whether it is the reader's to change. */
   canChange: boolean
 }
@@ -264,6 +266,8 @@ export interface CrmQuotation {
   remark: string
   status: CrmAuditStatus
   auditVoList: CrmAuditNode[]
+  /** Rises with each change. Forms send it back, so that they undo none of somebody else. */
+  version: number
   createBy: string
   /** Whether it is the reader's to change. */
   canChange: boolean
@@ -299,6 +303,8 @@ export interface CrmOrder {
   remark: string
   approvalStatus: CrmAuditStatus
   auditVoList: CrmAuditNode[]
+  /** Rises with each change. Forms send it back, so that they undo none of somebody else. */
+  version: number
   /** Empty until a plan says when the money comes. */
   orderCollectionPlanId: string
   collectionAmount: number
