@@ -209,7 +209,13 @@ export class Orders {
     if (former) this.audits.checkRead(former, version)
     const lines = linesOf(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
     const order = { ...fields, lines, orderAmount: sumOfLines(lines, 'unitPrice') }
-    if (former) return this.audits.save(me, { collected: former.collected, ...order }, former)
+    if (former) {
+      const { plan, collected } = former
+      // Nobody can change a plan: one for the whole amount goes on being that.
+      const isWhole = plan?.collectionAmount === former.orderAmount
+      const kept = isWhole ? { ...plan, collectionAmount: order.orderAmount } : plan
+      return this.audits.save(me, { ...order, collected, plan: kept }, former)
+    }
     if (draft) this.drafts.remove(draft.id)
     // A draft that becomes an order keeps its id.
     return this.audits.save(me, { ...order, collected: 0 }, undefined, draft?.id)
@@ -250,9 +256,11 @@ export class Orders {
     this.records.change(id, { plan: { ...plan, createId: me.userId, createdAt: now() } })
   }
 
+  /** The order's plan, while its money is still to come. */
   private toRemind(id: string) {
     const order = this.records.get(id)
-    return order && order.orderStatus <= 2 ? order.plan : undefined
+    if (!order?.plan || order.orderStatus > 2) return
+    return order.collected < order.plan.collectionAmount ? order.plan : undefined
   }
 
   private remind(id: string, person: string) {

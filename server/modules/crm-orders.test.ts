@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { contractsOf } from '../crm/contracts'
+import { ordersOf } from '../crm/orders'
 import { noticesTo, openCompany } from '../testing'
 
 let time = Date.parse('2026-03-02T09:00:00')
@@ -134,9 +135,9 @@ it('books payments against the one plan of a passed order', async () => {
   expect((await liu.del(`/order/delete/${orderInfoId}`)).code).toBe(1001)
 })
 
-it('reminds people of money that is to come, unless the order has ended', async () => {
-  const texts = () =>
-    services.db.prepare(`select id from chat_message where payload like '%回款提醒%'`).all().length
+it('reminds people of money that is to come, until it has come or the order has ended', async () => {
+  const texts = (amount = '') =>
+    services.db.prepare(`select id from chat_message where payload like '%回款提醒%${amount}%'`).all().length
   const reminder = {
     ...plan,
     isReminder: 1,
@@ -157,6 +158,24 @@ it('reminds people of money that is to come, unless the order has ended', async 
   time = Date.parse('2026-03-11T09:01:00')
   await total(liu)
   expect(texts()).toBe(1)
+
+  // Where nobody audits, an order is changed after its plan was made.
+  const { data: other } = await save(liu)
+  const { records } = ordersOf(services)
+  records.change(other, { auditStatus: 0 })
+  const later = { ...reminder, reminderTimes: '2026-03-12 09:00:00,2026-03-13 09:00:00' }
+  await liu.put('/order/collectionPlanAddOrUpd', { ...later, orderInfoId: other })
+  await save(liu, {
+    orderInfoId: other,
+    orderDetailList: [{ ...packages[0], number: 1, unitPrice: 5000.01 }],
+  })
+  time = Date.parse('2026-03-12T09:01:00')
+  await total(liu)
+  expect(texts('5000.01')).toBe(1)
+  await liu.put('/order/collectionPlanFlowSubmit', { ...payment, orderCollectionPlanId: other })
+  time = Date.parse('2026-03-13T09:01:00')
+  await total(liu)
+  expect(texts()).toBe(2)
 })
 
 it('refuses what belongs to another customer, and finds orders by their validity', async () => {
