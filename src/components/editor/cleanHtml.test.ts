@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import type { SessionRecord } from '@/api/records/session'
 import { useRootStore } from '@/stores/root'
-import { cleanHtml, cleanMail, linkForeignMedia } from './cleanHtml'
+import { cleanHtml, cleanMail, holdForeignMedia, linkForeignMedia } from './cleanHtml'
 
 it.each([
   '<script>alert(1)</script>',
@@ -91,6 +91,18 @@ it.each([
   expect(area.textContent).toBe(text)
   if (address) expect(area.querySelector('a')?.href).toBe(address)
   expect(area.querySelectorAll('img')).toHaveLength(text ? 0 : 1)
+})
+
+it('shows what lies elsewhere after a tap', () => {
+  const foreign = '<p><img src="https://evil.example/?read=1"></p><video poster="//evil.example/x"></video>'
+  const own = '<img src="http://server/files/b96568939d2131fabf1ebc8a2310313f_10x10.png"><img src="/a.png">'
+  const area = document.createElement('div')
+  area.innerHTML = foreign + own
+  holdForeignMedia(area)
+  expect(area.innerHTML).not.toContain('evil')
+  expect(area.innerHTML).toContain(own)
+  area.querySelector('button')!.click()
+  expect(area.innerHTML).toBe(foreign + own)
 })
 
 it('finds stored pictures, whatever the address of the server was for their writer', () => {

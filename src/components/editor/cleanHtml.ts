@@ -66,22 +66,46 @@ export const cleanMail = (html: string) =>
     RETURN_DOM_FRAGMENT: true,
   })
 
+/** The addresses from which a picture or a film would load, as far as they belong to other servers. */
+const foreignLinks = (element: Element) =>
+  ['src', 'poster'].flatMap(name => {
+    const link = document.createElement('a')
+    link.href = element.getAttribute(name) ?? ''
+    const isForeign = link.protocol.startsWith('http') && link.origin !== location.origin
+    return isForeign && !isStoredFile(link.href) ? link : []
+  })
+
 /**
  * Puts links in the place of pictures and films from elsewhere. An answer may rest on what others wrote: by the
  * address of a picture it could tell them what it says, without a tap.
  */
 export function linkForeignMedia(area: ParentNode) {
   for (const element of area.querySelectorAll('[src], [poster]')) {
-    const links = ['src', 'poster'].flatMap(name => {
-      const link = document.createElement('a')
-      link.href = element.getAttribute(name) ?? ''
-      return link.protocol.startsWith('http') && link.origin !== location.origin ? link : []
-    })
-    if (!links.length) continue
-    const [link] = links
+    const [link] = foreignLinks(element)
+    if (!link) continue
     link.textContent = element.getAttribute('alt') || link.href
     link.target = '_blank'
     link.rel = 'noopener noreferrer'
     element.replaceWith(link)
   }
+}
+
+const mediaNames: Record<string, string> = { IMG: '图片', VIDEO: '视频', AUDIO: '音频' }
+
+/**
+ * Shows pictures and films from elsewhere after a tap, all of them at once: their writer could learn from that server
+ * who reads the text, and when.
+ */
+export function holdForeignMedia(area: ParentNode) {
+  const held = [...area.querySelectorAll('img, video, audio')].flatMap(element => {
+    if (![element, ...element.children].some(part => foreignLinks(part).length)) return []
+    const button = document.createElement('button')
+    button.type = 'button'
+    button.className = 'held'
+    button.textContent = `外部${mediaNames[element.tagName]}，点击显示`
+    element.replaceWith(button)
+    return { button, element }
+  })
+  const show = () => held.forEach(({ button, element }) => button.replaceWith(element))
+  for (const { button } of held) button.addEventListener('click', show)
 }
