@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { html } from 'hono/html'
+import type { AttachmentItem } from '../../src/api/records/common'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { Refused } from '../answers'
@@ -66,6 +67,7 @@ interface Auditors {
 
 /** Sharing in the company and outside; preview, download and print of attached files. */
 const everyRight = 0b11111
+const rightsToFiles = 0b1100
 
 export const everybody = 'everybody'
 export const listed = (text: string) => text.split(',').filter(Boolean)
@@ -174,6 +176,14 @@ export class Articles {
   /** What someone may do with articles, one bit for each right. */
   permissionsOf = ({ userId }: SessionUser) =>
     this.services.people.accounts.get(userId)?.knowledgePermissions ?? everyRight
+
+  /** Its attached files. Who may neither look at them nor download them learns their names alone. */
+  private filesFor(user: SessionUser, { kind, createId }: Stored<Article>, accessory: string) {
+    const isOpen = kind === 'class' || createId === user.userId || this.permissionsOf(user) & rightsToFiles
+    if (isOpen || !accessory) return accessory
+    const files = JSON.parse(accessory) as AttachmentItem[]
+    return JSON.stringify(files.map(({ uid, name, type, size }) => ({ uid, name, type, size })))
+  }
 
   auditorsOf = (company: string) => this.auditors.find({ company })?.auditors ?? []
 
@@ -386,7 +396,8 @@ export class Articles {
 
   nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
 
-  private show({ userId }: SessionUser, articles: Stored<Article>[]) {
+  private show(user: SessionUser, articles: Stored<Article>[]) {
+    const { userId } = user
     const ids = articles.map(({ id }) => id)
     const [liked, collected, read] = [this.likes, this.collections, this.reads].map(marks =>
       marks.having(ids, userId),
@@ -408,7 +419,7 @@ export class Articles {
         video: article.video,
         videoLink: article.videoLink,
         surfacePlot: article.surfacePlot,
-        accessory: article.accessory,
+        accessory: this.filesFor(user, article, article.accessory),
         typeId: article.typeId,
         typeName: article.typeName,
         scope: article.scope,
@@ -494,7 +505,7 @@ export class Articles {
     }
     return found.map(({ title, accessory, ctype, typeName, time, content, createdAt }) => ({
       title,
-      accessory,
+      accessory: this.filesFor(user, article, accessory),
       ctype,
       typeName,
       time: formatDate(time),

@@ -214,6 +214,18 @@ it('counts reads, likes and collections once per person', async () => {
   expect(await entry()).toMatchObject({ likeCount: 0, likeId: '', collects: 0, repositoryCollectId: '' })
 })
 
+it('gives attached files to those who may look at them', async () => {
+  const file = { uid: 1, name: '预算.csv', url: `/files/${'a'.repeat(32)}.csv`, type: 'csv' }
+  const { id } = await publish({ accessory: JSON.stringify([file]) })
+  const filesFor = async (userName: string) => {
+    const [log] = (await as(userName).get(`/repository/v2/getHisByRepositoryId/${id}`)).data
+    return [(await open(userName, id)).data, log].map(({ accessory }) => JSON.parse(accessory)[0])
+  }
+  const { url, ...named } = file
+  expect(await filesFor('zhaozx')).toMatchObject([{ url }, { url }])
+  expect(await filesFor('wujj')).toEqual([named, named])
+})
+
 it('does what an author does with several articles to all of them or to none', async () => {
   const [one, other] = [await publish({ scope: 3 }), await publish({ scope: 3 })]
   const { put, del } = as('chenyn')
