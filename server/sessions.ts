@@ -67,6 +67,12 @@ export class Sessions {
     return row.user
   }
 
+  /** Whether it stands. To ask does not renew it. */
+  isOpen = (id: string) =>
+    !!this.services.db
+      .prepare('select 1 from sessions where hash = ? and expires > ?')
+      .get(id, this.services.now())
+
   /** `ending` runs when the session ends, unless the returned function was called before. */
   onEnd(id: string, ending: () => void) {
     const endings = this.endings.get(id) ?? new Set()

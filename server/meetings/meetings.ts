@@ -71,7 +71,10 @@ export class Meetings {
   private readonly texts
 
   constructor(
-    private readonly services: Pick<Services, 'db' | 'now' | 'people' | 'access' | 'agenda' | 'chat'>,
+    private readonly services: Pick<
+      Services,
+      'db' | 'now' | 'people' | 'access' | 'agenda' | 'chat' | 'sessions'
+    >,
   ) {
     const { db, access, agenda } = services
     this.texts = new Records<Texts>(db, 'meeting-texts')
@@ -272,7 +275,9 @@ export class Meetings {
   /** 1 begins the meeting, or ends this phone's recording; 3 is for one phone at a time. */
   setStatus(user: SessionUser, session: string, id: string, status: 1 | 3) {
     const meeting = this.find(user, id)
-    const isOthers = meeting.status === 3 && meeting.recorder !== session
+    // Whoever has signed out records no more, and may be back with another session.
+    const isOthers =
+      meeting.status === 3 && meeting.recorder !== session && this.services.sessions.isOpen(meeting.recorder)
     if (status === 1) {
       // Late ones change nothing.
       if (meeting.status !== 2 && !isOthers) this.keep(id, { status: 1, recorder: '' })

@@ -97,7 +97,7 @@ it('lets its people take part, its host alone change it, and nobody else see it'
 })
 
 it('lets one phone record at a time', async () => {
-  const { lin, chen, zhao, open, save, setStatus, after } = await openMeeting()
+  const { services, as, lin, chen, zhao, open, save, setStatus, after } = await openMeeting()
   const status = async () => (await open(lin)).data.status
   expect(await setStatus(chen, 3)).toBe(1001)
   await setStatus(lin, 1)
@@ -114,9 +114,13 @@ it('lets one phone record at a time', async () => {
   after(minute)
   expect(await status()).toBe(1)
   expect(await setStatus(zhao, 3)).toBe(1000)
+  // Signed out in the middle, and back.
+  services.sessions.end(services.sessions.idOf(zhao.token))
+  const again = as('zhaozx')
+  expect(await setStatus(again, 3)).toBe(1000)
   await save(lin, { status: 2 })
-  expect(await setStatus(zhao, 1)).toBe(1000)
-  expect(await setStatus(zhao, 3)).toBe(1001)
+  expect(await setStatus(again, 1)).toBe(1000)
+  expect(await setStatus(again, 3)).toBe(1001)
   expect(await status()).toBe(2)
 })
 
