@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { transformDate } from '../src/app/dates'
-import { startApp, top } from './app'
+import { back, startApp, top } from './app'
 import { shakyLine } from './shakyLine'
 
 const app = await startApp()
@@ -187,4 +187,22 @@ it('begins to record after two requests, however much is stored', async () => {
     `/api/office/meeting/detail/${meetingId}`,
     '/api/office/meeting/changeStatus',
   ])
+})
+
+it('leaves a meeting once its notes are stored, and asks when the line is out', async () => {
+  const form = { meetingName: '站会', stime: '2099-01-01 10:00' }
+  const meetingId: string = await ask('linxm', 'addOrUpd', JSON.stringify(form))
+  const lin = await app.phoneOf('linxm')
+  await go(lin, `meetingStart?id=${meetingId}`)
+  await top(lin).getByText('请填写内容').click()
+  await top(lin).getByRole('textbox', { name: '正文' }).fill('改到周五')
+  await lin.context().route('**/api/**', route => route.abort())
+  await button(lin, '保存').click()
+  await button(lin, '会议开始').waitFor()
+  await back(lin)
+  await lin.getByRole('button', { name: '继续编辑' }).click()
+  await lin.context().unroute('**/api/**')
+  await back(lin)
+  await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
+  expect((await record('linxm', meetingId)).remark).toContain('改到周五')
 })
