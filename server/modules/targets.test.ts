@@ -185,6 +185,22 @@ it('lets two people edit one target at once', async () => {
   expect(lost.msg).toBe('“乙二”已被删除，请移除后重试')
 })
 
+it('saves and cancels hundreds of parts, in their order', async () => {
+  const titles = Array.from({ length: 120 }, (_, index) => `第${index}家门店`)
+  const parts = titles.map(title => form(title, 'mawj', future))
+  const root = await add(zhou, { ...form('门店', 'linxm', future), subTargetPlans: parts })
+  const loaded = await open(zhou, root)
+  expect(loaded.subTargetPlans.map(({ title }) => title)).toEqual(titles)
+  const later = loaded.subTargetPlans.map(part => ({ ...part, endTime: '2025-03-20 23:59:59' }))
+  await save(zhou, loaded, { subTargetPlans: [...later, form('新店', 'mawj', future)] })
+  expect(titles.map(title => told('mawj', title))).toEqual(titles.map(() => [1]))
+  await zhou.put('/targetplanv2/targetplan/cancel', { targetPlanId: root })
+  const { subTargetPlans: all } = await open(zhou, root)
+  expect(new Set(all.map(({ status, endTime }) => `${status} ${endTime}`))).toEqual(
+    new Set(['6 2025-03-20 23:59:59', `6 ${future.endTime}`]),
+  )
+})
+
 it('keeps what forms lock, and takes along what was broken down no longer', async () => {
   const root = await add(zhou, {
     ...form('下周', 'linxm', future),
@@ -265,4 +281,19 @@ it('has progress checked by the superior of whoever has left', async () => {
   const [record] = await progressOf(lin, part.targetPlanId)
   expect(record.checkUserName).toBe('林小满')
   expect((await check(lin, record, 2)).code).toBe(1000)
+
+  // Whoever becomes the head above is not asked about their own work, nor told of another's to repeat.
+  await report(as('liusy'), part.targetPlanId, 5)
+  await save(chen, await open(chen, root), { headUserId: idOf('liusy') })
+  expect(await open(chen, part.targetPlanId)).toMatchObject({ totalFinishAmount: 25 })
+  await save(chen, await open(chen, root), { headUserId: idOf('linxm') })
+  await report(as('liusy'), part.targetPlanId, 7)
+  const whole = await open(chen, root)
+  await save(chen, whole, { subTargetPlans: [{ ...whole.subTargetPlans[0], headUserId: idOf('mawj') }] })
+  await check(lin, (await progressOf(lin, part.targetPlanId))[0], 3)
+  expect([told('liusy', '子项'), told('mawj', '子项')]).toEqual([
+    [1, 1],
+    [3, 1],
+  ])
+  expect(astray(root)).toEqual([])
 })

@@ -42,9 +42,25 @@ interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
 
 const nothingDone = { done: 0, doneRatio: 0, totalFinishAmount: 0, totalFinishRatioAmount: 0, outcome: 0 }
 
-const toHandOver = 'target progress of leaver'
-const toLookAt = 'target to look at'
-const toClear = 'progress of removed target'
+/** What a form says of a target, and all that makes of it. */
+type CheckedForm = [fields: Partial<TargetFields>, target: TargetFields]
+
+/** A part of a target as a form has left it. */
+interface SavedPart {
+  id: string
+  parentId: string
+  /** All of a new one, otherwise what was changed. */
+  fields: Partial<TargetFields>
+  /** Of a new one, in milliseconds. */
+  createdAt?: number
+  /** The `userId` of who has saved it. */
+  editor: string
+  /** Whether its head is told. */
+  isNews: boolean
+}
+
+/** So many targets are saved, cancelled or removed at once. Hundreds would hold up the server: the others follow. */
+const atOnce = 50
 
 /** The fields that a form has changed and may change. */
 const changesOf = (form: TargetFields, loaded: object, locked: ReadonlySet<TargetField>) =>
@@ -93,22 +109,47 @@ export class Targets {
       change: () => false,
     })
     search.add('目标', { records: this.records, readable: user => this.seenBy(user) })
-    agenda.on(toHandOver, id => this.findChecker(this.progress.get(id)))
-    agenda.on(toClear, targetPlanId => {
-      for (const id of this.progress.ids({ where: { targetPlanId } })) this.progress.remove(id)
-    })
-    agenda.on(toLookAt, subject => {
+    for (const [kind, handle] of Object.entries(this.tasks)) agenda.on(kind, handle)
+  }
+
+  /** What there may be hundreds of. */
+  private readonly tasks = {
+    'target part': (part: string) => this.savePart(JSON.parse(part) as SavedPart),
+    'target to look at': (subject: string) => {
       const [id, editor] = subject.split(' ')
       const target = this.records.get(id)
       if (target && target.headUserId !== editor)
-        this.tell(target.headUserId, target, 1, services.people.user(editor))
-    })
+        this.tell(target.headUserId, target, 1, this.services.people.user(editor))
+    },
+    'target to cancel': (id: string) => {
+      const target = this.records.get(id)
+      if (target && this.statusOf(target) === 1) this.records.change(target, { outcome: cancelled })
+    },
+    'target to remove': (id: string) => this.remove(id),
+    'progress of removed target': (targetPlanId: string) => {
+      for (const id of this.progress.ids({ where: { targetPlanId } })) this.progress.remove(id)
+    },
+    'target progress of leaver': (id: string) => this.findChecker(this.progress.get(id)),
+    /** Where progress counts goes by the units. */
+    'target tree to renew': (rootId: string) => {
+      const tree = this.records.list({ where: { rootId }, oldestFirst: true })
+      for (const { id, fields } of renewedTree(tree)) this.records.change(id, fields)
+    },
+  }
+
+  private doSoon(task: keyof typeof this.tasks, subjects: string[]) {
+    this.services.agenda.forEach(task, subjects)
+  }
+
+  private doEach(task: keyof typeof this.tasks, subjects: string[]) {
+    for (const subject of subjects.slice(0, atOnce)) this.tasks[task](subject)
+    this.doSoon(task, subjects.slice(atOnce))
   }
 
   /** What waits for someone who has left is checked by whoever would be asked now. */
   handOver(leaver: string) {
     const waiting = this.progress.ids({ people: { person: leaver, role: 'checker', state: 1 } })
-    this.services.agenda.forEach(toHandOver, waiting)
+    this.doSoon('target progress of leaver', waiting)
   }
 
   private get now() {
@@ -214,115 +255,143 @@ export class Targets {
     return { ...target, subTargetPlans }
   }
 
-  private insert(user: SessionUser, form: TargetFields, above?: Stored<Target>) {
-    this.checkForm(user, form, form)
-    const id = newId()
-    const place = above
-      ? deriveSubTargetTreeFields({ ...above, targetPlanId: above.id }, form)
-      : rootFields(id)
-    const origin = { company: user.companyId, owner: user.userId, at: this.services.now() }
-    return this.records.insert({ ...form, ...place, ...nothingDone }, origin, id)
-  }
-
-  private checkForm({ companyId }: SessionUser, target: TargetFields, changes: Partial<TargetFields>) {
-    checkAmounts(target)
-    if (changes.headUserId && !this.services.people.isColleague(changes.headUserId, companyId))
-      throw new Refused(`“${target.title}”的负责人已离职，请重新选择`)
+  /** Refuses wrong amounts, and new heads who do not work here. */
+  private checkForms({ companyId }: SessionUser, forms: CheckedForm[]) {
+    for (const [, target] of forms) checkAmounts(target)
+    const { people } = this.services
+    const heads = forms.flatMap(([{ headUserId }]) => headUserId ?? [])
+    if (people.areColleagues(heads, companyId)) return
+    const isGone = (userId?: string) => userId && !people.isColleague(userId, companyId)
+    const [, { title }] = forms.find(([{ headUserId }]) => isGone(headUserId))!
+    throw new Refused(`“${title}”的负责人已离职，请重新选择`)
   }
 
   add(user: SessionUser, { subTargetPlans, ...form }: NewTarget) {
-    if (!this.services.people.isColleague(user.userId, user.companyId)) throw new Refused('访客不能新增目标')
-    const target = this.insert(user, form)
-    if (form.createSubtarget) for (const part of subTargetPlans) this.insert(user, part, target)
-    return target.id
+    const { userId: editor, companyId: company } = user
+    if (!this.services.people.isColleague(editor, company)) throw new Refused('访客不能新增目标')
+    const parts = form.createSubtarget ? subTargetPlans : []
+    this.checkForms(
+      user,
+      [form, ...parts].map(target => [target, target]),
+    )
+    const id = newId()
+    const createdAt = this.services.now()
+    const origin = { company, owner: editor, at: createdAt }
+    this.records.insert({ ...form, ...rootFields(id), ...nothingDone }, origin, id)
+    this.saveParts(
+      parts.map(fields => ({ id: newId(), parentId: id, fields, createdAt, editor, isNews: false })),
+    )
+    return id
   }
 
   /**
    * Two people may have the same tree open: only what a form has changed is changed, and only what was removed there
    * goes.
    */
-  change(user: SessionUser, { targetPlanId: id, loaded, subTargetPlans, ...form }: ChangedTarget) {
-    const target = this.allowed(user, id, '编辑')
-    const parts = this.partsOf(id)
+  change(user: SessionUser, { targetPlanId: parentId, loaded, subTargetPlans, ...form }: ChangedTarget) {
+    const target = this.allowed(user, parentId, '编辑')
+    const parts = new Map(this.partsOf(parentId).map(part => [part.id, part]))
+    const loadedParts = new Map(loaded.subTargetPlans.map(part => [part.targetPlanId, part]))
     const state = (each: Stored<Target>) => ({ targetPlanId: each.id, status: this.statusOf(each) })
-    const locked = lockedFields({ ...target, ...state(target) }, parts.map(state))
-    const changes = [this.changeFields(user, target, changesOf(form, loaded, locked))]
+    const locked = lockedFields({ ...target, ...state(target) }, [...parts.values()].map(state))
+    const changes = changesOf(form, loaded, locked)
+    const changed: CheckedForm[] = [[changes, { ...target, ...changes }]]
 
+    const about = { parentId, editor: user.userId, isNews: true }
     const kept = form.createSubtarget ? subTargetPlans : []
-    const news: string[] = []
-    for (const part of kept) {
-      const { targetPlanId, ...fields } = part
-      const before = loaded.subTargetPlans.find(each => each.targetPlanId === targetPlanId)
-      if (!targetPlanId || !before) {
-        part.targetPlanId = this.insert(user, fields, target).id
-        news.push(part.targetPlanId)
-        continue
+    const saved = kept.flatMap(({ targetPlanId: id, ...fields }): SavedPart | [] => {
+      const before = id && loadedParts.get(id)
+      if (!before) {
+        changed.push([fields, fields])
+        return { ...about, id: newId(), fields, createdAt: this.services.now() }
       }
-      const stored = parts.find(each => each.id === targetPlanId)
+      const stored = parts.get(id)
       const own = changesOf(fields, before, stored ? lockedSubFields(state(stored)) : new Set())
-      if (stored) {
-        changes.push(this.changeFields(user, stored, own))
-        news.push(stored.id)
-      } else if (Object.keys(own).length) throw new Refused(`“${part.title}”已被删除，请移除后重试`)
-    }
+      const isChanged = Object.keys(own).length > 0
+      if (!stored && isChanged) throw new Refused(`“${fields.title}”已被删除，请移除后重试`)
+      if (!stored) return []
+      if (isChanged) changed.push([own, { ...stored, ...own }])
+      return { ...about, id, fields: own }
+    })
+    this.checkForms(
+      user,
+      changed.filter(([fields]) => Object.keys(fields).length),
+    )
+
+    this.changeFields(target, changes)
+    this.saveParts(saved)
+    const keptIds = new Set(saved.map(({ id }) => id))
     const isRemoved = (part: Stored<Target>) =>
       form.createSubtarget
-        ? loaded.subTargetPlans.some(({ targetPlanId }) => targetPlanId === part.id) &&
-          !kept.some(({ targetPlanId }) => targetPlanId === part.id)
-        : changes[0].createSubtarget === 0 && this.statusOf(part) === 1
-    this.remove(parts.filter(isRemoved))
-    // By these it counts above.
-    if (changes.some(fields => 'amountUnit' in fields || 'amountProportion' in fields))
-      this.renew(target.rootId)
-
-    // There may be hundreds.
-    this.services.agenda.forEach(
-      toLookAt,
-      news.map(part => `${part} ${user.userId}`),
+        ? loadedParts.has(part.id) && !keptIds.has(part.id)
+        : changes.createSubtarget === 0 && this.statusOf(part) === 1
+    const removed = [...parts.values()].filter(isRemoved)
+    this.doEach(
+      'target to remove',
+      removed.map(({ id }) => id),
     )
   }
 
-  private changeFields(user: SessionUser, target: Stored<Target>, changes: Partial<TargetFields>) {
-    if (!Object.keys(changes).length) return changes
+  private saveParts(parts: SavedPart[]) {
+    this.doEach(
+      'target part',
+      parts.map(part => JSON.stringify(part)),
+    )
+  }
+
+  private savePart({ id, parentId, fields, createdAt, editor, isNews }: SavedPart) {
+    const above = this.records.get(parentId)
+    if (!above) return
+    if (createdAt) {
+      const form = fields as TargetFields
+      this.records.insert(
+        { ...form, ...deriveSubTargetTreeFields(above, form), ...nothingDone },
+        { company: above.companyId, owner: editor, at: createdAt },
+        id,
+      )
+    } else {
+      const part = this.records.get(id)
+      if (part) this.changeFields(part, fields, above)
+    }
+    if (isNews) this.doSoon('target to look at', [`${id} ${editor}`])
+  }
+
+  private changeFields(target: Stored<Target>, changes: Partial<TargetFields>, above?: Stored<Target>) {
+    if (!Object.keys(changes).length) return
     const changed = { ...target, ...changes }
-    this.checkForm(user, changed, changes)
-    this.records.change(target, { ...changes, outcome: outcomeOf(changed) })
+    const place = above && deriveSubTargetTreeFields(above, changed)
+    this.records.change(target, { ...changes, ...place, outcome: outcomeOf(changed) })
+    if (changes.amountUnit) this.doSoon('target tree to renew', [target.rootId])
     // What is reported below waits for the new head.
     if (changes.headUserId) {
       const parts = this.records.ids({ where: { parentId: target.id } })
       const waiting = this.progress.ids({ where: { targetPlanId: parts, status: 1 } })
-      this.services.agenda.forEach(toHandOver, waiting)
+      this.doSoon('target progress of leaver', waiting)
     }
-    return changes
   }
 
-  /** The ids of some targets and of all below them. */
-  private withBelow(ids: string[]): string[] {
-    const below = ids.length ? this.records.ids({ where: { parentId: ids } }) : []
-    return below.length ? [...ids, ...this.withBelow(below)] : ids
+  /** The ids of a target and of all below it. */
+  private withBelow(id: string) {
+    const ids = [id]
+    for (let level = ids; level.length; ids.push(...level))
+      level = this.records.ids({ where: { parentId: level } })
+    return ids
   }
 
-  private remove(targets: Stored<Target>[]) {
-    const gone = this.records.named(this.withBelow(targets.map(({ id }) => id)))
-    for (const { id } of gone) this.records.remove(id)
+  private remove(id: string) {
+    const gone = this.records.named(this.withBelow(id))
+    for (const target of gone) this.records.remove(target.id)
     this.count(gone.map(target => ({ ...target, done: -target.done, doneRatio: -target.doneRatio })))
-    this.services.agenda.forEach(
-      toClear,
-      gone.map(({ id }) => id),
+    this.doSoon(
+      'progress of removed target',
+      gone.map(target => target.id),
     )
-  }
-
-  /** Brings the places, sums and states of a tree up to date. */
-  private renew(rootId: string) {
-    const tree = this.records.list({ where: { rootId }, oldestFirst: true })
-    for (const { id, fields } of renewedTree(tree)) this.records.change(id, fields)
   }
 
   /** What has not begun below goes along. */
   cancel(user: SessionUser, id: string) {
     this.allowed(user, id, '取消')
-    for (const target of this.records.named(this.withBelow([id])))
-      if (this.statusOf(target) === 1) this.records.change(target, { outcome: cancelled })
+    this.doEach('target to cancel', this.withBelow(id))
   }
 
   /** Who checks what is reported on a target: the head of the one above, for a root its creator. */
@@ -342,8 +411,11 @@ export class Targets {
     if (!target) return
     const checkUserId = this.checkerOf(target)
     if (checkUserId === record.checkUserId) return
-    this.progress.change(record.id, { checkUserId })
-    this.tell(checkUserId, target, 2)
+    // Nobody is asked about their own work.
+    const isPassed = checkUserId === record.createId
+    this.progress.change(record, { checkUserId, status: isPassed ? 2 : 1 })
+    if (isPassed) this.pass(target, record)
+    else this.tell(checkUserId, target, 2)
   }
 
   report(user: SessionUser, { doneRatioTargetAmount, ...form }: ProgressForm) {
@@ -370,13 +442,12 @@ export class Targets {
       },
       { company: target.companyId, owner: user.userId, at: this.services.now() },
     )
-    if (isPassed) this.pass(record)
+    if (isPassed) this.pass(target, record)
     else this.tell(checkUserId, target, 2)
     return record.id
   }
 
-  private pass({ targetPlanId, doneTargetAmout, doneRatioTargetAmount }: Progress) {
-    const target = this.records.get(targetPlanId)!
+  private pass(target: Stored<Target>, { doneTargetAmout, doneRatioTargetAmount }: Progress) {
     const [done, doneRatio] = [doneTargetAmout, Number(doneRatioTargetAmount)]
     this.records.change(target, {
       done: sumOf([target.done, done]),
@@ -400,11 +471,12 @@ export class Targets {
 
   check({ userId }: SessionUser, id: string, status: 2 | 3) {
     const record = this.progress.get(id)
-    if (record?.checkUserId !== userId) throw new Refused('该进度不存在或不由您审核')
+    const target = this.records.get(record?.targetPlanId ?? '')
+    if (!target || record?.checkUserId !== userId) throw new Refused('该进度不存在或不由您审核')
     if (record.status !== 1) throw new Refused('该进度已审核')
-    this.progress.change(id, { status })
-    if (status === 2) this.pass(record)
-    else this.tell(record.createId, this.records.get(record.targetPlanId)!, 3)
+    this.progress.change(record, { status })
+    if (status === 2) this.pass(target, record)
+    else this.tell(target.headUserId, target, 3)
   }
 
   progressOf(

@@ -27,7 +27,7 @@ export function renewedTree(targets: Stored<Target>[]) {
   const tree = partsOf.get('')!.map(target => ({ target, place: rootFields(target.id) }))
   // What it finds below a target, the walk comes to later.
   for (const { target, place } of tree) {
-    const above = { ...place, targetPlanId: target.id, amountUnit: target.amountUnit }
+    const above = { ...place, id: target.id, amountUnit: target.amountUnit }
     for (const part of partsOf.get(target.id) ?? [])
       tree.push({ target: part, place: deriveSubTargetTreeFields(above, part) })
   }

@@ -26,9 +26,9 @@ it('writes levels', () => {
 })
 
 const [rmb, usd, percent, pieces] = [1, 2, 5, 6]
-const node = (targetPlanId: string, amountUnit: number, fields = {}) => ({
-  ...rootFields(targetPlanId),
-  targetPlanId,
+const node = (id: string, amountUnit: number, fields = {}) => ({
+  ...rootFields(id),
+  id,
   amountUnit,
   ...fields,
 })

@@ -95,7 +95,7 @@ export type TargetField =
 const amounts: TargetField[] = ['targetAmount', 'sprintAmount', 'dareAmount', 'amountUnit']
 /** What whoever has broken a target down says of its parts. */
 const given: TargetField[] = [
-  ...(['title', 'headUserId', 'content', 'annex', 'startTime', 'endTime'] as const),
+  ...(['title', 'headUserId', 'amountProportion', 'content', 'annex', 'startTime', 'endTime'] as const),
   ...(['targetAmountNote', 'sprintAmountNote', 'dareAmountNote'] as const),
 ]
 

@@ -11,7 +11,7 @@ type TreeFields = Pick<
   TargetPlanV2,
   'parentId' | 'rootId' | 'parentIdPath' | 'nodeType' | 'countPath' | 'ratioCountPath' | 'ratioTargetAmount'
 >
-type Node = TreeFields & Pick<TargetPlanV2, 'targetPlanId' | 'amountUnit'>
+type Node = TreeFields & Pick<TargetPlanV2, 'amountUnit'> & { id: string }
 
 export const rootFields = (id: string): TreeFields => ({
   parentId: '',
@@ -28,10 +28,10 @@ export function deriveSubTargetTreeFields(
   parent: Node,
   { amountUnit, amountProportion }: Pick<TargetPlanV2, 'amountUnit' | 'amountProportion'>,
 ): TreeFields {
-  const pathFrom = (path: string) => [...idsOf(path), parent.targetPlanId].join()
+  const pathFrom = (path: string) => [...idsOf(path), parent.id].join()
   const place = {
-    ...rootFields(parent.rootId || parent.targetPlanId),
-    parentId: parent.targetPlanId,
+    ...rootFields(parent.rootId || parent.id),
+    parentId: parent.id,
     parentIdPath: pathFrom(parent.parentIdPath),
   }
   if (amountUnit === parent.amountUnit)
