@@ -1,6 +1,6 @@
 import type { AttachmentItem } from '@/api/records/common'
 import type { CrmContract } from '@/api/records/crm'
-import { required } from '@/components/fields/rules'
+import { required, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
 import type { MoreSearchField } from '@/components/search/moreSearch'
 
@@ -49,7 +49,8 @@ export const rules = {
   dateSigned: [required('请选择签订日期')],
   paymentMethod: [required('请输入付款方式')],
   paymentDate: [required('请选择付款日期')],
-  amount: [required('请输入合同金额')],
+  // A lone "-" is no number.
+  amount: [required('请输入合同金额'), valid(text => Number(text) >= 0, '请输入合同金额')],
 }
 
 export const moreSearchConf: MoreSearchField[] = [
