@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
+import { articlesOf } from '../server/knowledge/articles'
 import { openTab, startApp, title, top } from './app'
 
 const app = await startApp()
@@ -122,6 +123,11 @@ it('keeps notes as they were typed, and takes articles off the shelf', async () 
   await top(lin).getByRole('button', { name: '价格' }).click()
   await title(lin, '文章详情')
   expect(await top(lin).getByText('a<b').innerText()).toBe('a<b\n两天 <i>内</i>回复')
+  await top(lin).getByRole('button', { name: '编辑' }).click()
+  await top(lin).getByPlaceholder('请输入标题').fill('价格表')
+  await top(lin).getByRole('button', { name: '暂存' }).click()
+  await top(lin).getByRole('heading', { name: '价格表' }).waitFor()
+  expect(articlesOf(app.services).records.find({ where: { title: '价格表' } })?.status).toBe(0)
 
   await lin.goto(new URL('/knowledge_packages/knowledge/release/index', lin.url()).href)
   await top(lin).getByRole('checkbox', { name: '选择面试提问清单' }).click()
