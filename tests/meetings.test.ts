@@ -55,8 +55,9 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await top(lin).getByText('请选择开始时间').click()
   // In three minutes: everybody is reminded at once.
   const { yy, M, d, h, m } = transformDate(Date.now() + 180_000)
+  // Over an hour's end the minute lies far down its wheel, out of sight.
   for (const text of [`${yy}年`, `${M}月`, `${d}日`, `${h}时`, `${m}分`])
-    await lin.getByText(text, { exact: true }).last().click()
+    await lin.getByText(text, { exact: true }).last().dispatchEvent('click')
   await lin.getByRole('button', { name: '确认' }).click()
   await top(lin).getByText('不提醒').click()
   await lin.getByRole('radio', { name: '5分钟', exact: true }).click()
