@@ -22,7 +22,7 @@ export const followUpForm = z.object({
 type FollowUpForm = z.output<typeof followUpForm>
 export type FollowUp = Omit<FollowUpForm, 'customerFollowRecordId'>
 
-export const followUpSearch = listQuery({ customerId: id.optional(), followContent: text(100) })
+export const followUpSearch = listQuery({ customerId: id, followContent: text(100) })
 type FollowUpSearch = z.output<typeof followUpSearch>
 
 /** What was said and done with the customers. All colleagues read it, the customer's follower writes it. */
@@ -45,7 +45,7 @@ export class FollowUps {
     addToCustomers(services, '客户跟进', this.records)
   }
 
-  list(me: SessionUser, { customerId = '', followContent, ...page }: FollowUpSearch) {
+  list(me: SessionUser, { customerId, followContent, ...page }: FollowUpSearch) {
     const customer = this.customers.find(me, customerId)
     const { list, total } = this.records.page(page, {
       where: { customerId, followContent: { contains: followContent } },
