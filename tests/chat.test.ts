@@ -17,6 +17,7 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
 
   // The list of conversations shows what comes without a notice.
   await openTab(chen, '我')
+  await lin.clock.install()
   await app.openChat(lin, 'chenyn')
   await say(lin, '第一条')
   await chen.getByRole('button', { name: '林小满 第一条' }).click()
@@ -33,6 +34,11 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
   for (const phone of [lin, chen])
     await expect.poll(() => numbers(phone)).toBe('第一条第二条第三条第四条第五条')
 
+  // A chat that stays open over midnight says of which day its messages are.
+  const dated = top(lin).locator('article', { hasText: '第三条' }).getByText(/\d日 \d\d:\d\d/)
+  expect(await dated.count()).toBe(0)
+  await lin.clock.fastForward('24:00:00')
+  await dated.waitFor()
   expect(app.errors).toEqual([])
   line.close()
 })

@@ -68,6 +68,8 @@ export interface OpenChat {
   counts: Partial<Record<TabKey, number>>
   /** What is just being made a work order. */
   newWork?: NewWork
+  /** Messages of an earlier day say which. */
+  readonly today: Date
   readonly messages: Messages
   readonly options: ChatScreenOptions
   /** Whether this page has the controls of one sort of conversation, and the conversation is of that sort. */

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, provide, reactive, ref, shallowRef, watch } from 'vue'
 import { keepForReload, onBack, onHide, onShow, usePage } from '@/app/pageStack'
+import { useToday } from '@/app/useToday'
 import {
   CODE,
   TYPES,
@@ -134,6 +135,7 @@ export function openConversation({
     selecting: false,
     counts: {},
     newWork: undefined,
+    today: useToday(),
     messages,
     options,
     offers,

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useNow } from '@/app/useNow'
+import { useNow } from './useNow'
 
 /** Changes when a new day begins: "today" on the screen becomes "yesterday". */
 export function useToday() {
