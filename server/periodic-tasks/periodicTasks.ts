@@ -163,7 +163,10 @@ export class PeriodicTasks {
     const { id } = former
       ? this.records.change(former.id, { ...changes, runs })!
       : this.records.insert({ ...task, runs }, { company: user.companyId, owner: user.userId, at: now() })
-    agenda.set(taskEntry, id, isOn ? next : undefined)
+    // What is due happens at once, not with the agenda: the list that the phone loads next shows how the task stands.
+    const isDue = isOn && next! <= now()
+    agenda.set(taskEntry, id, isOn && !isDue ? next : undefined)
+    if (isDue) this.happen(id)
     return id
   }
 
