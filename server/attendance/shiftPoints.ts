@@ -4,6 +4,7 @@ import type { AnyDay, DaySummary, ShiftPoint } from '../../src/api/records/shift
 import type { SessionUser } from '../../src/api/records/session'
 import { getTime } from '../../src/app/dates'
 import { dayAfter, minute, momentOf } from '../../src/app/moments'
+import { isTimed, kindOf } from '../../src/features/attendance/rules/clocking'
 import { clockPoints, dayPoints, getClockInIndex } from '../../src/features/attendance/rules/points'
 import {
   clockInItemTransform,
@@ -66,6 +67,8 @@ export class ShiftPoints {
     const { date } = day
     const now = this.services.now()
     const points = dayPoints(day)
+    /** Minutes that excuse everybody, where nobody is late or early. */
+    const excused = isTimed(kindOf(day)) ? 0 : 24 * 60
     const current = isCurrent ? (getClockInIndex(points, now) ?? 0) : -1
     const cards = this.attendance.cardsOn(userId, date)
     return points.map((point, index) => {
@@ -83,8 +86,8 @@ export class ShiftPoints {
         type: checkinType,
         workDate,
         thisTime: index === current ? 1 : 0,
-        late: point.lateArrivalTime ?? 0,
-        early: point.earlyLeaveTime ?? 0,
+        late: excused || (point.lateArrivalTime ?? 0),
+        early: excused || (point.earlyLeaveTime ?? 0),
         // A begin is missing once the end is due.
         upMiss: next > due ? (next - due) / minute : 0,
         attendancePoint: clock?.location,

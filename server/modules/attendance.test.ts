@@ -117,6 +117,9 @@ it('knows the same shift on the earlier pages', async () => {
     mod: { status: 1 },
     AdMakeupCardRecord: { attendanceDate: '2025-03-04', makeupCardTime: '2025-03-04 22:00:00' },
   })
+  // On a Saturday nobody is late.
+  const { attendance } = (await he.get('/attendance/clock/anyDay?anyDay=2025-03-08')).data
+  expect(attendance[0]).toMatchObject({ late: 1440, early: 1440 })
 })
 
 it('shows each day of a month, and counts what the days show', async () => {

@@ -20,7 +20,7 @@ export const kindOf = (day: Pick<PersonalAttendanceRecordVo, 'shiftType' | 'shif
 })
 
 /** On days off and in free shifts nobody is late or early. */
-const isTimed = ({ dayType, shiftType }: ShiftKind) => dayType === 1 && shiftType !== 3
+export const isTimed = ({ dayType, shiftType }: ShiftKind) => dayType === 1 && shiftType !== 3
 
 /** "上班打卡 09:00" */
 export const titleOf = ({ checkinType, time }: Pick<ClockInEntry, 'checkinType' | 'time'>) =>
