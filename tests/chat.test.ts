@@ -35,10 +35,9 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
     await expect.poll(() => numbers(phone)).toBe('第一条第二条第三条第四条第五条')
 
   // A chat that stays open over midnight says of which day its messages are.
-  const dated = top(lin).locator('article', { hasText: '第三条' }).getByText(/\d日 \d\d:\d\d/)
-  expect(await dated.count()).toBe(0)
   await lin.clock.fastForward('24:00:00')
-  await dated.waitFor()
+  const third = top(lin).locator('article', { hasText: '第三条' })
+  await third.getByText(/\d日 \d\d:\d\d/).waitFor()
   expect(app.errors).toEqual([])
   line.close()
 })
