@@ -286,9 +286,11 @@ export class Articles {
     return count
   }
 
-  memos(user: SessionUser, { title, ...page }: PageQuery & { title?: string }) {
+  /** Many have no title: they are found by their first words. */
+  memos(user: SessionUser, { title: contains, ...page }: PageQuery & { title?: string }) {
     const people = { person: user.userId, role: 'own article', state: 0 }
-    return this.shown(user, this.records.page(page, { people, where: { title: { contains: title } } }))
+    const any = [{ title: { contains } }, { beginning: { contains } }]
+    return this.shown(user, this.records.page(page, { people, any }))
   }
 
   releases(

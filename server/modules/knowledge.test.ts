@@ -148,8 +148,8 @@ it('keeps a text for each save, and shows others only what was published', async
   const { id } = await write({ status: '0', scope: 1, content: '先别告诉别人', typeId: '' })
   expect((await open('chenyn', id)).data).toMatchObject({ status: 0, scope: 3 })
   expect(await open('mawj', id)).toMatchObject({ code: 1001 })
-  const memos = (await as('chenyn').post('/repository/v2/pageStickyNote', { status: 0 })).data.list
-  expect(memos[0]).toMatchObject({ repositoryId: id, content: '先别告诉别人' })
+  const memos = (await as('chenyn').post('/repository/v2/pageStickyNote', { title: '别告诉' })).data.list
+  expect(memos).toMatchObject([{ repositoryId: id, content: '先别告诉别人' }])
 
   for (const content of ['第一版', '第二版']) {
     await as('chenyn').put('/repository/v2/updRepository', { ...formOf({ content }), repositoryId: id })
