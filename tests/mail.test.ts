@@ -189,4 +189,15 @@ it('lets someone without an account bind one on the way to a first mail', async 
   await top(phone)
     .getByText(`发件人：何嘉树 <${addressOf('hejs')}>`)
     .waitFor()
+
+  await top(phone).getByPlaceholder('请输入收件人').fill(addressOf('linxm'))
+  await top(phone).getByPlaceholder('请输入主题').fill('你好')
+  await write(phone, '第一封')
+  // On another phone.
+  const mails = mailsOf(app.services)
+  const he = app.services.people.called('hejs')
+  mails.setStatus(he, mails.sendersOf(he)[0].id, 0)
+  await top(phone).getByRole('button', { name: '发送', exact: true }).click()
+  await top(phone).getByText('你所拥有的账号在禁用中').waitFor()
+  await top(phone).getByText('第一封').waitFor()
 })
