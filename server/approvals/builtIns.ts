@@ -103,10 +103,10 @@ function leave(
   const { isLimit, isProve } = leaveRules.find(rule => rule.leaveType === leaveType) ?? {}
   if (isProve && !record.attachment) throw new Refused('请上传附件')
   const balance = leaveTypeList.find(({ value }) => value === leaveType)?.key
-  if (isLimit && balance && record.duration > attendance.balance(userId)[balance])
-    throw new Refused('假期余额不足！')
   const details = leaveInfoDetailEditBos.map(day => ({ ...day, leaveType, userId }))
   const [firstDay] = [record.stime, ...details.map(({ leaveDate }) => leaveDate)].sort()
+  if (isLimit && balance && record.duration > attendance.balance(userId, firstDay.slice(0, 4))[balance])
+    throw new Refused('假期余额不足！')
   return kept('AdLeaveInfo', { ...record, leaveType, details }, { stime: firstDay, etime: record.etime })
 }
 

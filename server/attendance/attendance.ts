@@ -231,15 +231,19 @@ export class Attendance {
       where: { builtIn: 'AdMakeupCardRecord', firstDay: date, status: [1, 2, 3] },
     })
 
-  /** The minutes left. What nobody has decided yet is taken off too, or it could be taken twice. */
-  balance(userId: string): HolidayBalance {
-    const taken = (leaveType: number, period: Days) =>
-      builtInsOf(this.approvals, userId, { ...period, waiting: true, builtIn: 'AdLeaveInfo' })
-        .map(({ AdLeaveInfo }) => AdLeaveInfo!)
-        .filter(leave => leave.leaveType === leaveType)
-        .reduce((sum, { duration }) => sum + duration, 0)
-    const year = formatDate(this.services.now(), 'YYYY')
+  /**
+   * The minutes left. What nobody has decided yet is taken off too, or it could be taken twice. Annual leave counts
+   * to the year in which it begins.
+   */
+  balance(userId: string, year = formatDate(this.services.now(), 'YYYY')): HolidayBalance {
     const always = { from: '0000', to: '9999' }
+    const leaves = builtInsOf(this.approvals, userId, { ...always, waiting: true, builtIn: 'AdLeaveInfo' })
+    const taken = (leaveType: number, since = '') =>
+      leaves
+        .filter(
+          ({ AdLeaveInfo, firstDay }) => AdLeaveInfo!.leaveType === leaveType && firstDay!.startsWith(since),
+        )
+        .reduce((sum, { AdLeaveInfo }) => sum + AdLeaveInfo!.duration, 0)
     const earned = builtInsOf(this.approvals, userId, {
       ...always,
       waiting: false,
@@ -249,13 +253,13 @@ export class Attendance {
       .reduce((sum, { AdOvertimeRecord }) => sum + AdOvertimeRecord!.duration, 0)
     return {
       leaveOfAbsence: 0,
-      annualLeave: annualLeave - taken(2, { from: `${year}-01-01`, to: `${year}-12-31` }),
+      annualLeave: annualLeave - taken(2, year),
       sickLeave: 0,
       marriageLeave: 0,
       bereavementLeave: 0,
       maternityLeave: 0,
       paternityLeave: 0,
-      compensatoryLeave: earned - taken(8, always),
+      compensatoryLeave: earned - taken(8),
     }
   }
 

@@ -317,14 +317,21 @@ it('tells attendance what was passed, and what waits where a day could be asked 
     { shiftVo: { shiftTimeVos: [{ officeTime: '09:00' }] }, leaveInfoDetailVos: [{}] },
   ])
 
-  const balance = async () =>
-    (await chen.get('/attendanceNew/adLeaveRule/getEmployeeReservedLeave')).data.data.list[0]
+  const balance = async (year = '') =>
+    (await chen.get(`/attendanceNew/adLeaveRule/getEmployeeReservedLeave?year=${year}`)).data.data.list[0]
   const { data: worked } = await chen.ask('加班申请', overtime('19:00', '21:00'))
   expect(await balance()).toMatchObject({ compensatoryLeave: 0, annualLeave: 4500 })
   await lin.pass(worked)
   await ma.pass(worked)
   await chen.ask('年假申请', leave('11', '12'))
   expect(await balance()).toMatchObject({ compensatoryLeave: 120, annualLeave: 3600 })
+  // It is taken off one year, though it ends in the next.
+  const [stime, etime] = ['2025-12-31 09:00:00', '2026-01-01 18:00:00']
+  await chen.ask('年假申请', leave('', '', { stime, etime, leaveInfoDetailEditBos: [] }))
+  expect([await balance(), await balance('2026')]).toMatchObject([
+    { annualLeave: 2700 },
+    { annualLeave: 4500 },
+  ])
 
   const clocks = () =>
     chen.get('/attendanceNew/checkinRecord/queryList?attendanceDate=2025-03-05').then(({ data }) => data)

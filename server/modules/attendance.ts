@@ -118,9 +118,10 @@ export function routes(services: Services) {
       .get('/attendanceNew/rule/attendanceRecordManager', c =>
         ok(c, attendance.cardsIn(me(c), query(c, month).month)),
       )
-      .get('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', c =>
-        ok(c, { data: { list: [attendance.balance(me(c))], total: 1 } }),
-      )
+      .get('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', c => {
+        const { year } = query(c, listQuery({ year: z.string().length(4).optional() }))
+        return ok(c, { data: { list: [attendance.balance(me(c), year)], total: 1 } })
+      })
       .get('/attendanceNew/adLeaveRule/list', c => {
         const { leaveType } = query(c, listQuery({ leaveType: z.coerce.number().optional() }))
         return ok(

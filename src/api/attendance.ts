@@ -44,7 +44,7 @@ export const getCardRule = (userId: Id) =>
 export const cardReplacement = (query: { month: string; userId: Id }) =>
   get<AskedCard[]>('/attendanceNew/rule/attendanceRecordManager', query)
 
-export const getHolidayDalance = (query: { userId: Id; pageNum: number; pageSize: number }) =>
+export const getHolidayDalance = (query: { userId: Id; year: string; pageNum: number; pageSize: number }) =>
   get<{ data: Page<HolidayBalance> }>('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', query)
 export const getLeaveRule = (query: {
   companyCode: string
