@@ -30,7 +30,9 @@ it('keeps whom a follower talks to, what was said and what the customer wants', 
   await page().getByText('13900001111').waitFor()
 
   await openTab('跟进')
+  await phone.route('**/customerPersonnels?*', route => route.abort(), { times: 1 })
   await tap('新增')
+  await tap('加载失败，点击重试')
   await line('客户联系人').getByRole('button', { name: '请选择' }).click()
   await popup().getByText('顾明远').click()
   await popup().waitFor({ state: 'detached' })
