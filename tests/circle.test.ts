@@ -46,6 +46,9 @@ it('shows a post for one friend and one colleague to these two only, and what th
   await tap(wu, '唐一鸣')
   await tap(wu, '确定（1人）')
   await title(wu, '谁可以看')
+  // Phones reload apps by themselves: the post must not be for everybody then.
+  await wu.reload()
+  await top(wu).getByRole('radio', { name: '部分可见', checked: true }).click()
   await top(wu).getByText('选择的公司部门同事可见').click()
   const popup = top(wu).locator('.van-popup').filter({ visible: true })
   await popup.getByPlaceholder('搜索姓名').fill('黄雅婷')
