@@ -160,7 +160,7 @@ export class Articles {
   // ---- Who reads
 
   /** By which entries of `people` someone finds articles or classes. Visitors find no articles. */
-  private placesOf({ userId, companyId, dept }: SessionUser, kind: 'article' | 'class') {
+  placesOf({ userId, companyId, dept }: SessionUser, kind: 'article' | 'class') {
     const { people } = this.services
     const isColleague = people.isColleague(userId, companyId)
     if (kind === 'class') return isColleague ? [everybody, companyId, userId] : [everybody]

@@ -75,10 +75,11 @@ export class Experts {
     return { list: shown, total }
   }
 
-  /** Those still here who have a class on the shelf, the most followed first. */
+  /** Those still here with a class that the user may see, the most followed first. */
   list(me: SessionUser, { queryType, industryCode, expertName, ...page }: ExpertsQuery) {
     const { people } = this.services
-    const authors = this.articles.records.countBy('createId', { where: { kind: 'class', status: 2 } })
+    const shelf = { person: this.articles.placesOf(me, 'class'), role: 'class' }
+    const authors = this.articles.records.countBy('createId', { people: shelf })
     const followed = queryType === 1 ? new Set(this.follows.of(me.userId)) : undefined
     const id = [...authors.keys()].filter(userId => !followed || followed.has(userId))
     const industry = industries.find(entry => entry.industryCode === industryCode)?.industryName

@@ -108,6 +108,11 @@ it('lists experts, and who follows whom', async () => {
   expect(await experts('hejs', { queryType: 1 })).toMatchObject([
     { expertName: '宋佳宁', isConcern: 1, followedCount: 2 },
   ])
+  await write({ scope: 3, authorizedUser: [idOf('chenyn')] }, 'gaoyh')
+  const author = expect.objectContaining({ userId: idOf('gaoyh') })
+  expect(await experts('chenyn')).toContainEqual(author)
+  expect(await experts('hejs')).not.toContainEqual(author)
+
   expect(await around(1, 'songjn')).toEqual(['何嘉树', '黄雅婷'])
   expect(await around(0, 'hejs')).toEqual(['宋佳宁'])
 
