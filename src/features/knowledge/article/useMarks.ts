@@ -31,26 +31,31 @@ export function useMarks(info: () => AnyArticle) {
     counts.value = countsOf(info())
   }
 
-  const { run: like } = useOneRun(async () => {
-    const article = info()
-    const id = idOf(article)
-    const { likeId } = counts.value
-    const answer = await (likeId
-      ? knowledgeUnlike(id)
-      : knowledgeLike({
-          type: kindOf(article).likeType,
-          businessId: id,
-          userId: useRootStore().user!.userId,
-        }))
-    if (answer) change(article, { likeCount: answer.data, likeId: likeId ? '' : '1' })
-  })
+  /** Sets a mark or takes it away. It shows at once; its count is the server's. */
+  const toggle = (
+    mark: 'likeId' | 'collectId',
+    count: 'likeCount' | 'collects',
+    send: (article: AnyArticle, isSet: boolean) => Promise<{ data: number } | undefined>,
+  ) =>
+    useOneRun(async () => {
+      const article = info()
+      const { [mark]: former } = counts.value
+      const now = former ? '' : '1'
+      change(article, { [mark]: now })
+      const answer = await send(article, !former)
+      change(article, answer ? { [count]: answer.data } : { [mark]: former })
+    }).run
 
-  const { run: collect } = useOneRun(async () => {
-    const article = info()
-    const { collectId } = counts.value
-    const answer = await kindOf(article)[collectId ? 'uncollect' : 'collect'](idOf(article))
-    if (answer) change(article, { collects: answer.data, collectId: collectId ? '' : '1' })
+  const userId = useRootStore().user!.userId
+  const like = toggle('likeId', 'likeCount', (article, isSet) => {
+    const id = idOf(article)
+    return isSet
+      ? knowledgeLike({ type: kindOf(article).likeType, businessId: id, userId })
+      : knowledgeUnlike(id)
   })
+  const collect = toggle('collectId', 'collects', (article, isSet) =>
+    kindOf(article)[isSet ? 'collect' : 'uncollect'](idOf(article)),
+  )
 
   return { counts, like, collect }
 }
