@@ -32,7 +32,6 @@ interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
   doneAmountProportion: number | ''
   doneRatioTargetAmountProportion: number | ''
   /** Of the target, as they were then. */
-  title: string
   targetAmount: number
   amountProportion: number
   rootId: string
@@ -422,7 +421,7 @@ export class Targets {
     const target = this.allowed(user, form.targetPlanId, '进度更新')
     const isRatio = target.nodeType === 2
     if (isRatio && doneRatioTargetAmount === '') throw new Refused('请输入比例目标')
-    const { rootId, title, targetAmount, amountProportion, ratioTargetAmount } = target
+    const { rootId, targetAmount, amountProportion, ratioTargetAmount } = target
     const checkUserId = this.checkerOf(target)
     const isPassed = target.isNeedCheck === 1 || checkUserId === user.userId
     const record = this.progress.insert(
@@ -434,7 +433,6 @@ export class Targets {
           ? proportionOf(Number(doneRatioTargetAmount), Number(ratioTargetAmount))
           : '',
         rootId,
-        title,
         targetAmount,
         amountProportion,
         checkUserId,

@@ -59,7 +59,6 @@ export interface TargetPlanV2 {
 export interface TargetExecuteRecord {
   targetPlanExecuteRecordId: string
   targetPlanId: string
-  title: string
   doneTargetAmout: number
   /** Of the target's amount, in percent; empty where that is 0. */
   doneAmountProportion: number | ''

@@ -9,7 +9,7 @@ export const amountUnitList = ['RMB', 'USD', 'EUR', 'JPY', '%', 'PCS'].map((labe
   label,
 }))
 export const unitName = (unit?: number) => foramtDict(amountUnitList, unit)
-export const isMoney = (unit: number) => unit < percent
+const isMoney = (unit: number) => unit < percent
 
 /** "1,234.5" */
 export const numberToLocaleString = (value: number) => value.toLocaleString('zh-CN')

@@ -31,7 +31,7 @@ export function planDays({ startTime, endTime }: Period) {
 }
 
 /** How many days are left, below 0 when the end is past; nothing when that can't be told. */
-export function remainingDays({ startTime, endTime }: Period, now: number) {
+function remainingDays({ startTime, endTime }: Period, now: number) {
   const left = (timeToDate(endTime)?.getTime() ?? NaN) - now
   if (!startTime || Number.isNaN(left)) return
   return left < 0 ? -daysOf(-left) : daysOf(left)
