@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { stream } from 'hono/streaming'
 import { z } from 'zod'
 import type { Page } from '../src/api/records/common'
+import { breathe } from '../src/app/timing'
 import { fieldNames } from './fieldNames'
 import { Refused } from './refused'
 import type { CompanyEnv } from './services'
@@ -46,8 +47,8 @@ export function change(
     if (request) repeats.keep(request, text)
     return text
   })()
-  // Some of it is due at once, such as today's part of a new series.
-  agenda.run()
+  // Some of it is due at once, such as today's part of a new series. It comes behind the answer.
+  setImmediate(() => agenda.run())
   if (isSecret) c.header('Cache-Control', 'no-store')
   return c.body(answer, 200, { 'Content-Type': 'application/json' })
 }
@@ -65,13 +66,19 @@ export function readJson(text: string): unknown {
   }
 }
 
+/** Signs of a body after which others get their turn before it is stored. */
+const longBody = 50_000
+
 /** The request's JSON body, checked. Fields that the schema does not name are dropped. */
 export async function body<Schema extends z.ZodType>(c: Context, schema: Schema): Promise<z.output<Schema>> {
   if (c.req.header('Content-Type')?.startsWith('multipart/')) throw new Refused('参数格式错误')
   const text = await c.req.text()
   const value = text ? readJson(text) : {}
   if (value === undefined) throw new Refused('参数格式错误')
-  return checked(value, schema)
+  const form = checked(value, schema)
+  // Thousands of people took a turn of their own.
+  if (text.length > longBody) await breathe()
+  return form
 }
 
 /** What the request's address asks for behind the "?", checked as a body is. */

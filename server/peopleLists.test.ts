@@ -43,6 +43,30 @@ it('lists a record for thousands, a part of them later, as it is by then', async
   expect(db.prepare('select * from involved_people').all()).toEqual([])
 })
 
+it('lists a record for very many behind its change', async () => {
+  const db = new Database(':memory:')
+  const parties = partiesIn(db)
+  const agenda = new Agenda(db, Date.now)
+  agenda.on(leftToList, left => listPeople(db, left))
+  const guests = Array.from({ length: 3000 }, (_, index) => `guest ${index} ${'x'.repeat(60)}`)
+  const { id } = parties.insert({ guests, came: [] }, { company: 'A', owner: 'ann' })
+  const count = (person: string, state?: number) =>
+    parties.count({ people: { person, role: 'guest', state } })
+  expect(count(guests[0])).toBe(0)
+  await agenda.settle()
+  expect([guests[0], guests[2999]].map(guest => count(guest, 0))).toEqual([1, 1])
+
+  parties.change(id, { guests: [...guests.slice(1), 'bob'], came: [guests[7], guests[2000]] })
+  await agenda.settle()
+  expect([guests[0], guests[1], 'bob'].map(guest => count(guest, 0))).toEqual([0, 1, 1])
+  expect([guests[7], guests[2000]].map(guest => count(guest, 1))).toEqual([1, 1])
+
+  parties.change(id, { came: [] })
+  parties.remove(id)
+  await agenda.settle()
+  expect(db.prepare('select * from involved_people').all()).toEqual([])
+})
+
 it('takes people off the lists that an earlier version has made', () => {
   const db = new Database(':memory:')
   db.exec(`create table involved_people (person text, kind text, role text, created integer, record text, state,

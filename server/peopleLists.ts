@@ -13,8 +13,8 @@ export interface Involvement {
 }
 
 type Entry = [person: string, role: string, state: string | number]
-/** Entries of one person, as they are stored: each role with its state behind it. */
-type Packed = [person: string, ...rolesAndStates: (string | number)[]]
+/** What some people have alike, as it is stored: each role with its state behind it. Earlier versions had one person. */
+type Packed = [people: string | string[], ...rolesAndStates: (string | number)[]]
 /** Whose lists are meant: what the table knows of each entry beside its person and role. */
 type Place = [kind: string, record: string, place: number]
 
@@ -55,39 +55,54 @@ function entriesOf(people: Involvement[]) {
   return entries
 }
 
-/** Thousands take half the room when entries that follow each other share their person. */
+/** Thousands who follow each other with the same roles take no more room than their ids. */
 function pack(entries: Entry[]) {
-  const packed: Packed[] = []
-  for (const [person, role, state] of entries) {
+  const packed: [people: string[], ...rolesAndStates: (string | number)[]][] = []
+  for (let start = 0, end = 0; start < entries.length; start = end) {
+    const [person] = entries[start]
+    const rolesAndStates: (string | number)[] = []
+    for (; entries[end]?.[0] === person; end++) rolesAndStates.push(entries[end][1], entries[end][2])
     const last = packed.at(-1)
-    if (last?.[0] === person) last.push(role, state)
-    else packed.push([person, role, state])
+    const isAlike =
+      last?.length === rolesAndStates.length + 1 &&
+      rolesAndStates.every((value, index) => value === last[index + 1])
+    if (isAlike) last[0].push(person)
+    else packed.push([[person], ...rolesAndStates])
   }
   return packed
 }
 
 function unpack(packed: Packed[]) {
   const entries: Entry[] = []
-  for (const [person, ...rest] of packed)
-    for (let index = 0; index < rest.length; index += 2)
-      entries.push([person, rest[index] as string, rest[index + 1]])
+  for (const [people, ...rest] of packed)
+    for (const person of [people].flat())
+      for (let index = 0; index < rest.length; index += 2)
+        entries.push([person, rest[index] as string, rest[index + 1]])
   return entries
 }
 
-/** What two lists of thousands have in common at both ends is not looked at closely. */
-function difference(known: Entry[], wanted: Entry[]) {
-  const shorter = Math.min(known.length, wanted.length)
-  const isSame = (one: Entry, other: Entry) => one.every((value, index) => value === other[index])
-  let start = 0
-  while (start < shorter && isSame(known[start], wanted[start])) start++
-  let end = 0
-  while (end < shorter - start && isSame(known.at(-1 - end)!, wanted.at(-1 - end)!)) end++
+/** So far ahead two lists are compared to find where they go on alike. */
+const steps = Array.from({ length: 12 }, (_, index) => index + 1)
 
-  const former = known.slice(start, known.length - end)
+/** What is alike in two lists of thousands, which is nearly all, is not looked at closely. */
+function difference(known: Entry[], wanted: Entry[]) {
+  const isSame = (one?: Entry, other?: Entry) =>
+    !!one && !!other && one[0] === other[0] && one[1] === other[1] && one[2] === other[2]
+  const former: Entry[] = []
+  const later: Entry[] = []
+  for (let from = 0, to = 0; from < known.length || to < wanted.length;) {
+    if (isSame(known[from], wanted[to])) {
+      from++
+      to++
+      continue
+    }
+    const gone = steps.find(step => isSame(known[from + step], wanted[to]))
+    const added = gone ? 0 : steps.find(step => isSame(known[from], wanted[to + step]))
+    former.push(...known.slice(from, (from += gone ?? (added ? 0 : 1))))
+    later.push(...wanted.slice(to, (to += added ?? 1)))
+  }
   const states = new Map(former.map(entry => [keyOf(entry), entry[2]]))
-  const changed = wanted
-    .slice(start, wanted.length - end)
-    .filter(entry => states.get(keyOf(entry)) !== entry[2])
+  const changed = later.filter(entry => states.get(keyOf(entry)) !== entry[2])
   // Someone may have a role twice.
   const people = new Set(former.map(([person]) => person))
   const staying = new Set(wanted.filter(([person]) => people.has(person)).map(keyOf))
@@ -131,6 +146,11 @@ export class PeopleLists {
   private read = (record: string) =>
     (this.kept.get([record]) as Kept | undefined) ?? { place: 0, version: 0, entries: '[]' }
 
+  /** A record for thousands is listed behind the request that saves it: with it, that would take too long. */
+  leaveWhole(kind: string, record: string) {
+    this.leave.run([leftToList, JSON.stringify({ name: kind, record })])
+  }
+
   /** Lists a record at its place for these people, and for nobody else. */
   save(kind: string, record: string, place: number, people: Involvement[]) {
     const wanted = entriesOf(people)
@@ -168,15 +188,20 @@ export class PeopleLists {
     else if (entries.length) this.enter.run([...at, JSON.stringify(entries)])
   }
 
-  /** Writes what was left, and gives the kind of its record. When that was saved since, what it says now counts. */
-  goOn = (left: string) => {
-    const [at, version, packed, isWanted] = JSON.parse(left) as [Place, number, Packed[], boolean]
+  /**
+   * Writes what was left, and gives the kind of its record. When that was saved since, what it says now counts. Of a
+   * whole record its kind knows the people: then its id comes too.
+   */
+  goOn = (left: string): { name: string; record?: string } => {
+    const given = JSON.parse(left) as [Place, number, Packed[], boolean] | { name: string; record: string }
+    if (!Array.isArray(given)) return given
+    const [at, version, packed, isWanted] = given
     const [kind, record, place] = at
     const entries = unpack(packed)
     const saved = this.versionOf.get([record]) as Pick<Kept, 'version'> | undefined
     if (saved?.version === version) {
       this.write(at, entries, isWanted)
-      return kind
+      return { name: kind }
     }
     const now = this.read(record)
     const list = now.place === place ? unpack(JSON.parse(now.entries)) : []
@@ -192,6 +217,6 @@ export class PeopleLists {
       entries.filter(entry => !wanted.has(keyOf(entry))),
       false,
     )
-    return kind
+    return { name: kind }
   }
 }

@@ -134,6 +134,8 @@ interface Kind {
   totals: Map<string, Total[]>
   /** How often its records have changed. */
   changes: number
+  /** Lists a record for its people, as it is now. */
+  listPeople: (id: string) => void
 }
 
 const opened = new WeakMap<Database.Database, { kinds: Map<string, Kind>; peopleLists: PeopleLists }>()
@@ -147,11 +149,13 @@ function open(db: Database.Database) {
   return fresh
 }
 
-/** Lists a record for some more of its people. */
+/** Lists a record for its people, or for some more of them. */
 export function listPeople(db: Database.Database, left: string) {
   const { kinds, peopleLists } = open(db)
-  const kind = kinds.get(peopleLists.goOn(left))
+  const { name, record } = peopleLists.goOn(left)
+  const kind = kinds.get(name)
   if (!kind) return
+  if (record) kind.listPeople(record)
   kind.totals.clear()
   kind.changes++
 }
@@ -161,6 +165,8 @@ const longRecord = 20_000
 const beginning = 1000
 /** Records with long texts on one page. */
 const mostLong = 100
+/** Signs of a record from which on its people, some thousand, are listed behind the request that saves it. */
+const manyPeople = 150_000
 /** Signs that searches read of a record. */
 const longestText = 20_000
 /** Milliseconds that a search goes on before waiting requests are answered. */
@@ -206,7 +212,12 @@ export class Records<T extends object> {
     const known = kinds.get(kind)
     const listing = JSON.stringify([fields, orders, !!people, !!texts])
     if (known && known.listing !== listing) throw new Error(`"${kind}" is listed in two ways`)
-    this.known = known ?? { listing, totals: new Map<string, Total[]>(), changes: 0 }
+    this.known = known ?? {
+      listing,
+      totals: new Map<string, Total[]>(),
+      changes: 0,
+      listPeople: id => this.listPeople(this.get(id)),
+    }
     if (known) return
     kinds.set(kind, this.known)
     atomic(this.db, () => this.makeList())
@@ -269,7 +280,7 @@ export class Records<T extends object> {
   }
 
   /** Brings the lists up to date with a record. It is handed on, since one for thousands is slow to read. */
-  private enlist(record: Stored<T>) {
+  private enlist(record: Stored<T>, size = 0) {
     const { id } = record
     const values = this.fields.map(field => `, json_extract(fields, '$.${field}')`)
     // From a text of their own: in that of thousands of people each would be looked for anew.
@@ -285,11 +296,15 @@ export class Records<T extends object> {
       const words = this.texts(record).join('\n').slice(0, longestText).toLowerCase()
       this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
     }
-    if (this.people) {
-      const place = this.place?.(record) ?? record.createdAt
-      this.peopleLists.save(this.kind, id, place, this.people(record))
-    }
+    if (this.people && size > manyPeople) this.peopleLists.leaveWhole(this.kind, id)
+    else this.listPeople(record)
     return record
+  }
+
+  private listPeople(record?: Stored<T>) {
+    if (!record || !this.people) return
+    const place = this.place?.(record) ?? record.createdAt
+    this.peopleLists.save(this.kind, record.id, place, this.people(record))
   }
 
   insert(
@@ -304,7 +319,7 @@ export class Records<T extends object> {
         ...[id, this.kind, company, owner, at, text],
       )
       noteFiles((sql, ...values) => this.run(sql, ...values), id, text)
-      return this.enlist(read<T>({ id, company, owner, created: at, data: text }))
+      return this.enlist(read<T>({ id, company, owner, created: at, data: text }), text.length)
     })
   }
 
@@ -322,7 +337,7 @@ export class Records<T extends object> {
       const data = JSON.stringify({ ...before, ...fields })
       this.run('update records set data = ? where id = ?', data, id)
       noteFiles((sql, ...values) => this.run(sql, ...values), id, data)
-      return this.enlist(read<T>({ id, company, owner, created, data }))
+      return this.enlist(read<T>({ id, company, owner, created, data }), data.length)
     })
   }
 

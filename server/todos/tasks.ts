@@ -131,11 +131,11 @@ function involved({ createId, jobs }: Stored<Task>): Involvement[] {
   return [
     { person: createId, role: 'sender' },
     ...sender,
+    ...jobs.map(({ reciever }) => ({ person: createId, role: `with ${reciever}` })),
     ...jobs.flatMap(({ reciever, status }) => [
       { person: reciever, role: 'receiver', state: status },
       { person: reciever, role: `any ${status}` },
       { person: reciever, role: `with ${createId}` },
-      { person: createId, role: `with ${reciever}` },
     ]),
   ]
 }
