@@ -146,9 +146,26 @@ it('gives thousands the same to do', async () => {
   hire(services)
   const staff = services.people.inCompany(services.people.called('linxm').companyId)
   const lin = phone('linxm')
+  const last = phone(staff.at(-1)!.userName)
   await lin.add(staff.map(({ userName }) => userName))
-  expect((await lin.task()).jobIds).toHaveLength(staff.length)
-  expect(phone(staff.at(-1)!.userName).hints()).toEqual(['您有新的工单'])
+  expect(last.hints()).toEqual(['您有新的工单'])
+
+  // Lists and details show the first and oneself, and say what holds for all.
+  const task = await last.task()
+  const own = task.agencyJobMergeVos.at(-1)!
+  expect(task.agencyJobMergeVos).toHaveLength(51)
+  expect(own.reciever).toBe(staff.at(-1)!.userId)
+  await last.report(own.jobId, 100)
+  expect(await lin.task()).toMatchObject({ recieverCount: staff.length, statuses: [1, 3] })
+  expect((await lin.get(`/todos/v1/getInfo/${own.jobId}`)).data.userList).toHaveLength(51)
+  expect((await last.post('/todos/v1/findRecieverByCondition', task)).data).toHaveLength(staff.length)
+  const all = `/todos/v1/remove/${task.jobIds.join()}`
+  expect(await lin.del(all)).toMatchObject({ msg: '相关负责人已有进度，无法删除！' })
+  await last.report(own.jobId, 0, 1)
+  await last.del(all)
+  expect(await lin.task()).toBeDefined()
+  await lin.del(all)
+  expect(await lin.task()).toBeUndefined()
 })
 
 it('makes a work order of a flash note, for its receivers too', async () => {

@@ -85,6 +85,13 @@ interface News {
 
 type Needs = Omit<Services, 'chat'> & { chat: Pick<Services['chat'], 'notify' | 'groups'> }
 
+/** So many receivers of a task stand in a list. */
+const jobsInList = 50
+
+/** The first ones and the viewer's own. Flash notes have no page with the others. */
+const jobsFor = ({ type, jobs }: Task, ...viewers: string[]) =>
+  jobs.filter(({ reciever }, index) => type === 2 || index < jobsInList || viewers.includes(reciever))
+
 /** The id of a job begins with that of its task. */
 const taskIdOf = (id: string) => id.split('-')[0]
 
@@ -240,13 +247,7 @@ export class Tasks {
     const pieces = [Buffer.from('{"data":{"list":[')]
     for (const task of list) {
       await breathe()
-      const people = this.services.people.usersById(peopleOf(task))
-      const marked = this.markedBy(
-        user,
-        task.jobs.map(({ id }) => id),
-      )
-      const shown = JSON.stringify(this.show(task, people, marked))
-      pieces.push(Buffer.from(`${pieces.length > 1 ? ',' : ''}${shown}`))
+      pieces.push(Buffer.from(`${pieces.length > 1 ? ',' : ''}${JSON.stringify(this.show(task, user))}`))
     }
     return [...pieces, Buffer.from(`],"total":${total}}}`)]
   }
@@ -272,9 +273,10 @@ export class Tasks {
     return new Set(items.map(({ businessId }) => businessId))
   }
 
-  private show(task: Stored<Task>, people: Map<string, SessionUser>, marked: Set<unknown>): AgencyJobItem {
+  private show(task: Stored<Task>, user: SessionUser): AgencyJobItem {
     const { id, type, createId, jobs } = task
-    const sender = people.get(createId)
+    const sender = this.services.people.user(createId)
+    const shown = jobsFor(task, user.userId)
     return {
       id,
       ...contentOf(task),
@@ -284,17 +286,29 @@ export class Tasks {
       senderName: sender?.nickName ?? '',
       senderAvatar: sender?.avatar ?? '',
       reciever: type === 2 ? jobs.map(({ reciever }) => reciever).join() : undefined,
-      jobIds: jobs.map(({ id }) => id),
-      agencyJobMergeVos: jobs.map(({ id, reciever, status, schedule }): AgencyJobReceiver => ({
-        jobId: id,
-        reciever,
-        recieverName: people.get(reciever)?.nickName ?? '',
-        recieverAvatar: people.get(reciever)?.avatar ?? '',
-        status,
-        schedule,
-        isEmphasis: marked.has(id) ? 1 : 0,
-      })),
+      recieverCount: jobs.length,
+      statuses: [...new Set(jobs.map(({ status }) => status))],
+      // The task's own id stands for thousands.
+      jobIds: shown.length < jobs.length ? [id] : jobs.map(({ id }) => id),
+      agencyJobMergeVos: this.showJobs(user, shown),
     }
+  }
+
+  private showJobs(user: SessionUser, jobs: Job[]): AgencyJobReceiver[] {
+    const people = this.services.people.usersById(jobs.map(({ reciever }) => reciever))
+    const marked = this.markedBy(
+      user,
+      jobs.map(({ id }) => id),
+    )
+    return jobs.map(({ id, reciever, status, schedule }) => ({
+      jobId: id,
+      reciever,
+      recieverName: people.get(reciever)?.nickName ?? '',
+      recieverAvatar: people.get(reciever)?.avatar ?? '',
+      status,
+      schedule,
+      isEmphasis: marked.has(id) ? 1 : 0,
+    }))
   }
 
   /** How much of the time has passed, in percent. */
@@ -311,7 +325,8 @@ export class Tasks {
     const task = this.concerning(user, jobId)
     const job = jobOf(task, jobId)
     const { id, ...own } = job
-    const people = this.services.people.usersById(peopleOf(task))
+    const shown = jobsFor(task, job.reciever, user.userId).map(({ reciever }) => reciever)
+    const people = this.services.people.usersById([task.createId, ...shown])
     const sender = people.get(task.createId)
     return {
       ...contentOf(task),
@@ -321,17 +336,18 @@ export class Tasks {
       sender: task.createId,
       senderName: sender?.nickName ?? '',
       senderIcon: sender?.avatar ?? '',
-      userList: task.jobs.map(({ reciever }) => ({
-        userId: reciever,
-        nickName: people.get(reciever)?.nickName ?? '',
-        avatar: people.get(reciever)?.avatar ?? '',
+      userList: shown.map(userId => ({
+        userId,
+        nickName: people.get(userId)?.nickName ?? '',
+        avatar: people.get(userId)?.avatar ?? '',
       })),
+      recieverCount: task.jobs.length,
       commentInfo: this.comments.on(id),
     }
   }
 
-  receiversOf = (user: SessionUser, jobId: string) =>
-    this.sentBy(user, jobId).jobs.map(({ reciever }) => ({ reciever }))
+  /** All of them, where lists and details have the first. */
+  receiversOf = (user: SessionUser, jobId: string) => this.showJobs(user, this.concerning(user, jobId).jobs)
 
   // ---- Changing
 
@@ -464,14 +480,14 @@ export class Tasks {
     }
   }
 
-  /** The last of its jobs takes the task along. */
+  /** The last of its jobs takes the task along; the task's own id stands for all of them. */
   remove(user: SessionUser, jobIds: string[]) {
     const removed = new Set(jobIds)
     for (const taskId of new Set(jobIds.map(taskIdOf))) {
       const task = this.sentBy(user, taskId)
-      if (task.jobs.some(({ id, schedule }) => removed.has(id) && schedule > 0))
+      const jobs = removed.has(taskId) ? [] : task.jobs.filter(({ id }) => !removed.has(id))
+      if (task.jobs.some(job => job.schedule > 0 && !jobs.includes(job)))
         throw new Refused('相关负责人已有进度，无法删除！')
-      const jobs = task.jobs.filter(({ id }) => !removed.has(id))
       if (jobs.length) this.save(task, { jobs })
       else {
         this.records.remove(taskId)

@@ -1,5 +1,5 @@
 import type { Id, Page } from './records/common'
-import type { AgencyJobItem, TodoCounts, TodoDetails, TodoForm } from './records/todos'
+import type { AgencyJobItem, AgencyJobReceiver, TodoCounts, TodoDetails, TodoForm } from './records/todos'
 import { del, get, path, post, put } from './request'
 
 export const addUpcoming = (todo: TodoForm) => post('/todos/v1/add', todo)
@@ -33,8 +33,9 @@ export const removeUncomingItem = deleteWorkOrder
 export const getWorkOrder = (form: object) =>
   post<{ data: Page<AgencyJobItem> }>('/todos/v1/agencyJobMergeList', form)
 export const workorderSave = (item: object) => put('/todos/v1/agencyJobMergeBatchUpd', item)
+/** All receivers of a to-do, which any of its jobs names. */
 export const getWorkorderReciever = (conditions: object) =>
-  post<{ reciever: string }[]>('/todos/v1/findRecieverByCondition', conditions)
+  post<AgencyJobReceiver[]>('/todos/v1/findRecieverByCondition', conditions)
 /** Changes a flash note, or makes it a work order. */
 export const toWordOrder = (note: object) => put('/todos/v1/flashNoteEdit', note)
 

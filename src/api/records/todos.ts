@@ -29,7 +29,9 @@ export interface TodoDetails extends TodoForm {
   senderName: string
   senderIcon: string
   status: TodoStatus
+  /** The first 50 receivers, this one and the viewer. */
   userList: { userId: string; nickName: string; avatar: string }[]
+  recieverCount: number
   /** Given by the sender in the review, 0 to 5. */
   score: number
   qualityScore: number
@@ -72,8 +74,13 @@ export interface AgencyJobItem {
   demandEndTime: string
   /** How much of the time has passed, in percent. */
   timeSchedule: number | null
+  /** Of all receivers; the to-do's own `id` stands for more than 50. */
   jobIds: string[]
+  /** The first 50 receivers and the viewer. */
   agencyJobMergeVos: AgencyJobReceiver[]
+  recieverCount: number
+  /** How far the receivers are, each status once. */
+  statuses: TodoStatus[]
 }
 
 export interface TodoCounts {

@@ -36,8 +36,7 @@ it.each<[statuses: TodoStatus[], flags: string]>([
   [[2, 6], ''],
   [[], 'isComplete isReviewed isCancel hideDown'],
 ])('%j together are "%s"', (statuses, flags) => {
-  const jobs = statuses.map(status => ({ status }) as never)
-  const set = Object.entries(flagsOf({ agencyJobMergeVos: jobs })).filter(([, isSet]) => isSet)
+  const set = Object.entries(flagsOf({ statuses })).filter(([, isSet]) => isSet)
   expect(set.map(([name]) => name).join(' ')).toBe(flags)
 })
 

@@ -56,9 +56,8 @@ export function searchOf({ level, showType, status }: TodoTabs, staff: StaffList
 }
 
 /** How all receivers of a task stand together. Without any it is complete in every way. */
-export function flagsOf({ agencyJobMergeVos }: Pick<AgencyJobItem, 'agencyJobMergeVos'>) {
-  const all = (...statuses: TodoStatus[]) =>
-    agencyJobMergeVos.every(({ status }) => statuses.includes(status))
+export function flagsOf({ statuses }: Pick<AgencyJobItem, 'statuses'>) {
+  const all = (...wanted: TodoStatus[]) => statuses.every(status => wanted.includes(status))
   return { isComplete: all(3, 6), isReviewed: all(6), isCancel: all(4), hideDown: all(3, 4, 6) }
 }
 
