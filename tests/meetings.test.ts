@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Request } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { transformDate } from '../src/app/dates'
 import { back, startApp, top } from './app'
@@ -188,6 +188,21 @@ it('begins to record after two requests, however much is stored', async () => {
     `/api/office/meeting/detail/${meetingId}`,
     '/api/office/meeting/changeStatus',
   ])
+  await button(lin, '结束录音').click()
+  await lin.getByText('所有录音上传完成').waitFor()
+
+  // Who leaves before it has begun is not recorded.
+  const status = (code: number) => (request: Request) => !!request.postData()?.includes(`"status":${code}`)
+  let answer = () => {}
+  await lin.route('**/changeStatus', route => (answer = () => void route.continue()), { times: 1 })
+  const asked = lin.waitForRequest(status(3))
+  await button(lin, '开始录音').click()
+  await asked
+  await back(lin)
+  await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
+  const released = lin.waitForRequest(status(1))
+  answer()
+  await released
 })
 
 it('leaves a meeting once its notes are stored, and asks when the line is out', async () => {

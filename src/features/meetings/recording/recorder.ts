@@ -29,23 +29,31 @@ let running: Promise<unknown> = Promise.resolve()
 /** How a page shows the recording of its meeting. */
 export const useRecording = (subject: Subject) => ({
   isRecording: computed(() => !!stop.value && recordings.subject === subject),
+  /** It is about to begin, or its last seconds are being kept. */
+  isBusy: computed(() => !stop.value && recordings.subject === subject),
   /** What is recorded and not sent. */
   seconds: computed(() =>
     Math.floor(keptOf(subject).reduce((sum, { duration }) => sum + duration, 0) / 1000),
   ),
 })
 
-/**
- * Begins to record once the user allows the microphone, and the server no other phone. After `longest` milliseconds
- * the next recording begins: a long meeting becomes several files.
- */
-export function startRecording(subject: Subject, longest: number) {
+interface Wish {
+  subject: Subject
+  /** Milliseconds, after which the next recording begins: a long meeting becomes several files. */
+  longest: number
+  /** Whether the user still waits for it. */
+  isWanted: () => boolean
+}
+
+/** Begins to record once the user allows the microphone, and the server no other phone. */
+export function startRecording(wish: Wish) {
+  const { subject, isWanted } = wish
   if (recordings.subject && recordings.subject !== subject) void sysToast(use.keeps)
   if (recordings.subject) return
   whenAllowed('RECORD_AUDIO', () => {
-    if (recordings.subject) return
+    if (recordings.subject || !isWanted()) return
     recordings.subject = subject
-    running = inOneWindow('recording', () => record(subject, longest))
+    running = inOneWindow('recording', () => record(wish))
       .then(async isMine => {
         if (isMine) return
         recordings.subject = undefined
@@ -54,13 +62,13 @@ export function startRecording(subject: Subject, longest: number) {
       .catch(error => {
         console.error('Nothing is recorded', error)
         if ((error as DOMException).name !== 'NotAllowedError') void sysToast('无法使用麦克风')
-        clearPermissionStorageKey('RECORD_AUDIO', error, () => startRecording(subject, longest))
+        clearPermissionStorageKey('RECORD_AUDIO', error, () => startRecording(wish))
       })
   })
 }
 
 /** Settles when everything is kept: so long no other window touches it. */
-async function record(subject: Subject, longest: number): Promise<true> {
+async function record({ subject, longest, isWanted }: Wish): Promise<true> {
   const owner = ownerNow()
   /** The server may count this phone as recording. */
   let isLocked = false
@@ -94,7 +102,7 @@ async function record(subject: Subject, longest: number): Promise<true> {
       isLocked = !refused
       if (!answer) return true
     }
-    if (ownerNow() !== owner) return true
+    if (ownerNow() !== owner || !isWanted()) return true
     recorder.begin({ owner, subject, longest })
     const sleep = keepAwake()
     await new Promise<void>(resolve => (stop.value = resolve))

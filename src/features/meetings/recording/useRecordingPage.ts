@@ -2,11 +2,14 @@ import { onUnmounted } from 'vue'
 import { $t } from '@/app/notices'
 import { onBack } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
-import { stopRecording, useRecording } from './recorder'
+import { startRecording, stopRecording, useRecording } from './recorder'
 import type { Subject } from './unsent'
 
-/** A page that records: while it does, there is no way back, and nothing else to do. */
-export function useRecordingPage(subject: Subject) {
+/**
+ * A page that records: while it does, there is no way back, and nothing else to do. `maxDuration` are the seconds of a
+ * recording.
+ */
+export function useRecordingPage(subject: Subject, maxDuration: number | string) {
   const recording = useRecording(subject)
   const { isRecording } = recording
 
@@ -17,15 +20,21 @@ export function useRecordingPage(subject: Subject) {
     })
     return true
   })
-  // Nobody would see any more that it goes on.
-  onUnmounted(() => isRecording.value && void stopRecording())
+  // Nobody would see any more that it goes on, or begins.
+  let isLeft = false
+  onUnmounted(() => {
+    isLeft = true
+    if (isRecording.value) void stopRecording()
+  })
+  const start = () =>
+    startRecording({ subject, longest: Number(maxDuration) * 1000, isWanted: () => !isLeft })
 
   /** Whether the page is free. If not, the user reads what to do. */
   function isFree(refusal: string) {
     if (isRecording.value) $t(refusal)
     return !isRecording.value
   }
-  return { ...recording, isFree }
+  return { ...recording, start, isFree }
 }
 
 export const beforeNotes = '请先结束当前录音之后，在进行编辑'
