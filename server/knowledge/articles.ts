@@ -482,8 +482,13 @@ export class Articles {
     }
   }
 
-  private forAuthor = ({ userId }: SessionUser, { createId, mustRead, mustComment }: Stored<Article>) =>
-    createId === userId ? { mustRead, mustComment } : {}
+  /** Who has to read it, of those still here. */
+  private forAuthor({ userId }: SessionUser, article: Stored<Article>) {
+    if (article.createId !== userId) return {}
+    const here = (ids: string) =>
+      this.services.people.accounts.ids({ where: { id: listed(ids), gone: false } }).join()
+    return { mustRead: here(article.mustRead), mustComment: here(article.mustComment) }
+  }
 
   /**
    * Its texts, the latest first. The author gets them all, an auditor no drafts. Other readers get those that were
