@@ -54,8 +54,13 @@ it('breaks a target down over people in two units, and adds up what they have do
   await title(lin.phone, '新增目标计划')
   const forms = (phone: Page) => top(phone).locator('form > section')
   const whole = forms(lin.phone).first()
-  for (const day of ['开始时间', '结束时间']) {
+  for (const [day, year] of [
+    ['开始时间', 0],
+    ['结束时间', 1],
+  ] as const) {
     await whole.getByRole('button', { name: day }).click()
+    const wheel = top(lin.phone).getByRole('button', { name: `${new Date().getFullYear() + year}年` })
+    await wheel.dispatchEvent('click')
     await top(lin.phone).getByRole('button', { name: '确认' }).click()
     await whole.getByRole('button', { name: day }).waitFor({ state: 'detached' })
   }
