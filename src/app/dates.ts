@@ -120,8 +120,12 @@ const sameDay = (one: Moment, other: Moment) => toDate(one).toDateString() === t
 export const isToday = (moment: Moment, now: Moment = new Date()) => sameDay(moment, now)
 
 /** Whether it was on the day `days` before today. */
-export const isBeforeDay = (moment: Moment, days = 1, now: Moment = new Date()) =>
-  sameDay(moment, toDate(now).getTime() - days * day)
+export function isBeforeDay(moment: Moment, days = 1, now: Moment = new Date()) {
+  const then = toDate(now)
+  // A day of the clock change has 23 or 25 hours.
+  then.setDate(then.getDate() - days)
+  return sameDay(moment, then)
+}
 
 /** "08:07" */
 export const getTime = (moment: Moment) => formatDate(moment, 'HH:mm')

@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 import type { AnyDay, ShiftPoint } from '@/api/records/shiftPoints'
 import { getAnyDay } from '@/api/shiftPoints'
-import { timeToDate, transformDate } from '@/app/dates'
+import { transformDate } from '@/app/dates'
+import { dayAfter } from '@/app/moments'
 import { pinia } from './session'
 
 /** A time smaller than the one before lies past midnight, and so do all that follow. */
@@ -38,8 +39,7 @@ const clockInStore = defineStore('clockIn', {
       this.recordList = answer.data?.recordList ?? null
       const { attendance = [], workDay = today } = answer.data ?? {}
       this.zhClockDay = transformDate(workDay).zhYYMMdd
-      const next = transformDate(timeToDate(workDay)!.getTime() + 86_400_000).yyMMdd
-      this.attendance = datePoints(attendance, workDay, next)
+      this.attendance = datePoints(attendance, workDay, dayAfter(workDay, 1))
       this.machine = answer.data?.machine ?? ''
     },
   },
