@@ -91,7 +91,8 @@ it('brings an order from its draft over the audit to the last payment', async ()
 
   const zheng = await phoneOf('zhengkx', '/custom_packages/statistic/index')
   await zheng.openTab('订单')
-  await zheng.page().getByText('1笔 ￥15000').waitFor()
+  // On the first of a month it is the only one of more than the day.
+  await zheng.page().getByText('1笔 ￥15000').first().waitFor()
   await zheng.phone.goto(`${app.url}/custom_packages/details/index?id=${customer.id}`)
   await zheng.openTab('订单')
   await zheng.card('三楼会议室').getByText('已完成').waitFor()
