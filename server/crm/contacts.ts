@@ -40,6 +40,7 @@ export const contactSearch = z.object({ customerId: idOrNone, personnelName: tex
 /** The people at the customers. All colleagues read them, the customer's follower keeps them. */
 export class Contacts {
   readonly records
+  private readonly find
 
   constructor(
     private readonly services: Services,
@@ -55,7 +56,7 @@ export class Contacts {
         directions,
       ],
     })
-    addToCustomers(services, '联系人', this.records)
+    this.find = addToCustomers(services, '联系人', this.records)
     customers.count('personnelNumber', this.records)
   }
 
@@ -68,13 +69,6 @@ export class Contacts {
         where: { customerId: id, personnelName: { contains: personnelName } },
       })
       .map(({ id, ...contact }) => ({ ...contact, customerPersonnelId: id }))
-  }
-
-  private find(me: SessionUser, id: string) {
-    const contact = this.records.get(id)
-    if (!contact) throw new Refused('该联系人不存在或您无权查看')
-    this.customers.find(me, contact.customerId)
-    return contact
   }
 
   get = (me: SessionUser, id: string) => this.show(this.find(me, id))

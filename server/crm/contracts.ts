@@ -52,6 +52,7 @@ export const contractDecision = decision.extend({ contractId: id })
 export class Contracts {
   readonly records
   readonly audits
+  private readonly find
   private readonly uses: ((contractId: string) => boolean)[] = []
 
   constructor(
@@ -74,7 +75,7 @@ export class Contracts {
     })
     const about = ({ title, customerId }: Contract) => ({ name: title, customerId })
     this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
-    addToCustomers(services, '合同', this.records, this.canChange)
+    this.find = addToCustomers(services, '合同', this.records, this.canChange)
     customers.count('contractNumber', this.records)
   }
 
@@ -85,13 +86,6 @@ export class Contracts {
 
   private canChange = (contract: Stored<Contract>, me: SessionUser) =>
     this.customers.mayChange(me, contract, contract.salesman)
-
-  private find(me: SessionUser, id: string) {
-    const contract = this.records.get(id)
-    if (!contract) throw new Refused('该合同不存在或您无权查看')
-    this.customers.find(me, contract.customerId)
-    return contract
-  }
 
   /** The contract, if the caller may change it. */
   private own(me: SessionUser, id: string) {

@@ -1,11 +1,13 @@
 import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
 import type { Filter, Records, Stored } from '../records'
 import type { Services } from '../services'
 import { customersOf } from './customers'
 
 /**
  * Whoever reads a customer reads these records of it, which questions find as this kind. Whoever changes it changes
- * them, unless the kind says otherwise.
+ * them, unless the kind says otherwise. Yields the function that finds one for
+ * whoever asks, or refuses.
  */
 export function addToCustomers<T extends { customerId: string }>(
   services: Services,
@@ -28,4 +30,11 @@ export function addToCustomers<T extends { customerId: string }>(
   )
   // Saved again, it is found by the new name.
   agenda.on(ofRenamed, id => records.change(id, {}))
+
+  return (me: SessionUser, id: string) => {
+    const record = records.get(id)
+    if (!record) throw new Refused(`该${kind}不存在或您无权查看`)
+    customers.find(me, record.customerId)
+    return record
+  }
 }

@@ -47,6 +47,7 @@ export class Orders {
   readonly records
   readonly payments
   readonly audits
+  private readonly find
   /** Seen by their writers alone. */
   private readonly drafts
 
@@ -70,7 +71,7 @@ export class Orders {
         remark,
       ],
     })
-    addToCustomers(services, '订单', this.records, this.canChange)
+    this.find = addToCustomers(services, '订单', this.records, this.canChange)
     customers.count('orderNumber', this.records)
     contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
     this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({
@@ -104,14 +105,6 @@ export class Orders {
 
   private canChange = (order: Stored<Order>, me: SessionUser) =>
     this.customers.mayChange(me, order, order.createId)
-
-  /** An order of the caller's company. */
-  private find(me: SessionUser, id: string) {
-    const order = this.records.get(id)
-    if (!order) throw new Refused('该订单不存在或您无权查看')
-    this.customers.find(me, order.customerId)
-    return order
-  }
 
   /** The order, if the caller may do this with it now. */
   private findFor(me: SessionUser, id: string, action: Action) {

@@ -42,6 +42,7 @@ export const quotationDecision = decision.extend({ quotationId: id })
 export class Quotations {
   readonly records
   readonly audits
+  private readonly find
 
   constructor(
     private readonly services: Services,
@@ -66,19 +67,12 @@ export class Quotations {
       name: quotationName,
       customerId,
     }))
-    addToCustomers(services, '报价', this.records, this.canChange)
+    this.find = addToCustomers(services, '报价', this.records, this.canChange)
     customers.count('quotationNumber', this.records)
   }
 
   private canChange = (quotation: Stored<Quotation>, me: SessionUser) =>
     this.customers.mayChange(me, quotation, quotation.bidder)
-
-  private find(me: SessionUser, id: string) {
-    const quotation = this.records.get(id)
-    if (!quotation) throw new Refused('该报价不存在或您无权查看')
-    this.customers.find(me, quotation.customerId)
-    return quotation
-  }
 
   /** The quotation, if the caller may change it now. */
   private own(me: SessionUser, id: string) {
