@@ -1,21 +1,72 @@
+import { z } from 'zod'
 import type { CrmCustomer, CustomerType } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { breathe } from '../../src/app/timing'
 import { distanceBetween, type Point } from '../../src/features/attendance/rules/range'
 import { isStaffOf } from '../../src/features/crm/rules'
 import type { Access } from '../access'
-import { Refused } from '../answers'
+import { listQuery, Refused } from '../answers'
 import { auditPeople } from '../audit'
 import type { Base } from '../base'
 import type { Chat } from '../chat/chat'
 import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
+import { files, filled, id, idOrNone, text } from '../fields'
 import type { People } from '../people'
 import { Records, type Filter, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { Audits, responsible, type Audited, type Decision } from './audits'
-import type { CustomerForm, CustomerSearch } from './requests'
+import { decision, degrees, optional, upTo } from './requests'
+
+/** Yuan as they were typed, or nothing. */
+const capital = z.preprocess(value => (typeof value === 'number' ? String(value) : value), text(20))
+
+export const customerForm = z.object({
+  customerId: idOrNone,
+  customerName: filled(100),
+  customerNumber: filled(50),
+  customerTypeId: id,
+  sourceId: z.coerce.number(),
+  industry: id,
+  scale: upTo(5),
+  progress: upTo(8),
+  starLevel: upTo(5),
+  followUpPerson: idOrNone,
+  settlementMethod: optional(8),
+  remark: text(5000),
+  region: z.coerce.number(),
+  address: text(300),
+  latitude: degrees,
+  longitude: degrees,
+  businessLicense: files,
+  website: text(500),
+  registeredCapital: capital,
+  paidInFunds: capital,
+  storeLink: text(500),
+  procurementIntention: optional(10),
+  dayTurnover: optional(10),
+  facsimile: text(50),
+  mainProducts: text(5000),
+})
+type CustomerForm = z.output<typeof customerForm>
+
+const number = z.coerce.number().optional()
+export const customerSearch = listQuery({
+  queryType: z.coerce.number(),
+  customerName: z.string().max(100).optional(),
+  customerTypeId: id.optional(),
+  scale: number,
+  sourceId: number,
+  industry: id.optional(),
+  progress: number,
+  latitude: number,
+  longitude: number,
+})
+type CustomerSearch = z.output<typeof customerSearch>
+
+export const customerDecision = decision.extend({ customerId: id })
+export const handover = z.object({ customerId: id, followUpPersonId: id })
 
 export interface Customer extends Audited, Omit<CustomerForm, 'customerId' | 'followUpPerson'> {
   /** The `userId` of who follows it; empty in the public pool. */

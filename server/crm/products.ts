@@ -1,9 +1,20 @@
+import { z } from 'zod'
 import type { CrmPackage, CrmProduct } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused } from '../answers'
+import { listQuery, Refused } from '../answers'
+import { id } from '../fields'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
-import type { ProductSearch } from './requests'
+
+export const productSearch = listQuery({
+  productId: id.optional(),
+  productName: z.string().max(100).optional(),
+  sku: z.string().max(100).optional(),
+  /** With it, a customer's intended products are left out. */
+  isExcludeIntentionProduct: z.coerce.number().optional(),
+  customerId: id.optional(),
+})
+type ProductSearch = z.output<typeof productSearch>
 
 type Product = Omit<CrmProduct, 'productId'>
 /** What can be bought of a product. It has the product's name and picture, since lists search and show them. */
