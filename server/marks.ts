@@ -11,8 +11,8 @@ interface Mark {
 
 /** The latest so many are named, of thousands who may have left a mark. */
 const mostNamed = 100
-/** On one page, whatever its length: 10,000 names held up the server for 200 ms. */
-const mostOnPage = 1000
+/** On one page, whatever its length: with 100 names each, ten articles weighed 100 KB. */
+const mostOnPage = 300
 
 /** What people leave on the records of a domain, each once: that they like, have collected or have read one. */
 export class Marks {
@@ -68,7 +68,7 @@ export class Marks {
 
   /** Who has left a mark, the latest first. `time` is what phones call its time, `among` the records on the page. */
   viewers(subject: string, time?: 'likeTime' | 'collectTime', among = 1): Viewer[] {
-    const pageSize = Math.min(mostNamed, mostOnPage / among)
+    const pageSize = Math.min(mostNamed, Math.ceil(mostOnPage / among))
     const marks = this.records.page({ pageSize }, { where: { subject } }).list
     const users = this.people.usersById(marks.map(({ createId }) => createId))
     return marks.map(({ createId, createdAt, seconds = 0 }) => ({
