@@ -82,6 +82,11 @@ it.each([
 it.each([
   ['<img src="https://evil.example/?said=1" alt="图">', '图', 'https://evil.example/?said=1'],
   ['<img src="//evil.example/x">', 'http://evil.example/x', 'http://evil.example/x'],
+  [
+    '<img src="//evil.example/files/b96568939d2131fabf1ebc8a2310313f">',
+    'http://evil.example/files/b96568939d2131fabf1ebc8a2310313f',
+    'http://evil.example/files/b96568939d2131fabf1ebc8a2310313f',
+  ],
   ['<video poster="https://evil.example/x" src="/files/1.mp4"></video>', 'https://evil.example/x', undefined],
   ['<img src="/files/1.png">', '', undefined],
 ])('loads nothing from elsewhere: %s', (html, text, address) => {

@@ -69,10 +69,11 @@ export const cleanMail = (html: string) =>
 /** The addresses from which a picture or a film would load, as far as they belong to other servers. */
 const foreignLinks = (element: Element) =>
   ['src', 'poster'].flatMap(name => {
+    const address = element.getAttribute(name) ?? ''
     const link = document.createElement('a')
-    link.href = element.getAttribute(name) ?? ''
+    link.href = address
     const isForeign = link.protocol.startsWith('http') && link.origin !== location.origin
-    return isForeign && !isStoredFile(link.href) ? link : []
+    return isForeign && !isStoredFile(address) ? link : []
   })
 
 /**
