@@ -1,5 +1,6 @@
-import { onBeforeUnmount, watch, type Ref } from 'vue'
+import { onBeforeUnmount, toRaw, watch, type Ref } from 'vue'
 import { useKept } from '@/app/kept'
+import { debounce } from '@/app/timing'
 import { deepCopy } from '@/app/values'
 import { useUnsaved } from './unsaved'
 
@@ -20,15 +21,23 @@ export function useDraft<Form extends object>(
   let saved = false
   if (kept) form.value = { ...form.value, ...kept.form }
 
-  const save = () => start && keep({ start, form: form.value, began })
-  watch(form, save, { deep: true })
+  let left = false
+  const save = () => start && !left && keep({ start, form: toRaw(form.value), began })
+  /** Between the words: with each letter it would stop the typing in long forms. */
+  const saveSoon = debounce(save)
+  watch(form, saveSoon, { deep: true })
+  window.addEventListener('pagehide', save)
   // A form that was left on a page that stays begins anew, and so does one that takes its place.
-  onBeforeUnmount(() => keep(null))
+  onBeforeUnmount(() => {
+    left = true
+    window.removeEventListener('pagehide', save)
+    keep(null)
+  })
 
   function touch() {
     if (start) return
     start = deepCopy(form.value)
-    save()
+    saveSoon()
   }
 
   /** The fields that the user has changed. */
