@@ -296,13 +296,18 @@ export class Orders {
 
   pay(me: SessionUser, { orderCollectionPlanId, ...payment }: Payment) {
     const { id, companyId, createId, customerId, collected } = this.findFor(me, orderCollectionPlanId, 'pay')
+    const { collectionAmount, collectionTime, credential } = payment
+    const alike = this.payments.list({ where: { orderId: id, collectionAmount, collectionTime } })
+    // The answer was lost, and the form sent again with another remark.
+    if (alike.some(each => each.credential === credential))
+      throw new Refused('该凭证的回款已登记，请查看回款记录')
     this.payments.insert(
       { ...payment, orderId: id, customerId, bookedBy: me.userId },
       { company: companyId, owner: createId, at: this.services.now() },
     )
     this.records.change(id, {
       orderStatus: 2,
-      collected: sumOfMoney([collected, payment.collectionAmount]),
+      collected: sumOfMoney([collected, collectionAmount]),
     })
   }
 }

@@ -121,6 +121,8 @@ it('books payments against the one plan of a passed order', async () => {
   expect((await pay(liu, { credential: '[]' })).msg).toBe('请上传回款凭证')
   expect((await pay(zheng)).code).toBe(1001)
   for (const collectionAmount of [5000.01, 8500.01]) await pay(liu, { collectionAmount })
+  // With the same voucher it is the same payment.
+  expect((await pay(liu, { collectionAmount: 8500.01, remark: '尾款' })).code).toBe(1001)
   const { data: known } = (await zheng.get(`/order/collectionPlanFlowSelect/${orderInfoId}`)).data
   expect(known).toMatchObject({ orderAmount: 13500.02, collectionAmount: 13500.02 })
   expect(known.collectionPlanDetailList.map((entry: typeof payment) => entry.collectionAmount)).toEqual([
