@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { customersOf } from '../crm/customers'
 import { noticesTo, openCompany } from '../testing'
 
 const { services, as } = await openCompany()
@@ -106,4 +107,17 @@ it('passes on what somebody who leaves has followed and was to audit', async () 
   expect(noticesTo(services, 'zhoumy')).toContainEqual(
     expect.objectContaining({ description: 'customerAudit', customerId }),
   )
+})
+
+it('names all customers, the newest first', async () => {
+  const { records } = customersOf(services)
+  const customer = records.find({})!
+  const { companyId } = customer
+  services.db.transaction(() => {
+    for (let number = 1; number <= 2000; number++)
+      records.insert({ ...customer, customerName: `客户${number}` }, { company: companyId })
+  })()
+  const { data } = await zheng.get('/customer/v1/customerlist')
+  expect(data.length).toBe(records.count({ company: companyId }))
+  expect([data[0].customerName, data[1999].customerName]).toEqual(['客户2000', '客户1'])
 })
