@@ -180,6 +180,8 @@ it('begins to record after two requests, however much is stored', async () => {
   const lin = await app.phoneOf('linxm')
   await go(lin, `meetingStart?id=${meetingId}`)
   await button(lin, '开始录音').waitFor()
+  // The page has read how long the stored sounds are.
+  await lin.waitForLoadState('networkidle')
   const requests: string[] = []
   lin.on('request', request => requests.push(new URL(request.url()).pathname))
   await button(lin, '开始录音').click()
