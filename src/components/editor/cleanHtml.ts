@@ -1,5 +1,5 @@
 import DOMPurify from 'dompurify'
-import { fileAddress, isStoredFile } from '@/components/files/attachments'
+import { fileAddress, isStoredFile, sessionPrefix } from '@/components/files/attachments'
 import { looksOfAttributes, shownAttributes, shownLooks, shownTags } from './shownFormats'
 import { webAddress } from './webAddress'
 
@@ -72,8 +72,9 @@ const foreignLinks = (element: Element) =>
     const address = element.getAttribute(name) ?? ''
     const link = document.createElement('a')
     link.href = address
-    const isForeign = link.protocol.startsWith('http') && link.origin !== location.origin
-    return isForeign && !isStoredFile(address) ? link : []
+    // On phones the app itself stands under another address than the server.
+    const isOwn = link.origin === location.origin || link.href.startsWith(`${sessionPrefix()}/`)
+    return link.protocol.startsWith('http') && !isOwn && !isStoredFile(address) ? link : []
   })
 
 /**
