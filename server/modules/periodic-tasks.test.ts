@@ -101,10 +101,14 @@ it('reminds at once of a moment that has just passed, and never of an old one', 
   const before = told('hejs').length
   const { data: periodicTaskId } = await lin.post('/periodictask', form)
   expect(told('hejs')).toHaveLength(before + 1)
-  expect((await lin.get(`/periodictask/${periodicTaskId}`)).data).toMatchObject({
-    status: 1,
-    cronExpression: '2025-03-05 09:00:00',
-  })
+  const sent = (await lin.get(`/periodictask/${periodicTaskId}`)).data
+  expect(sent).toMatchObject({ status: 1, cronExpression: '2025-03-05 09:00:00' })
+  // Saved or switched on again it would come twice, also by way of a draft.
+  const again = { ...form, periodicTaskId, content: '交周报和日报' }
+  expect(await lin.put('/periodictask', { ...sent, status: 0 })).toMatchObject({ msg: '请选择触发时间' })
+  expect(await lin.put('/periodictask', { ...again, status: 2 })).toMatchObject({ code: 1000 })
+  expect(await lin.put('/periodictask', again)).toMatchObject({ msg: '请选择触发时间' })
+  expect(told('hejs')).toHaveLength(before + 1)
 
   const draft = { ...form, status: 2, cronExpression: '2025-03-05 07:59:00' }
   expect(await lin.post('/periodictask', { ...draft, status: 0 })).toMatchObject({ msg: '请选择触发时间' })

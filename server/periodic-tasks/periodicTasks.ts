@@ -32,6 +32,8 @@ interface Task extends Pick<
   executeNumber: number
   /** How often it has reminded since it was switched on. */
   runs: number
+  /** The moment of which it has reminded last, for a task that reminds once. */
+  done?: string
   scheduleId: string
 }
 
@@ -170,10 +172,10 @@ export class PeriodicTasks {
     return id
   }
 
-  private check({ timeType, remindMethod, status }: Task, next = 0) {
+  private check({ timeType, cronExpression, done, remindMethod, status }: Task, next = 0) {
     const { now, settings } = this.services
-    const isLate = timeType === 5 && status === 0 && next < now() - longestDelay
-    if (!next || isLate) throw new Refused('请选择触发时间')
+    const isPast = timeType === 5 && (cronExpression === done || next < now() - longestDelay)
+    if (!next || (isPast && status === 0)) throw new Refused('请选择触发时间')
     if (!remindMethod && status === 0) throw new Refused('请选择提醒方式')
     if (remindMethod === '2' && !isLoopback(settings)) throw new Refused('短信服务未开通，请联系管理员')
   }
@@ -213,7 +215,8 @@ export class PeriodicTasks {
     const { now, agenda } = this.services
     const runs = task.runs + 1
     const isOver = task.timeType === 5 || (task.executeMethod === 2 && runs >= task.executeNumber)
-    this.records.change(id, { runs, status: isOver ? 1 : 0 })
+    const done = task.timeType === 5 ? task.cronExpression : undefined
+    this.records.change(id, { runs, done, status: isOver ? 1 : 0 })
     if (!isOver) agenda.set(taskEntry, id, nextMoment(task, now()))
     this.remind(task)
   }
