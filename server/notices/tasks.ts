@@ -28,8 +28,8 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
       { msgType: 2, type: 2, createTime },
     ],
     agencyJob_remind: [
-      { ...task, hint: '工单待复核', type: 1, info: '整理演示数据' },
-      { ...task, hint: '请尽快处理工单', type: 2, desc: '今天下班前要用', info: '整理演示数据' },
+      { ...task, hint: '工单待复核', type: 1, desc: '--', info: '内容：整理演示数据' },
+      { ...task, hint: '请尽快处理工单', type: 2, desc: '今天下班前要用', info: '内容：整理演示数据' },
       { ...task, hint: '工单已逾期', newsType: 1, content: '整理演示数据' },
     ],
     target_remind: [

@@ -105,6 +105,12 @@ const newJobs = (taskId: string, count: number, recievers: string[], voucher = '
     voucher: voucher || undefined,
   }))
 
+/** What a reminder says of a long text. Thousands may get it, and a tap on it opens the whole. */
+function brief(text: string) {
+  const [beginning] = /^.{0,200}/su.exec(text)!
+  return beginning === text ? text : `${beginning}…`
+}
+
 const missing = () => new Refused('该工单不存在或您无权查看')
 
 function jobOf({ jobs }: Task, jobId: string) {
@@ -549,16 +555,15 @@ export class Tasks {
     const { people, chat } = this.services
     const userCode = people.user(to)?.userCode
     if (!userCode || !people.isHere(userCode)) return
-    const { content, demandEndTime } = task
+    const content = brief(task.content)
     const data = {
       id: job.id,
       sender: this.nameOf(task.createId),
       receiver: this.nameOf(job.reciever),
-      time: demandEndTime.slice(0, 16),
-      content,
-      // A reminder about news shows the content by itself.
-      ...(!('newsType' in news) && { info: content }),
+      time: task.demandEndTime.slice(0, 16),
       ...news,
+      // A reminder that comes by itself has the content in its first line, the others have it in their last.
+      ...(news.newsType ? { content } : { info: `内容：${content}`, desc: brief(news.desc || '--') }),
     }
     chat.notify({
       to: userCode,
