@@ -40,11 +40,11 @@ export const SearchParams = (status: TodoStatus | '' = 2) => ({ showType: 1, sta
 export const TodoTabs = () => ({ level: 1, ...SearchParams() })
 export type TodoTabs = ReturnType<typeof TodoTabs>
 
-const idsOf = (people: { userId: string }[]) => people.map(({ userId }) => userId)
+const idsOf = (people: { userId: string }[] = []) => people.map(({ userId }) => userId)
 
 /** What the list is asked with. */
-export function searchOf({ level, showType, status }: TodoTabs, staff: StaffLists, me: string) {
-  const [above, below] = [idsOf(staff.superiorPersonnel), idsOf(staff.subordinateStaff)]
+export function searchOf({ level, showType, status }: TodoTabs, staff: StaffLists | undefined, me: string) {
+  const [above, below] = [idsOf(staff?.superiorPersonnel), idsOf(staff?.subordinateStaff)]
   if (level === 1)
     return showType === 5 ? { showType: 1, status: 3 as const } : { showType, status, chatWithId: '' }
   if (level === 5) {
