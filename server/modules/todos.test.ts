@@ -76,7 +76,10 @@ it('brings a to-do to its people, and what they report to its sender', async () 
 it('reminds with the beginning of a long text', async () => {
   const { phone, services } = await openTodos()
   await phone('linxm').add(['chenyn'], { content: '😀'.repeat(300) })
-  expect(noticesTo(services, 'chenyn').at(-1)).toMatchObject({ info: `内容：${'😀'.repeat(200)}…`, desc: '--' })
+  expect(noticesTo(services, 'chenyn').at(-1)).toMatchObject({
+    info: `内容：${'😀'.repeat(200)}…`,
+    desc: '--',
+  })
 })
 
 it('knows when a to-do is late, until its sender gives more time', async () => {
