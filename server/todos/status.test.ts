@@ -7,6 +7,7 @@ it.each<
   [what: string, job: State['status'], report: [State['status'], number], isOver: boolean, then: number]
 >([
   ['progress', 1, [2, 30], false, 2],
+  ['progress alone', 1, [1, 30], false, 2],
   ['all of it', 2, [2, 100], false, 3],
   ['done, whatever the progress says', 2, [3, 60], false, 3],
   ['all of it after the end', 5, [5, 100], true, 3],

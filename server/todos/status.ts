@@ -16,5 +16,5 @@ export const settled = (status: TodoStatus, isOver: boolean): TodoStatus =>
 export function reported(job: State, { status, schedule }: State, isOver: boolean): TodoStatus {
   if (job.status === 4) return 4
   if (status === 3 || schedule === 100) return 3
-  return settled(status <= 2 ? status : takenUp({ schedule }), isOver)
+  return settled(status === 2 ? 2 : takenUp({ schedule }), isOver)
 }
