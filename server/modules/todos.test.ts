@@ -44,7 +44,7 @@ async function openTodos() {
 }
 
 it('brings a to-do to its people, and what they report to its sender', async () => {
-  const { phone, idOf } = await openTodos()
+  const { phone, idOf, services } = await openTodos()
   const [lin, chen, wu, he] = ['linxm', 'chenyn', 'wujj', 'hejs'].map(phone)
   await lin.add(['chenyn', 'wujj'])
   expect(chen.hints()).toEqual(['您有新的工单'])
@@ -71,6 +71,8 @@ it('brings a to-do to its people, and what they report to its sender', async () 
   expect(await he.post('/todos/v1/remind', remind)).toMatchObject({ code: 1001 })
   expect(await he.get(`/todos/v1/getInfo/${own.jobId}`)).toMatchObject({ code: 1001 })
   expect(await he.task()).toBeUndefined()
+  services.people.leave(idOf('wujj'))
+  expect(await lin.post('/todos/v1/remind', remind)).toMatchObject({ msg: '负责人已离职' })
 })
 
 it('reminds with the beginning of a long text', async () => {

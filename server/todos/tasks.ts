@@ -534,6 +534,7 @@ export class Tasks {
     if (job.reciever === user.userId) throw new Refused('不能提醒自己')
     if (job.status === 4) throw new Refused('工单已取消')
     if (job.status === 6) throw new Refused('工单已复核')
+    if (this.services.people.accounts.get(job.reciever)?.gone) throw new Refused('负责人已离职')
     this.tell(job.reciever, task, job, { type: 2, hint: '请尽快处理工单', desc })
   }
 
