@@ -1,4 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
+import { $t } from '@/app/notices'
 import { soundLength, usePlayer } from '@/platform/player'
 
 /** The lengths of the stored recordings, in seconds, by their addresses. */
@@ -35,10 +36,15 @@ export function useRecordings(addresses: () => string[]) {
   function next() {
     if (index.value + 1 < addresses().length) void play(addresses()[++index.value])
   }
-  // Those behind one that can't be played are heard all the same.
+  // Those behind one that can't be played are heard all the same. Without a line none is: the next tap begins anew.
   watch(
     () => state.failed,
-    failed => failed && next(),
+    failed => {
+      if (!failed) return
+      if (index.value + 1 < addresses().length) return next()
+      index.value = 0
+      $t('录音无法播放，请稍后重试')
+    },
   )
 
   watch(
