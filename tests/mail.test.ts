@@ -122,6 +122,8 @@ it('gives a draft back whole, and says when a mail did not arrive', async () => 
   await top(phone).getByPlaceholder('请输入抄送人').fill(addressOf('liusy'))
   await top(phone).getByPlaceholder('请输入主题').fill('合同')
   await write(phone, '第一稿')
+  // Ends the field, not the mail.
+  await top(phone).getByPlaceholder('请输入主题').press('Enter')
   await finish(phone, '草稿')
 
   await openMail(phone, '合同')
