@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { CrmContract } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
+import { twoDecimals } from '../../src/app/money'
 import { listQuery, Refused } from '../answers'
 import { auditPeople } from '../audit'
 import { day, files, filled, id, idOrNone, moment } from '../fields'
@@ -29,7 +30,7 @@ export const contractForm = z.object({
   dateSigned: day,
   paymentMethod: filled(200),
   paymentDate: day,
-  amount: z.coerce.number().min(0).max(1e12),
+  amount: z.coerce.number().min(0).max(1e12).transform(twoDecimals),
   version,
 })
 type ContractForm = z.output<typeof contractForm>
