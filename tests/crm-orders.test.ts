@@ -1,5 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { customersOf } from '../server/crm/customers'
+import { ordersOf } from '../server/crm/orders'
 import { startApp, title } from './app'
 import { handsOn } from './crmPhone'
 
@@ -91,8 +92,12 @@ it('brings an order from its draft over the audit to the last payment', async ()
 
   const zheng = await phoneOf('zhengkx', '/custom_packages/statistic/index')
   await zheng.openTab('订单')
-  // On the first of a month it is the only one of more than the day.
-  await zheng.page().getByText('1笔 ￥15000').first().waitFor()
+  const year = new Date().getFullYear()
+  const made = ordersOf(app.services)
+    .records.list({ company: customer.companyId })
+    .filter(({ createdAt, orderStatus }) => new Date(createdAt).getFullYear() === year && orderStatus !== 4)
+  const amount = made.reduce((sum, { orderAmount }) => sum + orderAmount, 0)
+  await zheng.page().getByText(`${made.length}笔 ￥${amount}`).last().waitFor()
   await zheng.phone.goto(`${app.url}/custom_packages/details/index?id=${customer.id}`)
   await zheng.openTab('订单')
   await zheng.card('三楼会议室').getByText('已完成').waitFor()
