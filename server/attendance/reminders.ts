@@ -17,9 +17,11 @@ import { shifts, type ShiftId } from './rules'
 
 /** The kinds of reminders, as the card in the chat knows them. */
 const kinds = { late: 1, early: 2, absent: 3, missing: 4, outside: 5, good: 6, due: 7 }
-/** Those that phones announce; the others answer to what the user has just done. */
+/**
+ * Those that phones announce. The others answer to what the user has just done, or come when the day is over: at
+ * midnight nobody is woken.
+ */
 const announced: Partial<Record<keyof typeof kinds, string>> = {
-  absent: '缺勤提醒',
   missing: '缺卡提醒',
   due: '打卡提醒',
 }

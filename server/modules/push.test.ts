@@ -1,9 +1,10 @@
 import { once } from 'node:events'
-import { afterAll, afterEach, expect, it } from 'vitest'
+import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { pushAlias, type PushNotice } from '../../src/api/records/push'
 import { serve } from '../serve'
 import { openServices } from '../services'
+import { noticesTo, openCompany } from '../testing'
 
 const services = openServices({ memory: true })
 const server = await serve(services)
@@ -114,4 +115,19 @@ it('lets go of a phone whose session is over', async () => {
   services.sessions.end(services.sessions.idOf(zhao.token))
   phone.say('ping')
   await phone.gone()
+})
+
+it('wakes nobody with what a new day brings by itself', async () => {
+  let now = new Date('2025-03-04T23:50').getTime()
+  const { services } = await openCompany({ now: () => now })
+  await services.agenda.settle()
+  const send = vi.spyOn(services.push, 'send')
+  const told = noticesTo(services, 'chenyn').length
+  now = new Date('2025-03-05T00:01').getTime()
+  await services.agenda.settle()
+  expect(noticesTo(services, 'chenyn').length).toBeGreaterThan(told)
+  expect(send).not.toHaveBeenCalled()
+  now = new Date('2025-03-05T08:51').getTime()
+  await services.agenda.settle()
+  expect(send).toHaveBeenCalled()
 })

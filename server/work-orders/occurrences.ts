@@ -325,9 +325,11 @@ export class Occurrences {
     userIds: string[],
     doer?: string,
   ) {
-    const { people, chat } = this.services
+    const { people, chat, now } = this.services
     const { reminderType, news } = reasons[reason]
-    const text = `${news}：${title}`
+    // What comes by itself with a new day wakes nobody.
+    const isNight = !doer && new Date(now()).getHours() === 0
+    const text = isNight ? undefined : `${news}：${title}`
     // A million characters for each of thousands would take gigabytes.
     const isShort = description.length <= longestInNotice
     const detailVo = { title, description: isShort ? description : '', startTime, endTime }
