@@ -153,8 +153,8 @@ it('shows a mail full of scripts and styles without harm', async () => {
     carbonAddr: '',
     subject: '优惠',
     content: `<style>:host, .loud { position: fixed; inset: 0; z-index: 9999; background: red }
-      header, button { display: none !important }</style>
-      <p>只限今天</p><div class="loud">大减价</div><img src="x" onerror="document.title = 'harm'"><script>document.title = 'harm'</script>`,
+      header, button, p:not(.mine) { display: none !important }</style>
+      <p class="mine">只限今天</p><div class="loud">大减价</div><img src="x" onerror="document.title = 'harm'"><script>document.title = 'harm'</script>`,
     attachment: '',
     boxType: 1,
     emailUserId: mails.sendersOf(zhou)[0].id,
@@ -167,8 +167,14 @@ it('shows a mail full of scripts and styles without harm', async () => {
   expect((await top(phone).getByText('只限今天').boundingBox())!.height).toBeGreaterThan(10)
   expect((await text.boundingBox())!.height).toBeGreaterThan(10)
   // A tap meets the app, not the mail that would like to cover it.
-  await top(phone).getByRole('button', { name: '回复' }).click()
+  await top(phone).getByRole('button', { name: '转发' }).click()
   await title(phone, '发送邮件')
+  await write(phone, '是骗局')
+  await top(phone).getByPlaceholder('请输入收件人').fill(addressOf('mawj'))
+  await finish(phone, '发送')
+  await back(phone)
+  await openMail(phone, '回复-优惠')
+  await top(phone).getByText('是骗局').waitFor()
   expect(await phone.title()).not.toBe('harm')
   expect(app.errors).toEqual([])
 })
