@@ -452,8 +452,7 @@ export class Articles {
   get(user: SessionUser, id: string, seconds = 0) {
     const article = this.read(user, id, seconds)
     const [shown] = this.show(user, [article])
-    // A guest hears of no readers.
-    if (!this.canRead(user, article)) return { ...shown, trepositoryViewBo: [] }
+    if (!this.canRead(user, article)) return { ...shown, trepositoryViewBo: [], isForeign: true }
     return {
       ...shown,
       ...this.audienceOf(article),

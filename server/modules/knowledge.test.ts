@@ -79,8 +79,10 @@ it.each([
   const opened: string[] = []
   for (const userName of others) {
     if (await finds(userName, title)) found.push(userName)
-    if ((await open(userName, id)).code === 1000) opened.push(userName)
+    const answer = await open(userName, id)
+    if (answer.code === 1000) opened.push(userName)
     const isReader = readers.includes(userName) ? 1000 : 1001
+    expect(!!answer.data?.isForeign).toBe(answer.code !== isReader)
     const { post, get } = as(userName)
     expect((await get(`/comment/v1/getInfoBybusinessId/${id}`)).code, userName).toBe(isReader)
     expect((await post('/like/v1/clickop', { businessId: id })).code, userName).toBe(isReader)

@@ -57,6 +57,8 @@ export interface Article {
   commentCount: number
   /** Of all readers; the article lists the latest of them. */
   viewCount?: number
+  /** It is another company's: the user may read it, and no more. */
+  isForeign?: boolean
 }
 
 export interface KnowledgeArticle extends Article {
