@@ -79,6 +79,10 @@ it('hands a to-do to three people, who report until it is reviewed', async () =>
     .click()
   const wu = lin.card(content).getByRole('listitem').filter({ hasText: '吴俊杰' })
   await wu.getByRole('button', { name: '提醒' }).click()
+  // Nothing is written yet, so that there is nothing to ask.
+  await lin.popup.getByRole('button', { name: '取消' }).click()
+  await lin.popup.waitFor({ state: 'hidden' })
+  await wu.getByRole('button', { name: '提醒' }).click()
   await lin.popup.getByPlaceholder('请输入提醒说明').fill('今天下班前要用')
   await lin.popup.getByRole('button', { name: '确定' }).click()
   await lin.told('提醒成功')
