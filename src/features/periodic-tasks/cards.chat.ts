@@ -11,7 +11,7 @@ function openLink(link = '') {
 }
 
 const periodicTaskCard = noticeCard<{ content?: string; linkUrl?: string }>(({ content, linkUrl }) => ({
-  lines: [['内容：', h(RichText, { html: content })]],
+  lines: [['内容：', h(RichText, { html: content, style: 'display: inline' })]],
   footer: '周期事务提醒',
   tap: linkUrl ? () => openLink(linkUrl) : undefined,
 }))
