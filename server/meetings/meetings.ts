@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { Meeting } from '../../src/api/records/meetings'
+import type { Meeting, MeetingRow } from '../../src/api/records/meetings'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, transformDate } from '../../src/app/dates'
 import { minute, momentOf } from '../../src/app/moments'
@@ -233,34 +233,39 @@ export class Meetings {
       people: { person: userId, role: 'member' },
       where: { status, meetingType, meetingName: { contains: meetingName } },
     })
-    return { list: this.shown(list), total }
+    const hosts = this.services.people.usersById(list.map(({ createId }) => createId))
+    return { list: list.map(meeting => this.shown(meeting, hosts)), total }
   }
 
   open(user: SessionUser, id: string, serverAddress: string): Meeting {
     const meeting = this.find(user, id)
-    const attachment = meeting.recordings.map(({ path }) => serverAddress + path).join()
-    return { ...this.shown([meeting])[0], ...this.textsOf(id), attachment }
-  }
-
-  private shown(meetings: Stored<Plan>[]) {
-    const people = this.services.people.usersById(meetings.flatMap(membersOf))
-    return meetings.map(({ id, createId, createdAt, participants, start, ...meeting }) => ({
-      meetingId: id,
-      meetingName: meeting.meetingName,
-      meetingType: meeting.meetingType,
-      stime: new Date(start).toISOString(),
-      reminderStartTime: meeting.reminderStartTime,
-      participatesList: participants.flatMap(person => {
+    const people = this.services.people.usersById(membersOf(meeting))
+    return {
+      ...this.shown(meeting, people),
+      ...this.textsOf(id),
+      attachment: meeting.recordings.map(({ path }) => serverAddress + path).join(),
+      participatesList: meeting.participants.flatMap(person => {
         const user = people.get(person)
         if (!user) return []
         const { userId, nickName: name, avatar, userCode: code } = user
         return { id: userId, name, avatar, code, type: 3 as const }
       }),
+    }
+  }
+
+  private shown(meeting: Stored<Plan>, people: ReadonlyMap<string, SessionUser>): MeetingRow {
+    const { createId } = meeting
+    return {
+      meetingId: meeting.id,
+      meetingName: meeting.meetingName,
+      meetingType: meeting.meetingType,
+      stime: new Date(meeting.start).toISOString(),
+      reminderStartTime: meeting.reminderStartTime,
       createId,
       createBy: people.get(createId)?.nickName ?? '',
-      createTime: formatDate(createdAt),
+      createTime: formatDate(meeting.createdAt),
       status: meeting.status,
-    }))
+    }
   }
 
   remove(user: SessionUser, id: string) {

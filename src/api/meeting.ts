@@ -1,11 +1,11 @@
 import type { Id, Page } from './records/common'
-import type { Meeting } from './records/meetings'
+import type { Meeting, MeetingRow } from './records/meetings'
 import { del, get, path, request } from './request'
 
 /** The answer is the meeting's id. */
 export const addOrUpd = (data: object, { quiet = false } = {}) =>
   request<string>({ url: '/office/meeting/addOrUpd', method: 'POST', data, quiet })
-export const meetingData = (query: object) => get<Page<Meeting>>('/office/meeting/list', query)
+export const meetingData = (query: object) => get<Page<MeetingRow>>('/office/meeting/list', query)
 export const getDetail = (id: Id) => get<Meeting>(path('/office/meeting/detail', id))
 export const detMetting = (id: Id) => del(path('/office/meeting/delete', id))
 /** 1 nobody records, 3 this phone does. */

@@ -1,6 +1,7 @@
 import type { OrganizationNode } from './people'
 
-export interface Meeting {
+/** A meeting in a list. */
+export interface MeetingRow {
   meetingId: string
   meetingName: string
   /** 1 a meeting, 2 a memo. */
@@ -9,6 +10,15 @@ export interface Meeting {
   stime: string
   /** Minutes before the start at which the participants are reminded. */
   reminderStartTime?: number | ''
+  /** The host's `userId` and name. */
+  createId: string
+  createBy: string
+  createTime: string
+  /** 0 not begun, 1 underway, 2 ended, 3 a phone is recording. */
+  status: 0 | 1 | 2 | 3
+}
+
+export interface Meeting extends MeetingRow {
   /** The participants: as the server answers them, and as the app sends them. */
   participatesList: OrganizationNode[]
   joinPersonList?: OrganizationNode[]
@@ -20,10 +30,4 @@ export interface Meeting {
   aiAttachmentText: string
   /** HTML. */
   remark: string
-  /** The host's `userId` and name. */
-  createId: string
-  createBy: string
-  createTime: string
-  /** 0 not begun, 1 underway, 2 ended, 3 a phone is recording. */
-  status: 0 | 1 | 2 | 3
 }
