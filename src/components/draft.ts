@@ -23,14 +23,16 @@ export function useDraft<Form extends object>(
 
   let left = false
   const save = () => start && !left && keep({ start, form: toRaw(form.value), began })
-  /** Between the words: with each letter it would stop the typing in long forms. */
-  const saveSoon = debounce(save)
+  // In a pause, and when the app goes: with each letter it would stop the typing in long forms.
+  const saveSoon = debounce(save, 2000)
   watch(form, saveSoon, { deep: true })
   window.addEventListener('pagehide', save)
+  document.addEventListener('visibilitychange', save)
   // A form that was left on a page that stays begins anew, and so does one that takes its place.
   onBeforeUnmount(() => {
     left = true
     window.removeEventListener('pagehide', save)
+    document.removeEventListener('visibilitychange', save)
     keep(null)
   })
 
