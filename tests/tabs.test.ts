@@ -49,11 +49,13 @@ it('pins and removes a conversation after a long press', async () => {
     await rows.filter({ hasText: '陈一诺' }).click({ delay: 2200 })
     await top(phone).getByText(action, { exact: true }).click()
   }
-  await rows.first().getByText('客户端小组').waitFor()
+  // Which one is first without it depends on the notices of the hour.
+  const others = rows.first().filter({ hasNotText: '陈一诺' })
+  await others.waitFor()
   await act('置顶')
   await rows.first().getByText('陈一诺').waitFor()
   await act('取消置顶')
-  await rows.first().getByText('客户端小组').waitFor()
+  await others.waitFor()
   await act('删除')
   await rows.filter({ hasText: '陈一诺' }).waitFor({ state: 'detached' })
   expect(phone.url()).toContain('tabbar')
