@@ -137,9 +137,11 @@ const blank = { voucher: '', score: 0, qualityScore: 0, speedScore: 0, accomplis
 
 /** In a list everyone finds a task by the status of their own job, its sender by that of any. */
 function involved({ createId, jobs }: Stored<Task>): Involvement[] {
+  // Thousands share these texts.
+  const [withSender, any] = [`with ${createId}`, [0, 1, 2, 3, 4, 5, 6].map(status => `any ${status}`)]
   const sender = [...new Set(jobs.map(({ status }) => status))].flatMap(status => [
     { person: createId, role: `sender ${status}` },
-    { person: createId, role: `any ${status}` },
+    { person: createId, role: any[status] },
   ])
   return [
     { person: createId, role: 'sender' },
@@ -147,8 +149,8 @@ function involved({ createId, jobs }: Stored<Task>): Involvement[] {
     ...jobs.map(({ reciever }) => ({ person: createId, role: `with ${reciever}` })),
     ...jobs.flatMap(({ reciever, status }) => [
       { person: reciever, role: 'receiver', state: status },
-      { person: reciever, role: `any ${status}` },
-      { person: reciever, role: `with ${createId}` },
+      { person: reciever, role: any[status] },
+      { person: reciever, role: withSender },
     ]),
   ]
 }
