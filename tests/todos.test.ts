@@ -130,3 +130,31 @@ it('makes a work order of a flash note, and cancels it for one of its people', a
   await chen.card(note).getByText('先从缓存查起').waitFor()
   expect(app.errors).toEqual([])
 })
+
+it('reports on one to-do and reviews it, where a reminder leads to it', async () => {
+  const { db } = app.services
+  const { id } = db
+    .prepare(`select id from records where kind = 'task' and data like '%确认启明医疗演示%'`)
+    .get() as { id: string }
+  const page = `/subPackages/upcoming/detail?id=${id}-1`
+  const [lin, huang] = [await phoneOf('linxm'), await phoneOf('huangyt')]
+  await lin.open(page)
+  await lin.button('40%').click()
+  await lin.popup.getByRole('radio', { name: '70%' }).click()
+  await lin.button('确定').click()
+  await lin.told('编辑成功')
+  await lin.button('进行中').click()
+  await lin.popup.getByRole('radio', { name: '已完成' }).click()
+  await lin.button('确定').click()
+  await lin.button('待复核').waitFor()
+
+  await huang.open(page)
+  await huang.button('70%').waitFor()
+  await huang.page().getByRole('radio').nth(3).click()
+  await huang.button('复核').click()
+  await huang.told('复核成功')
+  await huang.phone.waitForURL('**/pages/tabbar/tabbar')
+  await lin.phone.reload()
+  await lin.button('已完成').waitFor()
+  expect(app.errors).toEqual([])
+})

@@ -1,0 +1,78 @@
+import { computed, ref } from 'vue'
+import type { AttachmentItem } from '@/api/records/common'
+import type { TodoStatus } from '@/api/records/todos'
+import { editComingInfo, getUncomingInfo, updAgencyStatus } from '@/api/todos'
+import { useOneRun } from '@/app/oneRun'
+import { onRefused } from '@/app/pageStack'
+import { useLoaded } from '@/app/useLoaded'
+import { looselyEqual } from '@/app/values'
+import { useDraft } from '@/components/draft'
+import { attachmentsOf } from '@/components/files/attachments'
+import { useRootStore } from '@/stores/root'
+
+/** One receiver's part in a to-do, and the form in which the receiver reports on it and the sender reviews it. */
+export function useJob(jobId: string, draftName?: string) {
+  const form = ref({
+    status: 1 as TodoStatus,
+    schedule: 0,
+    voucher: [] as AttachmentItem[],
+    score: 0,
+    qualityScore: 0,
+    speedScore: 0,
+    accomplishExplain: '',
+  })
+  const { running, run } = useOneRun((action: () => Promise<unknown>) => action())
+  const { touch, renew, stored, mayLeave, done } = useDraft(form, () => running.value, draftName)
+
+  const {
+    value: job,
+    loading,
+    failed,
+    reload,
+  } = useLoaded(async () => {
+    const answer = await getUncomingInfo(jobId)
+    if (!answer) return
+    const { status, schedule, voucher, score, qualityScore, speedScore, accomplishExplain } = answer.data
+    const review = { score, qualityScore, speedScore, accomplishExplain }
+    renew({ status, schedule, voucher: attachmentsOf(voucher), ...review })
+    return answer.data
+  })
+  void reload()
+  onRefused(reload)
+
+  const isReceiver = computed(() => looselyEqual(job.value?.reciever, useRootStore().user?.userId))
+
+  /** Sends the form. What is written meanwhile stays for the next time. */
+  async function send(request: (sent: typeof form.value) => Promise<unknown>) {
+    const sent = { ...form.value }
+    const answer = await request(sent)
+    if (answer) stored(sent)
+    return !!answer
+  }
+  const report = () =>
+    send(({ voucher, ...sent }) => {
+      const { content, tag, reciever, document, status: oldStatus, schedule: oldSchedule } = job.value!
+      const held = { jobId, content, tag, reciever, document, oldStatus, oldSchedule }
+      return editComingInfo({ ...held, ...sent, voucher: JSON.stringify(voucher) })
+    })
+  const review = () =>
+    send(({ score, qualityScore, speedScore, accomplishExplain }) =>
+      updAgencyStatus({ jobId: [jobId], status: 6, score, qualityScore, speedScore, accomplishExplain }),
+    )
+
+  return {
+    form,
+    job,
+    loading,
+    failed,
+    reload,
+    isReceiver,
+    report,
+    review,
+    running,
+    run,
+    touch,
+    mayLeave,
+    done,
+  }
+}
