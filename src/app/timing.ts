@@ -40,6 +40,9 @@ export function debounce<Args extends unknown[]>(action: Action<Args>, wait = 50
   }
 }
 
-/** Runs once the phone has nothing else to do. Some systems can't tell: there it is a little later. */
+/**
+ * Runs once the phone has nothing else to do, after 10 s in any case: slow ones are always busy. Some systems can't
+ * tell: there it is a little later.
+ */
 export const whenIdle = (run: () => unknown) =>
-  'requestIdleCallback' in window ? requestIdleCallback(run) : setTimeout(run, 1500)
+  'requestIdleCallback' in window ? requestIdleCallback(run, { timeout: 10_000 }) : setTimeout(run, 1500)
