@@ -262,11 +262,10 @@ export class Orders {
     const user = people.user(person)
     if (!plan || !user || !people.isHere(user.userCode)) return
     const { planName, collectionAmount, planCollectionTime } = plan
-    const { orderName } = this.records.get(id)!
-    chat.write(
-      user.userCode,
-      `回款提醒：订单“${orderName}”的回款计划“${planName}”，${planCollectionTime} 应回款 ￥${moneyText(collectionAmount)}`,
-    )
+    const { orderName, collected } = this.records.get(id)!
+    const due = `${planCollectionTime} 应回款 ￥${moneyText(collectionAmount)}`
+    const come = collected ? `，已回款 ￥${moneyText(collected)}` : ''
+    chat.write(user.userCode, `回款提醒：订单“${orderName}”的回款计划“${planName}”，${due}${come}`)
   }
 
   /** The plan with what has come in, the oldest first. */
