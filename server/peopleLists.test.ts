@@ -56,6 +56,15 @@ it('lists a record for very many behind its change', async () => {
   await agenda.settle()
   expect([guests[0], guests[2999]].map(guest => count(guest, 0))).toEqual([1, 1])
 
+  // Each comes before what is left of others.
+  for (const owner of ['eve', 'joe']) {
+    const party = parties.insert({ guests, came: [] }, { company: 'A', owner })
+    agenda.run()
+    await new Promise(setImmediate)
+    expect(parties.count({ people: { person: owner } })).toBe(1)
+    parties.remove(party.id)
+  }
+
   parties.change(id, { guests: [...guests.slice(1), 'bob'], came: [guests[7], guests[2000]] })
   await agenda.settle()
   expect([guests[0], guests[1], 'bob'].map(guest => count(guest, 0))).toEqual([0, 1, 1])

@@ -140,7 +140,7 @@ export class PeopleLists {
     this.strike = db.prepare(
       'delete from involved_people where kind = ? and record = ? and created = ? and person = ? and role = ?',
     )
-    this.leave = db.prepare('insert or replace into agenda values (?, ?, 0)')
+    this.leave = db.prepare('insert or replace into agenda values (?, ?, ?)')
   }
 
   private read = (record: string) =>
@@ -148,7 +148,8 @@ export class PeopleLists {
 
   /** A record for thousands is listed behind the request that saves it: with it, that would take too long. */
   leaveWhole(kind: string, record: string) {
-    this.leave.run([leftToList, JSON.stringify({ name: kind, record })])
+    // Before what is left of others: whoever has saved it looks for it at once.
+    this.leave.run([leftToList, JSON.stringify({ name: kind, record }), -1])
   }
 
   /** Lists a record at its place for these people, and for nobody else. */
@@ -179,7 +180,7 @@ export class PeopleLists {
     this.write(at, entries.slice(0, portion), isWanted)
     for (let start = portion; start < entries.length; start += portion) {
       const left = [at, version, pack(entries.slice(start, start + portion)), isWanted]
-      this.leave.run([leftToList, JSON.stringify(left)])
+      this.leave.run([leftToList, JSON.stringify(left), 0])
     }
   }
 
