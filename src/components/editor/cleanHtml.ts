@@ -108,6 +108,10 @@ export function holdForeignMedia(area: ParentNode) {
     element.replaceWith(button)
     return { button, element }
   })
-  const show = () => held.forEach(({ button, element }) => button.replaceWith(element))
+  function show(event: Event) {
+    // The text may stand in a button that opens the editor.
+    event.stopPropagation()
+    for (const { button, element } of held) button.replaceWith(element)
+  }
   for (const { button } of held) button.addEventListener('click', show)
 }
