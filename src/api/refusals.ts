@@ -8,12 +8,16 @@ export const refusalListener = () => listener
  */
 export async function withRefusal<T>(action: () => Promise<T>) {
   let refused = false
-  listener = () => (refused = true)
+  const outer = listener
+  listener = () => {
+    refused = true
+    outer?.()
+  }
   let running
   try {
     running = action()
   } finally {
-    listener = undefined
+    listener = outer
   }
   return { answer: await running, refused }
 }

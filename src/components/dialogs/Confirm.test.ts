@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
+import { refusalListener } from '@/api/refusals'
 import Confirm from './Confirm.vue'
 
 vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
@@ -23,4 +24,17 @@ it('runs the operation once at a time, and stays until its owner closes it', asy
   expect(confirmMethod).toHaveBeenCalledTimes(2)
   dialog.vm.cancel()
   expect(dialog.emitted('cancel')).toHaveLength(1)
+})
+
+it.each([
+  [undefined, 1],
+  ['理由', undefined],
+])('closes when the server refuses, but keeps a written line: %s', async (text, closed) => {
+  const confirmMethod = () => Promise.resolve(refusalListener()?.())
+  const dialog = mount(Confirm, { props: { confirmMethod, text } })
+  dialog.vm.showView()
+  await dialog.vm.$nextTick()
+  await dialog.get('button.confirm').trigger('click')
+  await flushPromises()
+  expect(dialog.emitted('cancel')?.length).toBe(closed)
 })
