@@ -1,3 +1,4 @@
+import { html } from 'hono/html'
 import type { SessionUser } from '../src/api/records/session'
 import { breathe } from '../src/app/timing'
 import type { Filter, Records, Stored } from './records'
@@ -40,6 +41,9 @@ export const textOfHtml = (html: string) =>
     .replace(/<[^<>]*>/g, '')
     .replace(/&(nbsp|lt|gt|quot|#39|amp);/g, (_, name: string) => signs[name])
     .trim()
+
+/** The beginning of a written text, as HTML again: cards show no more of it. */
+export const excerptOf = (content: string) => html`${textOfHtml(content).slice(0, 300)}`.toString()
 
 /** So many characters of a text. A web address at their end stays whole, or it would lead elsewhere. */
 export function beginningOf(text: string, most: number) {

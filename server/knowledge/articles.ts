@@ -100,7 +100,7 @@ function peopleOf(article: Stored<Article>): Involvement[] {
 const mostHistory = 2_000_000
 const titlesProposed = 10
 
-export const escaped = (text: string) => html`${text}`.toString()
+const escaped = (text: string) => html`${text}`.toString()
 
 /** What a company and its people write for others to read. Whoever asks is the first argument. */
 export class Articles {

@@ -3,9 +3,9 @@ import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../answers'
 import { industries } from '../dictionaries/entries'
 import { pageOf, Records, type PageQuery } from '../records'
-import { textOfHtml } from '../search'
+import { excerptOf } from '../search'
 import { domain, type Services } from '../services'
-import { articlesOf, escaped, type Articles } from './articles'
+import { articlesOf, type Articles } from './articles'
 
 /** What someone adds to the profile that their account makes. */
 interface Profile {
@@ -70,7 +70,7 @@ export class Experts {
     const { list, total } = pageOf(userIds, query)
     const shown = this.show(me, list).map(expert => ({
       ...expert,
-      introduction: escaped(textOfHtml(expert.introduction).slice(0, 200)),
+      introduction: excerptOf(expert.introduction),
     }))
     return { list: shown, total }
   }

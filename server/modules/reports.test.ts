@@ -174,6 +174,15 @@ it('offers forms by post, checks the answers and shows them to who gave them', a
   expect((await results(user('linxm').userId)).code).toBe(1001)
 })
 
+it('lists a long report by its beginning', async () => {
+  const { user } = await openOnThursday()
+  const content = `<p>1 &lt; 2</p>${'<p>很长的汇报</p>'.repeat(2000)}`
+  await user('chenyn').add('公司年度经营', { content })
+  const [listed] = await user('linxm').list()
+  expect(listed.content).toMatch(/^1 &lt; 2\n很长的汇报/)
+  expect(listed.content.length).toBeLessThan(1000)
+})
+
 it('opens a report of another kind on a page of its own, once', async () => {
   const { user, company } = await openOnThursday()
   const picture = `/files/${'ab'.repeat(16)}.png`

@@ -9,7 +9,7 @@ import { Comments } from '../comments'
 import { atomic } from '../database'
 import type { People } from '../people'
 import { Records, type Involvement, type Stored } from '../records'
-import { textOfHtml } from '../search'
+import { excerptOf, textOfHtml } from '../search'
 import { domain } from '../services'
 import { typeName, type ReportForm, type Search } from './requests'
 
@@ -161,10 +161,12 @@ export class Reports {
     createTime: formatDate(createdAt),
   })
 
+  /** Of a long text and of thousands of receivers, a card has place for the first. */
   private summary = (report: Stored<Report>): ReportSummary => ({
     ...this.textOf(report),
-    recipient: report.recipientNames,
-    carbon: report.carbonNames,
+    content: excerptOf(report.content),
+    recipient: report.recipientNames.slice(0, 300),
+    carbon: report.carbonNames.slice(0, 300),
     commentNumber: this.comments.count(report.id),
     browseNumber: report.openedBy.length,
   })

@@ -11,7 +11,7 @@ import {
 } from '../../src/features/work-orders/rules'
 import { Refused } from '../answers'
 import type { PageQuery, Stored } from '../records'
-import { textOfHtml } from '../search'
+import { excerptOf, textOfHtml } from '../search'
 import { domain } from '../services'
 import {
   concernedBy,
@@ -71,6 +71,7 @@ export class WorkOrders {
     const people = this.usersIn(...shown)
     const orders = list.map((occurrence, index) => ({
       ...this.show(me, shown[index], people),
+      description: excerptOf(occurrence.description),
       readOnly: !concernedBy(occurrence).includes(me),
       principalCount: occurrence.parts.length,
     }))
