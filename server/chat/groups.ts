@@ -246,12 +246,15 @@ export class Groups {
     this.tip(groupID, from, happened.changed, [to], { changedFields: { ownerID: to } })
   }
 
+  /** The owner first, the others as they joined. */
   members(user: string, groupID: string, offset = 0, count = 100): GroupMember[] {
     const thread = groupThread(groupID)
     this.threads.memberView(user, thread)
     const group = this.threads.group(thread)!
+    const rank = (view: ViewRow) => (view.user === group.owner ? 0 : 1)
     return this.threads
       .members(thread)
+      .toSorted((a, b) => rank(a) - rank(b))
       .slice(offset, offset + count)
       .map(view => ({
         ...this.profiles.of(view.user),

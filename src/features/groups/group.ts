@@ -10,20 +10,19 @@ export const isOwner = ({ selfInfo }: Group) => selfInfo.role === TYPES.OWNER
 export const loadGroup = async (groupID: string) =>
   (await askChat(client => client.getGroup(groupID)))?.data.group
 
-/** Everybody in the group, the owner first. */
-export async function loadMembers({ groupID, memberCount }: Group) {
-  const answer = await askChat(client => client.getGroupMemberList({ groupID, count: memberCount }))
-  const members = answer?.data.memberList
-  const rank = ({ role }: GroupMember) => (role === TYPES.OWNER ? 0 : 1)
-  return members?.toSorted((a, b) => rank(a) - rank(b))
-}
+/** Everybody in the group, or the first so many. The owner comes first. */
+export const loadMembers = async ({ groupID, memberCount }: Group, count = memberCount) =>
+  (await askChat(client => client.getGroupMemberList({ groupID, count })))?.data.memberList
 
-/** A group and its members, renewed whenever the page shows and when something happens in the group. */
-export function useGroup(groupID: string) {
+/**
+ * A group and its members, or the first so many, renewed whenever the page shows and when something happens in the
+ * group.
+ */
+export function useGroup(groupID: string, count?: number) {
   const members = shallowRef<GroupMember[]>([])
   const loaded = useLoaded(async () => {
     const group = await loadGroup(groupID)
-    const list = group && (await loadMembers(group))
+    const list = group && (await loadMembers(group, count))
     if (list) members.value = list
     return list && group
   })

@@ -72,7 +72,8 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
     const list = group && (await loadMembers(group))
     if (list) members.value = new Set(list.map(({ userID }) => userID))
   }
-  if (purpose === 'group') void findMembers(groupId!)
+  // The first page shows nobody.
+  if (purpose === 'group' && page?.record.path !== choicePaths[0]) void findMembers(groupId!)
 
   function tap(user: PickedUser) {
     const { id, name, avatar } = personOf(user)
