@@ -25,7 +25,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   const b = await openGroup('chenyn')
 
   await tap(a, '群聊信息')
-  await title(a, '周会(2)')
+  await title(a, '周会 (2)')
   await top(a).getByText('群公告').click()
   await title(a, '历史公告')
   await tap(a, '新增')
@@ -45,7 +45,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   await top(a).getByPlaceholder('搜索').fill('孙若溪')
   await top(a).getByRole('button', { name: '孙若溪', pressed: false }).click()
   await tap(a, '确定')
-  await title(a, '周会(3)')
+  await title(a, '周会 (3)')
   await top(b).getByText('孙若溪加入群聊').waitFor()
   const c = await openGroup('sunrx')
 
@@ -55,7 +55,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   await title(a, '选择新群主')
   await tap(a, '陈一诺')
   await confirm(a)
-  await title(a, '周会(3)')
+  await title(a, '周会 (3)')
   await top(a).getByText('解散群组').waitFor({ state: 'detached' })
   await top(b).getByText('陈一诺成为新群主').waitFor()
 
@@ -65,7 +65,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   await tap(b, '孙若溪')
   await tap(b, '删除(1)')
   await confirm(b)
-  await title(b, '周会(2)')
+  await title(b, '周会 (2)')
   await top(c).getByText('你已不在该群聊中').waitFor()
   await back(a)
   await top(a).getByText('孙若溪被移出群聊').waitFor()
