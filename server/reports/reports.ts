@@ -179,7 +179,8 @@ export class Reports {
     const { createId, openedBy, companyId, isDraft } = report
     if (user.userId !== createId && !openedBy.includes(user.userId))
       this.records.change(report, { openedBy: [...openedBy, user.userId] })
-    const receivers = (list: string[][]) => (isDraft ? this.present(list, companyId) : list)
+    // For the form: readers don't see them, and there can be thousands.
+    const receivers = (list: string[][]) => (isDraft ? this.present(list, companyId) : [])
     const writer = this.services.people.user(createId)
     return {
       ...this.textOf(report),

@@ -24,6 +24,7 @@ interface ReportText {
 export interface WorkReport extends ReportText {
   /** The writer's `userId`. */
   createId: string
+  /** Who was chosen: of drafts alone. */
   recipient: Receiver[]
   carbon: Receiver[]
   voucher: AttachmentItem[]
