@@ -53,11 +53,11 @@ export class Pins {
       userId,
       userId,
     )
-    return rows.map(row => this.pinOf(row))
+    return rows.map(row => this.pinOf(row, userId))
   }
 
   /** All pins of the group, the newest first. */
-  page({ userCode }: SessionUser, groupID: string, query: PageQuery) {
+  page({ userCode, userId }: SessionUser, groupID: string, query: PageQuery) {
     const { start, size } = placeOf(query)
     const thread = groupThread(groupID)
     const { total } = this.db.get<{ total: number }>(`select count(*) as total ${pins}`, userCode, thread)!
@@ -68,7 +68,7 @@ export class Pins {
       size,
       start,
     )
-    return { list: rows.map(row => this.pinOf(row)), total }
+    return { list: rows.map(row => this.pinOf(row, userId)), total }
   }
 
   confirm(user: SessionUser, id: string) {
@@ -92,19 +92,24 @@ export class Pins {
     return pin
   }
 
-  /** The message as it is now: a file that has got its place in the drive opens from there. */
-  private pinOf({ id, message, user_id, name }: PinRow): TopMsgRecord {
-    const readers = this.db.all<{ name: string }>(
-      'select name from chat_pin_read where pin = ? order by time',
-      id,
-    )
+  /** There may be thousands. */
+  private readersOf = (pin: string) =>
+    this.db
+      .all<{ name: string }>('select name from chat_pin_read where pin = ? order by time', pin)
+      .map(({ name }) => name)
+
+  /**
+   * The message as it is now: a file that has got its place in the drive opens from there. Only whoever pinned it
+   * learns who has confirmed it.
+   */
+  private pinOf({ id, message, user_id, name }: PinRow, reader: string): TopMsgRecord {
     return {
       id,
       content: JSON.stringify(this.threads.wire(this.threads.byId(message)!)),
       createId: user_id,
       createBy: name,
       status: 1,
-      nickNameList: readers.map(reader => reader.name),
+      nickNameList: user_id === reader ? this.readersOf(id) : [],
     }
   }
 }

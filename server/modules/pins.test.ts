@@ -49,6 +49,8 @@ it('shows a pinned message to every member until they confirm it', async () => {
   expect((await tang.post(`/imTopMsgRead/confirmReadTopMsg/${first.id}`)).msg).toBe('置顶消息不存在')
   expect((await pinsOf(chen)).map(({ id }: { id: string }) => id)).toEqual([second.id])
   expect((await pinsOf(lin)).at(-1)).toMatchObject({ id: first.id, nickNameList: ['陈一诺'] })
+  const { data: all } = await chen.post('/im/topMsg/queryImTopMsgPage', { imId })
+  expect(all.list.at(-1)).toMatchObject({ id: first.id, nickNameList: [] })
 
   expect((await chen.del(`/im/topMsg/${first.id}`)).msg).toBe('只能取消自己置顶的消息')
   expect((await lin.del(`/im/topMsg/${first.id}`)).code).toBe(1000)
