@@ -284,6 +284,19 @@ it('lets everyone concerned do what their phone offers, and who was concerned on
   expect(await lin.list('type=3')).toMatchObject([{ title, ...period }])
 })
 
+it('tells a card in a chat of the first principals alone', async () => {
+  const { user, idOf } = await openAtNine()
+  const principal = ['chenyn', 'zhaozx', 'sunrx'].map(idOf)
+  await user('linxm').add({ principal, description: '<p>巡检</p>'.repeat(1000), ...period })
+  const [{ workOrderDetailId }] = await user('sunrx').list('showType=2')
+  const { data } = await user('sunrx').get(
+    `/workOrder/queryByWorkOrderDetailId/${workOrderDetailId}?inShort=1`,
+  )
+  expect(data).toMatchObject({ principalCount: 3, readOnly: false })
+  expect(data.workOrderDetailPrincipalVos).toHaveLength(2)
+  expect(data.description.length).toBeLessThan(1000)
+})
+
 it.each<[what: string, fields: object]>([
   ['a day that no month has', { startTime: '2025-99-99 99:99:99' }],
   ['the 31st of April', { endTime: '2025-04-31 18:00:00' }],

@@ -37,7 +37,9 @@ export function routes(services: Services) {
       const count = (showType: 1 | 2 | 3) => orders.counts(me(c), { ...query(c, search), showType })
       return ok(c, { initiator: count(1), principal: count(2), carbon: { total: count(3).total } })
     })
-    .get('/workOrder/queryByWorkOrderDetailId/:id', c => ok(c, orders.get(me(c), c.req.param('id'))))
+    .get('/workOrder/queryByWorkOrderDetailId/:id', c =>
+      ok(c, orders[c.req.query('inShort') ? 'getInShort' : 'get'](me(c), c.req.param('id'))),
+    )
     .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.series.form(me(c), c.req.param('id'))))
     .get('/workOrder/queryTransferByWorkOrderDetailPrincipalId/:id', c =>
       ok(c, orders.transfers(me(c), c.req.param('id'))),

@@ -61,6 +61,12 @@ export class WorkOrders {
     return this.show(me, occurrence, this.usersIn(occurrence))
   }
 
+  /** For a card in a chat: it tells by the first principal and by whether there are others if time still runs. */
+  getInShort(me: string, id: string) {
+    const occurrence = this.find(me, id)
+    return this.showInShort(me, occurrence, occurrence.parts.slice(0, 2))
+  }
+
   /** Of the principals, who can be thousands, a list holds the first and the user, with what its cards read. */
   async list(me: string, search: Search & PageQuery) {
     const { list, total } = await this.occurrences.page(me, search)
@@ -69,12 +75,9 @@ export class WorkOrders {
       parts: occurrence.parts.filter(({ principal }, index) => index < partsInList || principal === me),
     }))
     const people = this.usersIn(...shown)
-    const orders = list.map((occurrence, index) => ({
-      ...this.show(me, shown[index], people),
-      description: excerptOf(occurrence.description),
-      readOnly: !concernedBy(occurrence).includes(me),
-      principalCount: occurrence.parts.length,
-    }))
+    const orders = list.map((occurrence, index) =>
+      this.showInShort(me, occurrence, shown[index].parts, people),
+    )
     for (const { workOrderDetailPrincipalVos: parts } of orders)
       for (const part of parts) {
         for (const field of ['remark', 'updateTime', 'qualityScore', 'responseSpeed', 'resourceful'] as const)
@@ -166,6 +169,21 @@ export class WorkOrders {
         updateTime: part.updateTime,
         ...part.scores,
       })),
+    }
+  }
+
+  /** With some of the principals, and the beginning of the text. */
+  private showInShort(
+    me: string,
+    occurrence: Stored<Occurrence>,
+    parts: Part[],
+    people = this.usersIn({ ...occurrence, parts }),
+  ) {
+    return {
+      ...this.show(me, { ...occurrence, parts }, people),
+      description: excerptOf(occurrence.description),
+      readOnly: !concernedBy(occurrence).includes(me),
+      principalCount: occurrence.parts.length,
     }
   }
 

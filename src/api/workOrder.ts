@@ -24,9 +24,15 @@ export const delTWorkOrderStart = (id: Id) => del(path('/workOrder/delTWorkOrder
 
 export const getList = (query: object) =>
   get<Page<WorkOrderDetail>>('/workOrder/queryWorkOrderDetailList', query)
-/** A quiet one says nothing to the user when it fails. */
-export const getWorkOrderInfo = (detailId: Id, quiet?: boolean) =>
-  request<WorkOrderDetail>({ url: path('/workOrder/queryByWorkOrderDetailId', detailId), quiet })
+export const getWorkOrderInfo = (detailId: Id) =>
+  get<WorkOrderDetail>(path('/workOrder/queryByWorkOrderDetailId', detailId))
+/** For a card in a chat: without most of its principals, who can be thousands. It says nothing when it fails. */
+export const getCardOrder = (detailId: Id) =>
+  request<WorkOrderDetail>({
+    url: path('/workOrder/queryByWorkOrderDetailId', detailId),
+    data: { inShort: 1 },
+    quiet: true,
+  })
 export const changeWordOrderTime = (change: { workOrderDetailId: Id; startTime: string; endTime: string }) =>
   post('/workOrder/modifyWorkOrderCycle', change)
 export const keyPointsChange = ({

@@ -21,8 +21,8 @@ const workOrderStore = defineStore('workOrder', {
     async loadCardOrder(id: string, page: object = {}) {
       if (askedFrom.get(id) === page) return
       askedFrom.set(id, page)
-      const { getWorkOrderInfo } = await import('@/api/workOrder')
-      const { answer, refused } = await withRefusal(() => getWorkOrderInfo(id, true))
+      const { getCardOrder } = await import('@/api/workOrder')
+      const { answer, refused } = await withRefusal(() => getCardOrder(id))
       if (answer || refused) this.cardOrders[id] = answer?.data ?? null
       else this.cardOrders[id] ??= null
     },
