@@ -13,8 +13,12 @@ export const sessionOver = () => new Refused('请重新登录，登录已过期'
 
 const success = (data: unknown = null) => ({ code: 1000, msg: '操作成功', data })
 
+/** Its length says whether packing it pays off. */
+const json = (c: Context, text: string) =>
+  c.body(text, 200, { 'Content-Type': 'application/json', 'Content-Length': `${Buffer.byteLength(text)}` })
+
 /** The answer of a request that went well. */
-export const ok = (c: Context, data?: unknown) => c.json(success(data))
+export const ok = (c: Context, data?: unknown) => json(c, JSON.stringify(success(data)))
 
 /** The same with JSON text as its data. It goes out in the pieces in which it was made: megabytes take too long in one go. */
 export function okText(c: Context, pieces: Uint8Array[]) {
@@ -50,12 +54,12 @@ export function change(
   // Some of it is due at once, such as today's part of a new series. It comes behind the answer.
   setImmediate(() => agenda.run())
   if (isSecret) c.header('Cache-Control', 'no-store')
-  return c.body(answer, 200, { 'Content-Type': 'application/json' })
+  return json(c, answer)
 }
 
 /** Lists that the app reads from `rows` and `total`. */
 export const rows = (c: Context, { list, total }: Page<unknown>) =>
-  c.json({ code: 1000, msg: '查询成功', rows: list, total })
+  json(c, JSON.stringify({ code: 1000, msg: '查询成功', rows: list, total }))
 
 /** What someone outside has written as JSON; nothing when it is none. */
 export function readJson(text: string): unknown {

@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
+import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { matchedRoutes } from 'hono/route'
 import { secureHeaders } from 'hono/secure-headers'
@@ -39,6 +40,8 @@ const largestBody = 4 * 1024 * 1024
 /** Every answer has `code`, `msg` and `data`; refusals too. */
 function createApi(modules: Module[], services: Services) {
   const api = new Hono<CompanyEnv>()
+  // Packed, a page of a list is a sixth as long.
+  api.use(compress({ encoding: 'gzip', threshold: 4096 }))
   api.use(cors({ origin: shells, allowHeaders: ['Authorization', 'Content-Type', markHeader] }))
   const limit = bodyLimit({
     maxSize: largestBody,

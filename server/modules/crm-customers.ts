@@ -1,5 +1,4 @@
 import { Hono } from 'hono'
-import { compress } from 'hono/compress'
 import { body, change, ok, Refused } from '../answers'
 import { customerDecision, customerForm, customerSearch, customersOf, handover } from '../crm/customers'
 import { seedProducts } from '../crm/productSeed'
@@ -25,8 +24,6 @@ export function routes(services: Services) {
       if (!people.isColleague(userId, companyId)) throw new Refused('您不能查看公司的客户')
       return next()
     })
-  // The names of 20,000 customers are 2 MB: packed, a phone gets a sixth of that.
-  crm.use('/customer/v1/customerlist', compress())
 
   return crm
     .post('/customer/v1/customerPage', async c =>

@@ -1,5 +1,3 @@
-import { promisify } from 'node:util'
-import { gzip } from 'node:zlib'
 import { Hono } from 'hono'
 import { body, change, ok, query } from '../answers'
 import { mailsOf } from '../mail/mails'
@@ -17,8 +15,6 @@ import { remembering } from '../people'
 import { writtenPage } from '../plainPage'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
-
-const pack = promisify(gzip)
 
 /** What takes too long for each request in a company of thousands: it is made anew when `changes` has risen. */
 function keptWhile<Value>(changes: () => unknown, make: (companyId: string) => Value) {
@@ -72,11 +68,7 @@ export function routes(services: Services) {
         : JSON.stringify(mails.contactsIn(people.visitorTree(user.userId)))
       const common = JSON.stringify(mails.recentContacts(user))
       const answer = `{"code":1000,"msg":"操作成功","data":{"common":${common},"company":${company}}}`
-      c.header('Content-Type', 'application/json')
-      c.header('Vary', 'Accept-Encoding', { append: true })
-      if (!c.req.header('Accept-Encoding')?.includes('gzip')) return c.body(answer)
-      c.header('Content-Encoding', 'gzip')
-      return c.body(new Uint8Array(await pack(answer)))
+      return c.body(answer, 200, { 'Content-Type': 'application/json' })
     })
     .get('/email/emailUser/:id', c => ok(c, mails.accountOf(c.get('user'), c.req.param('id'))))
     .post('/email/emailUser', async c => {
