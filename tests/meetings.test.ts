@@ -190,6 +190,7 @@ it('begins to record after two requests, however much is stored', async () => {
     `/api/office/meeting/detail/${meetingId}`,
     '/api/office/meeting/changeStatus',
   ])
+  await recorded(lin, 1)
   await button(lin, '结束录音').click()
   await lin.getByText('所有录音上传完成').waitFor()
 
