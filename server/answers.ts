@@ -21,7 +21,7 @@ const json = (c: Context, text: string) =>
 export const ok = (c: Context, data?: unknown) => json(c, JSON.stringify(success(data)))
 
 /** The same with JSON text as its data. It goes out in the pieces in which it was made: megabytes take too long in one go. */
-export function okText(c: Context, pieces: Uint8Array[]) {
+export function okText(c: Context, pieces: (string | Uint8Array)[]) {
   c.header('Content-Type', 'application/json')
   return stream(c, async answer => {
     await answer.write('{"code":1000,"msg":"操作成功","data":')

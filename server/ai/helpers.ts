@@ -4,6 +4,7 @@ import { Refused } from '../answers'
 import { dictionaries, edition } from '../dictionaries/entries'
 import { Records, type PageQuery, type Stored } from '../records'
 import { domain, type Services } from '../services'
+import { UnderWay } from './underWay'
 
 /** An assistant of a company. */
 export interface Helper {
@@ -53,8 +54,7 @@ export class Helpers {
   private readonly helpers
   private readonly talks
   private readonly exchanges
-  /** Questions whose answers are being written, by the ids of these. */
-  private readonly underWay = new Map<string, Asked>()
+  readonly underWay = new UnderWay<Asked>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'access'>) {
     const { db, access } = services
@@ -156,16 +156,6 @@ export class Helpers {
   remembered = (talkId: string) => this.last(talkId, rememberedExchanges)
 
   documentOf = (talkId: string) => this.talks.get(talkId)?.fileUrl
-
-  /** Hands on the answer. As long as it is written, whoever comes back to the talk finds the question. */
-  async *answering(asked: Asked, id: string, answer: AsyncIterable<string>) {
-    this.underWay.set(id, asked)
-    try {
-      yield* answer
-    } finally {
-      this.underWay.delete(id)
-    }
-  }
 
   keep(exchange: Exchange, id: string, { companyId, userId }: SessionUser) {
     const at = this.services.now()

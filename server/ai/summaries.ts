@@ -8,6 +8,7 @@ import { saidIn } from '../chat/entries'
 import { Records } from '../records'
 import type { Services } from '../services'
 import type { Line } from './summary'
+import { UnderWay } from './underWay'
 
 interface Asked {
   /** As its asker's phone calls it. */
@@ -21,8 +22,8 @@ interface Summary extends Asked {
 /** The summaries that people had made of their chats, each its asker's alone. */
 export class Summaries {
   private readonly records
-  /** What is being written, by the `userId` of who asked. */
-  private readonly underWay = new Set<Asked & { owner: string }>()
+  /** The owner is the `userId` of who asked. */
+  readonly underWay = new UnderWay<Asked & { owner: string }>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'chat'>) {
     this.records = new Records<Summary>(services.db, 'ai-summary', { fields: ['conversation'] })
@@ -49,17 +50,6 @@ export class Summaries {
     }
   }
 
-  /** Hands on the summary. As long as it is written, its asker finds the question among the summaries. */
-  async *answering({ conversation, wish }: Asked, owner: string, summary: AsyncIterable<string>) {
-    const asked = { conversation, wish, owner }
-    this.underWay.add(asked)
-    try {
-      yield* summary
-    } finally {
-      this.underWay.delete(asked)
-    }
-  }
-
   keep(summary: Summary, { companyId, userId }: SessionUser) {
     this.records.insert(summary, { company: companyId, owner: userId, at: this.services.now() })
   }
@@ -70,7 +60,7 @@ export class Summaries {
     const part = (type: string, content: string) => ({ type, content_type: 'text', content })
     const exchanges = [
       ...list.reverse().map(({ wish, text }) => [part('answer', text), part('question', wish)]),
-      ...[...this.underWay]
+      ...[...this.underWay.values()]
         .filter(asked => asked.owner === userId && asked.conversation === conversation)
         .map(({ wish }) => [part('question', wish)]),
     ]

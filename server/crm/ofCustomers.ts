@@ -6,8 +6,7 @@ import { customersOf } from './customers'
 
 /**
  * Whoever reads a customer reads these records of it, which questions find as this kind. Whoever changes it changes
- * them, unless the kind says otherwise. Yields the function that finds one for
- * whoever asks, or refuses.
+ * them, unless the kind says otherwise. Yields the function that finds one for whoever asks, or refuses.
  */
 export function addToCustomers<T extends { customerId: string }>(
   services: Services,

@@ -125,7 +125,7 @@ export function routes(services: Services) {
         c,
         user.userId,
         { conversation_id: talkId },
-        (stopped, id) => helpers.answering(asked, id, write(stopped)),
+        (stopped, id) => helpers.underWay.during(id, asked, write(stopped)),
         (text, id) => {
           const itemRetriever = finds.map(({ title, content, kind, at }) => ({
             document_name: title,
@@ -155,7 +155,12 @@ export function routes(services: Services) {
         c,
         user.userId,
         { conversation_id: conversation },
-        stopped => summaries.answering(asked, user.userId, summarize(lines, form.text, settings, stopped)),
+        (stopped, id) =>
+          summaries.underWay.during(
+            id,
+            { ...asked, owner: user.userId },
+            summarize(lines, form.text, settings, stopped),
+          ),
         text => {
           summaries.keep({ ...asked, text }, user)
           // The app takes the first for the end of the thinking, and shows the second.

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, ok, query } from '../answers'
+import { body, change, ok, okText, query } from '../answers'
 import { mailsOf } from '../mail/mails'
 import { codeHelp, helpPath, platforms } from '../mail/platforms'
 import {
@@ -67,8 +67,7 @@ export function routes(services: Services) {
         ? contactsOf(user.companyId)
         : JSON.stringify(mails.contactsIn(people.visitorTree(user.userId)))
       const common = JSON.stringify(mails.recentContacts(user))
-      const answer = `{"code":1000,"msg":"操作成功","data":{"common":${common},"company":${company}}}`
-      return c.body(answer, 200, { 'Content-Type': 'application/json' })
+      return okText(c, [`{"common":${common},"company":${company}}`])
     })
     .get('/email/emailUser/:id', c => ok(c, mails.accountOf(c.get('user'), c.req.param('id'))))
     .post('/email/emailUser', async c => {

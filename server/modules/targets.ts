@@ -1,6 +1,5 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { breathe } from '../../src/app/timing'
 import { body, change, ok, query } from '../answers'
 import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
@@ -18,13 +17,10 @@ export function routes(services: Services) {
     .get('/targetplanv2/targetplan/:id', c => ok(c, targets.get(c.get('user'), c.req.param('id'))))
     .post('/targetplanv2/targetplan', async c => {
       const form = await body(c, newTarget)
-      // To read one with hundreds of parts takes 20 ms.
-      await breathe()
       return change(c, () => targets.add(c.get('user'), form))
     })
     .put('/targetplanv2/targetplan', async c => {
       const form = await body(c, changedTarget)
-      await breathe()
       return change(c, () => targets.change(c.get('user'), form))
     })
     .put('/targetplanv2/targetplan/cancel', async c => {
