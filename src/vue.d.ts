@@ -10,4 +10,22 @@ declare module 'vue' {
   /** Vant's tags are imported by the build; here the templates learn their types. */
   // eslint-disable-next-line @typescript-eslint/no-empty-object-type
   interface GlobalComponents extends VantTags {}
+
+  /** What any tag takes beside its props, for the element that it draws. */
+  interface ComponentCustomProps {
+    id?: unknown
+    role?: unknown
+    tabindex?: unknown
+    inert?: unknown
+    form?: unknown
+    novalidate?: unknown
+    onClick?: unknown
+    onFocusin?: unknown
+    onKeydown?: unknown
+    onKeypress?: unknown
+    [data: `data-${string}`]: unknown
+  }
+  interface HTMLAttributes {
+    [data: `data-${string}`]: unknown
+  }
 }
