@@ -60,7 +60,7 @@ const plainWords = new Set(
   ),
 )
 const plainSigns = new Set(
-  '的了是在有我你他她它们这那和与及或到从对把被给让请问吗呢吧啊谁哪几个要会能说都也就还不没找查看做用',
+  '的了是在有我你他她它们这那和与及或到从对把被给让请问吗呢吧啊谁哪几个要能说都也就还不没找查看做用',
 )
 
 const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })
