@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
+import { body, change, ok, query } from '../answers'
 import { approvalsOf } from '../approvals/approvals'
 import { completion, decision, newApproval, search, templateSearch } from '../approvals/requests'
 import { seedApprovals, seedTemplates } from '../approvals/seed'
-import { body, change, ok, query } from '../answers'
+import { visitsOf } from '../crm/visits'
 import type { CompanyEnv, Services } from '../services'
-import { visitsOf } from '../visits/visits'
 
 /** Approvals and the templates they start from. */
 export function routes(services: Services) {

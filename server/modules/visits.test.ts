@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import type { CrmVisit } from '../../src/api/records/crm'
 import { approvalsOf } from '../approvals/approvals'
+import { completeVisits } from '../crm/earlierVisits'
+import { visitsOf } from '../crm/visits'
 import { noticesTo, openCompany } from '../testing'
-import { completeVisits } from '../visits/stored'
-import { visitsOf } from '../visits/visits'
 
 async function openInvited() {
   const { as, services } = await openCompany()

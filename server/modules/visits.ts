@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
 import { body, change, ok } from '../answers'
+import { completeVisits } from '../crm/earlierVisits'
+import { peerAnswer, visitForm, visitSearch } from '../crm/visitRequests'
+import { visitsOf } from '../crm/visits'
+import { seedVisits } from '../crm/visitSamples'
 import type { CompanyEnv, Services } from '../services'
-import { peerAnswer, visitForm, visitSearch } from '../visits/requests'
-import { seedVisits } from '../visits/seed'
-import { completeVisits } from '../visits/stored'
-import { visitsOf } from '../visits/visits'
 
 /** Visits to customers, and the colleagues who are invited to come along. */
 export function routes(services: Services) {

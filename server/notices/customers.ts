@@ -1,7 +1,7 @@
 import type { Contract } from '../crm/contracts'
 import type { Customer } from '../crm/customers'
+import type { Visit } from '../crm/visits'
 import type { SampleNotices } from '../modules/sample-notices'
-import type { Visit } from '../visits/visits'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const open =

@@ -1,7 +1,7 @@
 import { approvalRecords } from '../approvals/store'
-import { contactsOf } from '../crm/contacts'
-import { customersOf } from '../crm/customers'
 import type { Services } from '../services'
+import { contactsOf } from './contacts'
+import { customersOf } from './customers'
 import { visitsOf, type Visit } from './visits'
 
 /** Earlier visits knew the customer and the contact by their names, and left the purpose to the approval. */

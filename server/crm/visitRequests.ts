@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { listQuery } from '../answers'
-import { degrees } from '../crm/requests'
 import { filled, id, idOrNone, idsOrNone, moment, oneOf, text } from '../fields'
+import { degrees } from './requests'
 
 /** Each of them gets an invitation of their own. */
 const mostPeers = 100

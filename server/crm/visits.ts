@@ -1,14 +1,14 @@
 import type { CrmVisit } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import { approvalRecords } from '../approvals/store'
 import { Refused } from '../answers'
-import { contactsOf } from '../crm/contacts'
-import { customersOf } from '../crm/customers'
-import { addToCustomers } from '../crm/ofCustomers'
+import { approvalRecords } from '../approvals/store'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
-import type { PeerAnswer, VisitForm, VisitSearch } from './requests'
+import { contactsOf } from './contacts'
+import { customersOf } from './customers'
+import { addToCustomers } from './ofCustomers'
+import type { PeerAnswer, VisitForm, VisitSearch } from './visitRequests'
 
 /** A colleague who is invited to come along. */
 interface Peer {

@@ -1,10 +1,10 @@
 import { formatDate } from '../../src/app/dates'
 import { approvalsOf } from '../approvals/approvals'
 import { newApproval } from '../approvals/requests'
-import { contactsOf } from '../crm/contacts'
-import { customersOf } from '../crm/customers'
 import { forSamples, type Services } from '../services'
-import { visitForm } from './requests'
+import { contactsOf } from './contacts'
+import { customersOf } from './customers'
+import { visitForm } from './visitRequests'
 import { visitsOf, type Visit } from './visits'
 
 interface Sample extends Pick<Visit, 'purpose' | 'address' | 'latitude' | 'longitude'> {
