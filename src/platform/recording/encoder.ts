@@ -24,6 +24,8 @@ export type RecordingReport =
   | { full: true }
 
 const kilobits = 48
+/** Samples that the encoder takes at once: of more it loses some. */
+const most = 1152
 /** Seconds of a piece: so much is lost when the app is closed. */
 const pieceLength = 2
 /** Seconds between two recordings. */
@@ -59,7 +61,8 @@ class Recording {
 
   add(sound: Float32Array) {
     const whole = Int16Array.from(sound, value => Math.max(-1, Math.min(1, value)) * 0x7fff)
-    this.pieces.push(new Uint8Array(this.encoder.encodeBuffer(whole)))
+    for (let start = 0; start < whole.length; start += most)
+      this.pieces.push(new Uint8Array(this.encoder.encodeBuffer(whole.subarray(start, start + most))))
     this.samples += sound.length
     this.report()
     if (this.samples - this.kept >= pieceLength * this.order.rate) this.keep()
