@@ -94,9 +94,12 @@ export function amountsOfShare(share: string | number, total: Amounts<string | n
   }
 }
 
-/** The same when one of the part's amounts was typed; nothing where that tells no share, as with 0. */
+/**
+ * The same when one of the part's amounts was typed, which stays as it is. The others go by the whole share: reckoned
+ * with its two decimals, 1234567 became 1235000. Nothing where the amount tells no share, as with 0.
+ */
 export function amountsByOne(amount: string, key: AmountKey, total: Amounts<string | number>) {
   const share = (Number(amount) / Number(total[key])) * 100
   if (amount && !(Number.isFinite(share) && share)) return {}
-  return amountsOfShare(shown(share), total)
+  return { ...amountsOfShare(share, total), amountProportion: shown(share), [key]: amount }
 }

@@ -167,9 +167,15 @@ it.each([
   expect(keys.map(key => amountProblem(form, key)).find(Boolean) ?? '').toBe(problem)
 })
 
+const millions = { targetAmount: '10000000', sprintAmount: '12000000', dareAmount: '15000000' }
 const total = { targetAmount: '1000', sprintAmount: '1200', dareAmount: '1500' }
 it.each([
-  ['an amount', amountsByOne('600', 'sprintAmount', total), ['50.00', '500.00', '600.00', '750.00']],
+  ['an amount', amountsByOne('600', 'sprintAmount', total), ['50.00', '500.00', '600', '750.00']],
+  [
+    'an odd amount',
+    amountsByOne('1234567', 'targetAmount', millions),
+    ['12.35', '1234567', '1481480.40', '1851850.50'],
+  ],
   ['a share', amountsOfShare('10', total), ['10', '100.00', '120.00', '150.00']],
   ['no share', amountsOfShare('', total), ['', '', '', '']],
   ['an amount that was cleared', amountsByOne('', 'sprintAmount', total), ['', '', '', '']],

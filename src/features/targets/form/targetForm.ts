@@ -3,6 +3,7 @@ import type { TargetPlanV2 } from '@/api/records/targets'
 import { getDate } from '@/app/dates'
 import { attachmentsOf } from '@/components/files/attachments'
 import { randomId } from '@/platform/randomId'
+import { amountsByOne, amountsOfShare, type AmountKey } from '../amounts'
 
 /** A target as its form holds it: amounts as they are typed, days, files as a list. */
 export const TargetFields = () => ({
@@ -34,6 +35,8 @@ export interface AddFormItem extends TargetFields {
   key: string
   /** Its share and its amounts follow each other. */
   isComputed: boolean
+  /** What was typed last of these: the others follow it. */
+  typed?: AmountKey | 'amountProportion'
 }
 
 export const AddFormItem = ({ startTime, endTime, amountUnit }: TargetFields): AddFormItem => ({
@@ -45,6 +48,16 @@ export const AddFormItem = ({ startTime, endTime, amountUnit }: TargetFields): A
   key: randomId(),
   isComputed: true,
 })
+
+export function convertAmounts(part: AddFormItem, above: TargetFields) {
+  const { typed, isComputed, amountUnit, amountProportion } = part
+  if (!typed || !isComputed || amountUnit !== above.amountUnit) return
+  const isShare = typed === 'amountProportion'
+  Object.assign(
+    part,
+    isShare ? amountsOfShare(amountProportion, above) : amountsByOne(part[typed], typed, above),
+  )
+}
 
 export const AddForm = () => ({
   ...TargetFields(),
