@@ -2,16 +2,18 @@ import { expect, it } from 'vitest'
 import { amountsOf, periodOf, periodProblem } from './period'
 
 it.each([
-  ['2025-03-05 10:00:00', '2025-03-06 10:30:00', [0, 0, 0, 1, 0]],
+  ['2025-03-05 10:00:00', '2025-03-06 10:30:00', ['', '', '', 1, '']],
+  ['2025-03-05 10:00:41', '2025-03-06 10:00:00', ['', '', '', 1, '']],
   ['2025-03-05 10:00:00', '2026-04-15 12:00:00', [1, 1, 2, 2, 2]],
   ['2025-03-05 10:00:00', '2025-03-05 10:00:00', ['', '', '', '', '']],
+  ['2025-03-05 10:00:00', '2025-03-01 09:00:00', ['', '', '', '', '']],
   ['', '2025-03-05 10:00:00', ['', '', '', '', '']],
 ])('from "%s" to "%s" is %j', (startTime, endTime, amounts) => {
   expect(amountsOf({ startTime, endTime })).toEqual(amounts)
 })
 
 it('begins now unless a start is set', () => {
-  const now = new Date(2025, 2, 5, 9, 30).getTime()
+  const now = new Date(2025, 2, 5, 9, 30, 41).getTime()
   expect(periodOf(['', '', 1, '', ''], '', now)).toEqual({
     startTime: '2025-03-05 09:30:00',
     endTime: '2025-03-12 09:30:00',

@@ -16,14 +16,18 @@ interface Period {
   endTime: string
 }
 
-/** How many of each unit a period takes; nothing when it has no length. */
+/** The wheels that pick an end have no seconds: with those of the start, a day would be an hour short. */
+export const wholeMinute = (moment: number) => moment - (moment % 60_000)
+const minuteOf = (time: string) => wholeMinute(timeToDate(time)?.getTime() ?? NaN)
+
+/** How many of each unit a period takes; nothing for none of them. */
 export function amountsOf({ startTime, endTime }: Period): (number | '')[] {
-  let left = (timeToDate(endTime)?.getTime() ?? 0) - (timeToDate(startTime)?.getTime() ?? Infinity)
-  if (left <= 0) return units.map(() => '')
+  let left = minuteOf(endTime) - minuteOf(startTime)
+  if (!(left > 0)) return units.map(() => '')
   return units.map(({ length }) => {
     const amount = Math.floor(left / length)
     left -= amount * length
-    return amount
+    return amount || ''
   })
 }
 
@@ -31,7 +35,7 @@ export function amountsOf({ startTime, endTime }: Period): (number | '')[] {
 export function periodOf(amounts: (number | '')[], startTime: string, now: number): Period | undefined {
   const total = units.reduce((sum, { length }, index) => sum + length * (amounts[index] || 0), 0)
   if (total <= 0) return
-  const start = timeToDate(startTime)?.getTime() ?? now
+  const start = timeToDate(startTime)?.getTime() ?? wholeMinute(now)
   return { startTime: formatDate(start), endTime: formatDate(start + total) }
 }
 
