@@ -35,7 +35,6 @@ it('sends an empty form', async () => {
 })
 
 it('is filled from an earlier approval and sends the same again', async () => {
-  const start = new Date(2025, 2, 3, 9)
   const contents = [
     { textContent: '显示器' },
     { numberContent: 0 },
@@ -56,8 +55,7 @@ it('is filled from an earlier approval and sends the same again', async () => {
   const { workflowFieldContentBos, ...rest } = filledIn(list, values)
   expect(rest).toEqual({ extendTitle: '新显示器', extendAmountLabel: '采购金额', extendAmount: 300.5 })
   expect(workflowFieldContentBos).toMatchObject([
-    ...contents.slice(0, 3),
-    { timeContent: start.toISOString() },
+    ...contents.slice(0, 4),
     { filePath: '/f/1/%E6%8A%A5%E4%BB%B7%2C1.pdf,/f/2/README' },
     contents[5],
     {},

@@ -71,7 +71,7 @@ export function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField,
     case 2:
       return { ...content, numberContent: Number(value) }
     case 3:
-      return { ...content, timeContent: timeToDate(value as string)?.toISOString() ?? null }
+      return { ...content, timeContent: (value as string) || null }
     case 4:
       return { ...content, filePath: namedPaths(value as AttachmentItem[]) }
     case 5: {

@@ -13,10 +13,6 @@ it('asks for the same business trip as the inviter', () => {
     workflowType: 4,
     workflowSubtype: 2,
     extendTitle: '出差申请',
-    businessTripRecordEditBo: {
-      ...trip,
-      stime: new Date(2025, 2, 12, 9).toISOString(),
-      etime: new Date(2025, 2, 13, 18).toISOString(),
-    },
+    businessTripRecordEditBo: trip,
   })
 })

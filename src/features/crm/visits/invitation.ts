@@ -1,7 +1,7 @@
 import { createWorkflow, getExamDetails } from '@/api/approvals'
 import { visitConfirm } from '@/api/crm'
 import type { WorkflowDetails } from '@/api/records/approvals'
-import { timeForamt, timeToDate } from '@/app/dates'
+import { timeForamt } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
@@ -76,8 +76,8 @@ export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
     otherTransportationMethod,
     reason,
     remark,
-    stime: timeToDate(trip!.stime)?.toISOString(),
-    etime: timeToDate(trip!.etime)?.toISOString(),
+    stime: trip!.stime,
+    etime: trip!.etime,
   })
 }
 
