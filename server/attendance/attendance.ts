@@ -16,7 +16,13 @@ import { formatDate, timeToDate } from '../../src/app/dates'
 import { cardMoment } from '../../src/components/approvals/forms/makeupCard'
 import { clockStatus, kindOf, timeProblem } from '../../src/features/attendance/rules/clocking'
 import { dayAfter, minute } from '../../src/app/moments'
-import { clockPoints, dayPoints, overtimeEnd, shiftDate } from '../../src/features/attendance/rules/points'
+import {
+  clockPoints,
+  dayPoints,
+  overtimeBegin,
+  overtimeEnd,
+  shiftDate,
+} from '../../src/features/attendance/rules/points'
 import { rangeAt } from '../../src/features/attendance/rules/range'
 import { getDaysInMonth } from '../../src/features/attendance/rules/status'
 import { Refused } from '../answers'
@@ -71,7 +77,7 @@ export type ClockedState = Omit<CheckinRecordDetailsHis, 'checkinRecordDetailsHi
 type Clocked = Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>
 
 /** Tells the clock point that a clock or a card is for. */
-const isOf =
+export const isOf =
   ({ checkinType, commuteTimes }: Clocked) =>
   (point: ClockInEntry) =>
     point.checkinType === checkinType && point.serialNumber === commuteTimes
@@ -166,14 +172,16 @@ export class Attendance {
 
   /** The days of a period with what the user has asked for. With `waiting` also what nobody has decided yet. */
   days(userId: string, period: Days, { waiting }: { waiting: boolean }): PersonalAttendanceRecordVo[] {
-    // Overtime after a shift may stand on the day after.
-    const asked = builtInsOf(this.approvals, userId, { ...period, to: dayAfter(period.to, 1), waiting: true })
+    // Overtime before a shift may stand on the day before, and what follows it on the day after.
+    const around = { from: dayAfter(period.from, -1), to: dayAfter(period.to, 1) }
+    const asked = builtInsOf(this.approvals, userId, { ...around, waiting: true })
     const approvals = waiting ? asked : asked.filter(({ status }) => status === 2)
     const overtime = asked.flatMap(({ AdOvertimeRecord }) => AdOvertimeRecord?.details ?? [])
     const clocks = this.clocksIn(userId, period)
     const { shiftId, hireDate } = this.planOf(userId)
     return datesOf(period).map(date => {
-      const next = dayAfter(date, 1)
+      const [before, next] = [-1, 1].map(days => dayAfter(date, days))
+      const near = overtime.filter(({ overtimeDate }) => before <= overtimeDate && overtimeDate <= next)
       /** The approvals' spans on this day. */
       const spans = (spansOf: (approval: Approval) => { stime: string; etime: string }[] | undefined) =>
         approvals.flatMap(approval =>
@@ -203,11 +211,8 @@ export class Attendance {
               exchangeMethod: overtime!.exchangeMethod,
             })),
         ),
-        overtimeEnd: overtimeEnd(
-          shifts[shiftId],
-          date,
-          overtime.filter(({ overtimeDate }) => overtimeDate === date || overtimeDate === next),
-        ),
+        overtimeBegin: overtimeBegin(shifts[shiftId], date, near),
+        overtimeEnd: overtimeEnd(shifts[shiftId], date, near),
         makeupCards: asked.flatMap(({ id: workflowId, AdMakeupCardRecord: card }) =>
           card?.attendanceDate === date ? { ...card, workflowId } : [],
         ),

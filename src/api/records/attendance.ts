@@ -173,7 +173,8 @@ export interface PersonalAttendanceRecordVo {
   outingRecordList: Span[]
   businessTripRecordList: Span[]
   overtimeRecordDetailVos: OvertimeSpan[]
-  /** Until when overtime goes on after the shift, also such as still waits for a decision. */
+  /** From when on overtime goes before the shift, and until when after it, also such as still waits for a decision. */
+  overtimeBegin?: string
   overtimeEnd?: string
   makeupCards?: AskedCard[]
   hireDate?: string

@@ -119,6 +119,23 @@ it('leave of the night before stands in the way of the same hours alone', () => 
   expect(hasLeave(days, { stime: '2025-03-01 22:00:00', etime: '2025-03-01 23:00:00' })).toBe(true)
 })
 
+/** Someone has leave, in days and hours of March, and asks for another. */
+it.each<[string, ShiftVo, taken: [string, string], asked: [string, string], isRefused: boolean]>([
+  ['the night before a night off', night, ['02 22:00', '03 06:00'], ['01 22:00', '02 06:00'], false],
+  ['both nights', night, ['02 22:00', '03 06:00'], ['01 22:00', '03 06:00'], true],
+  ['a morning after a night off', night, ['01 22:00', '02 06:00'], ['02 06:00', '02 12:00'], false],
+  ['the afternoon of a morning off', office, ['02 09:00', '02 12:00'], ['02 14:00', '02 18:00'], true],
+  ['a day until which one is off', office, ['01 14:00', '02 09:00'], ['02 14:00', '02 18:00'], false],
+  ['until a day off begins', office, ['02 09:00', '02 18:00'], ['01 14:00', '02 09:00'], false],
+])('asks for %s', (_, shiftVo, taken, asked, isRefused) => {
+  const [earlier, leave] = [taken, asked].map(span => {
+    const [stime, etime] = span.map(time => `2025-03-${time}:00`)
+    return { stime, etime }
+  })
+  const days = [1, 2, 3].map(date => ({ ...day(`2025-03-0${date}`, shiftVo), leaveInfoDetailVos: [earlier] }))
+  expect(hasLeave(days, leave)).toBe(isRefused)
+})
+
 it.each([
   [7.5, [7.5], ''],
   [9.1, [], '时长不能超过9小时'],

@@ -130,18 +130,30 @@ export const overtimeProblem = (
     entries.map(entry => ({ duration: entry.duration, most: Number(overtimeHours(entry, days)) })),
   )
 
-/** Whether there is leave on the dates of a new one already, or on the night before in the same hours. */
+/** Whether a leave takes time from the work of a day. One that ends as it begins does not. */
+export const isFromWork = (day: Day, { stime, etime }: { stime: string; etime: string }) =>
+  getTowList([day], true).some(
+    ([on, off]) =>
+      on.isWork && length(common(spanOf(stime, etime), spanOf(on.clockInTime, off.clockInTime))) > 0,
+  )
+
+/**
+ * Whether leave stands in the way of a new one: in the same hours, or in a shift that the new one reaches. The list
+ * begins with the day before, whose shift may still go on: there, other hours are free.
+ */
 export const hasLeave = (
-  days: readonly Pick<PersonalAttendanceRecordVo, 'date' | 'leaveInfoDetailVos'>[],
+  days: readonly (Day & Pick<PersonalAttendanceRecordVo, 'leaveInfoDetailVos'>)[],
   { stime, etime }: { stime: string; etime: string },
 ) =>
-  days.some(({ date, leaveInfoDetailVos }) =>
-    leaveInfoDetailVos.some(
+  days.some(day => {
+    const begin = listSplit(day.shiftVo?.shiftTimeVos ?? [], day)[0]?.clockInTime
+    const isReached = day.date >= stime.slice(0, 10) && moment(begin ?? '') < moment(etime)
+    return day.leaveInfoDetailVos.some(
       earlier =>
-        date >= stime.slice(0, 10) ||
+        (isReached && isFromWork(day, earlier)) ||
         length(common(spanOf(stime, etime), spanOf(earlier.stime, earlier.etime))) > 0,
-    ),
-  )
+    )
+  })
 
 /** Whether overtime meets an earlier one, if only where one ends and the other begins. */
 export const isRepeat = (

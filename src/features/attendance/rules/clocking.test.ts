@@ -60,6 +60,14 @@ it.each([
   expect(confirmText(dayPoints(day)[0], work, false, at('4T13:40'))).toBe(text)
 })
 
+it('counts the first time to clock in from the begin of the overtime, and who is late from the shift', () => {
+  const overtimeBegin = '2025-03-04 18:00:00'
+  const point = pointOf('22:00-06:00', 0, { earliestClockingTime: 120 }, { overtimeBegin })
+  expect(timeProblem(point, work, at('4T16:00'))).toBe('')
+  expect(timeProblem(point, work, at('4T15:59'))).toBe('打卡时间早于规定时间')
+  expect(clockStatus(point, work, at('4T21:59'))).toEqual({ checkinStatus: 1 })
+})
+
 it('counts the last time to clock out from the end of the overtime', () => {
   const overtimeEnd = '2025-03-05 11:00:00'
   const point = pointOf('22:00-06:00', 1, { clockLastTime: 240 }, { overtimeEnd })

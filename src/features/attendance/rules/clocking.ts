@@ -33,7 +33,7 @@ export function timeProblem(point: DayPoint, { shiftType }: ShiftKind, now: numb
   const clock = Math.floor(now / minute) * minute
   const isOnDuty = checkinType === 1
   if (shiftType === 3) return clock < due ? `自由班制${isOnDuty ? '上班' : '下班'}打卡不能早于${time}` : ''
-  if (isOnDuty && earliestClockingTime && clock < due - earliestClockingTime * minute)
+  if (isOnDuty && earliestClockingTime && clock < momentOf(point.dueFrom) - earliestClockingTime * minute)
     return '打卡时间早于规定时间'
   if (!isOnDuty && clockLastTime && clock > momentOf(point.dueBy) + clockLastTime * minute)
     return '打卡时间晚于规定时间'

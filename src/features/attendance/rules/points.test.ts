@@ -1,7 +1,14 @@
 import { expect, it } from 'vitest'
 import { clockOf, dayOf, shiftOf } from './fixtures'
 import { workHours } from './hours'
-import { dayPoints, getClockInIndex, getTowList, overtimeEnd, shiftDate } from './points'
+import {
+  dayPoints,
+  getClockInIndex,
+  getTowList,
+  overtimeBegin,
+  overtimeEnd,
+  shiftDate,
+} from './points'
 
 const at = (time: string) => new Date(time).getTime()
 
@@ -58,18 +65,56 @@ it.each([
   expect(shiftDate(at(`2025-03-05T${now}`), former, next)).toBe(`2025-03-${date}`)
 })
 
+const moment = (text: string) => `2025-03-${text}:00`
+
+it('goes on to the next shift for the overtime before it', () => {
+  const today = dayOf({ date: '2025-03-05', shiftVo: night, overtimeBegin: moment('05 14:00') })
+  const dateAt = (time: string) => shiftDate(at(`2025-03-05T${time}`), dayOf({ shiftVo: night }), today)
+  expect([dateAt('09:59'), dateAt('10:00')]).toEqual(['2025-03-04', '2025-03-05'])
+})
+
 it.each([
-  ['none', day, [], undefined],
-  ['over midnight, in two entries', day, ['04 18:00-04 23:59', '05 00:00-05 00:30'], '05 00:30'],
-  ['before the next shift', day, ['05 07:00-05 09:00'], undefined],
-  ['both', day, ['05 07:00-05 09:00', '04 18:00-04 21:00'], '04 21:00'],
-  ['after a night shift', night, ['05 06:00-05 11:00'], '05 11:00'],
-  ['of the night before', night, ['04 06:00-04 11:00'], undefined],
-  ['after an early shift', shiftOf('07:00-15:00'), ['04 15:00-04 23:59', '05 00:00-05 02:00'], '05 02:00'],
-])('finds the end of the overtime after a shift: %s', (_, shift, spans, end) => {
-  const moment = (text: string) => `2025-03-${text}:00`
+  ['none', day, [], undefined, undefined],
+  ['over midnight, in two entries', day, ['04 18:00-04 23:59', '05 00:00-05 00:30'], undefined, '05 00:30'],
+  ['before the next shift', day, ['05 07:00-05 09:00'], undefined, undefined],
+  ['both', day, ['05 07:00-05 09:00', '04 18:00-04 21:00'], undefined, '04 21:00'],
+  ['after a night shift', night, ['05 06:00-05 11:00'], undefined, '05 11:00'],
+  ['of the night before', night, ['04 06:00-04 11:00'], undefined, undefined],
+  [
+    'after an early shift',
+    shiftOf('07:00-15:00'),
+    ['04 15:00-04 23:59', '05 00:00-05 02:00'],
+    undefined,
+    '05 02:00',
+  ],
+  ['before a night shift', night, ['04 18:00-04 22:00'], '04 18:00', undefined],
+  ['around a day shift', day, ['04 07:00-04 20:00'], '04 07:00', '04 20:00'],
+  ['half the time since the last shift', night, ['04 14:00-04 16:00'], '04 14:00', undefined],
+  ['less than that', night, ['04 13:59-04 16:00'], undefined, undefined],
+  ['both sides of a day', night, ['04 06:00-04 12:00', '04 16:00-04 18:00'], undefined, undefined],
+  [
+    'of the last shift and this one',
+    night,
+    ['04 18:00-04 20:00', '04 06:00-04 12:00'],
+    '04 18:00',
+    undefined,
+  ],
+])('finds the overtime around a shift: %s', (_, shift, spans, begin, end) => {
   const overtime = spans.map(span => span.split('-').map(moment)).map(([stime, etime]) => ({ stime, etime }))
+  expect(overtimeBegin(shift, '2025-03-04', overtime)).toBe(begin && moment(begin))
   expect(overtimeEnd(shift, '2025-03-04', overtime)).toBe(end && moment(end))
+})
+
+it.each([
+  ['until it begins', '03 14:00', '04 09:00', []],
+  ['in the morning', '04 09:00', '04 12:00', [0]],
+  ['in the afternoon', '04 14:00', '04 18:00', [1]],
+  ['for the day', '04 00:00', '05 00:00', [0, 1]],
+  ['in between', '04 10:00', '04 17:00', []],
+  ['from its end', '04 18:00', '05 12:00', []],
+])('who is off %s is free at points %j', (_, stime, etime, free) => {
+  const points = dayPoints(dayOf({ leave: [[moment(stime), moment(etime)]] }))
+  expect(points.flatMap(({ leave }, index) => (leave ? [index] : []))).toEqual(free)
 })
 
 it('groups in the order in which keys occur', () => {

@@ -10,7 +10,6 @@ import type {
 import { formatDate } from '@/app/dates'
 import { dayAfter, hour, minute, momentOf } from '@/app/moments'
 import { listSplit } from '@/app/shiftTimes'
-import { isDateRange } from '@/components/approvals/rules/hours'
 
 /** The clock points of a shift that begins on this date. */
 export const clockPoints = (shift: ShiftVo | undefined, date: string): ClockInEntry[] =>
@@ -21,6 +20,8 @@ export type Clock = CheckinRecordDetailsVo & Partial<CheckinRecordDetailsHis>
 
 /** A clock point of someone's day with all that is known of it. */
 export type DayPoint = ClockInEntry & {
+  /** From when on its clock counts: the begin of a shift comes forward with the overtime before it. */
+  dueFrom: string
   /** When its clock is due at last: the end of a shift moves on with the overtime that follows. */
   dueBy: string
   clock?: Clock
@@ -30,12 +31,16 @@ export type DayPoint = ClockInEntry & {
   cardId?: string
 }
 
-/** The first of the spans in which a moment lies. */
-const spanAt = <Found extends Span>(spans: readonly Found[], time: string) =>
-  spans.find(({ stime, etime }) => isDateRange(stime, etime, time))
+/** The first of the spans that frees from the work which begins or ends at a clock point. */
+const spanAt = <Found extends Span>(spans: readonly Found[], { checkinType, clockInTime }: ClockInEntry) =>
+  spans.find(({ stime, etime }) => {
+    const [from, time, to] = [stime, clockInTime, etime].map(momentOf)
+    return checkinType === 1 ? from <= time && time < to : from < time && time <= to
+  })
 
 export function dayPoints(day: PersonalAttendanceRecordVo): DayPoint[] {
   const points = clockPoints(day.shiftVo, day.date)
+  const first = points.find(({ clockInTime }) => clockInTime)
   const last = points.findLast(({ clockInTime }) => clockInTime)
   return points.map(point => {
     const isOf = (other: Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>) =>
@@ -43,10 +48,11 @@ export function dayPoints(day: PersonalAttendanceRecordVo): DayPoint[] {
     const record = day.checkinRecordVo?.checkinRecordDetailsVos.find(isOf)
     return {
       ...point,
+      dueFrom: (point === first && day.overtimeBegin) || point.clockInTime,
       dueBy: (point === last && day.overtimeEnd) || point.clockInTime,
       clock: record && { ...record, ...record.checkinRecordDetailsHis.at(-1) },
-      leave: spanAt(day.leaveInfoDetailVos, point.clockInTime),
-      outing: spanAt(day.outingRecordList, point.clockInTime),
+      leave: spanAt(day.leaveInfoDetailVos, point),
+      outing: spanAt(day.outingRecordList, point),
       cardId: record?.workflowId ?? day.makeupCards?.find(isOf)?.workflowId,
     }
   })
@@ -95,9 +101,22 @@ export function overtimeEnd(shift: ShiftVo, date: string, overtime: readonly Spa
   return end === shiftEnd ? undefined : end
 }
 
+/** From when on overtime goes before a shift: what belongs to the shift of the day before does not count. */
+export function overtimeBegin(shift: ShiftVo, date: string, overtime: readonly Span[]) {
+  const before = dayAfter(date, -1)
+  const end =
+    overtimeEnd(shift, before, overtime) ??
+    clockPoints(shift, before).findLast(({ clockInTime }) => clockInTime)?.clockInTime
+  const begin = momentOf(clockPoints(shift, date)[0]?.clockInTime)
+  return overtime
+    .map(({ stime }) => stime)
+    .filter(stime => momentOf(stime) < begin && getIsNext(momentOf(stime), momentOf(end), begin))
+    .sort()[0]
+}
+
 /**
  * The day whose shift is clocked now. A shift stays until half the time from its end, or that of the overtime after
- * it, to the first point of today is over, and until noon when there is none.
+ * it, to the begin of today's is over, and until noon when there is none.
  */
 export function shiftDate(
   now: number,
@@ -110,7 +129,7 @@ export function shiftDate(
   const end = momentOf(last.dueBy)
   const midnight = momentOf(`${date} 00:00`)
   if (last.clockLastTime && end + last.clockLastTime * minute < midnight) return date
-  const first = clockPoints(today?.shiftVo, date).find(({ clockInTime }) => clockInTime)
-  const isOver = first ? getIsNext(now, end, momentOf(first.clockInTime)) : now >= midnight + 12 * hour
+  const first = today && dayPoints(today).find(({ clockInTime }) => clockInTime)
+  const isOver = first ? getIsNext(now, end, momentOf(first.dueFrom)) : now >= midnight + 12 * hour
   return isOver ? date : yesterday.date
 }

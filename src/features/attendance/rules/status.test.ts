@@ -10,6 +10,7 @@ const off = (more = {}) => clockOf(2, '2025-03-04 18:05:00', more)
 const morning: [string, string][] = [['2025-03-04 09:00:00', '2025-03-04 12:00:00']]
 const allDay: [string, string][] = [['2025-03-04 09:00:00', '2025-03-04 18:00:00']]
 const evening: [string, string][] = [['2025-03-04 14:00:00', '2025-03-04 18:00:00']]
+const untilNine: [string, string][] = [['2025-03-03 14:00:00', '2025-03-04 09:00:00']]
 const late = { checkinStatus: 2 } as const
 const early = { checkinStatus: 3 } as const
 const outside = { locationStatus: 2 } as const
@@ -44,6 +45,14 @@ it.each<[string, PersonalAttendanceRecordVo, string, string | undefined]>([
   ['before the first day', dayOf({ hireDate: '2025-03-05' }), '缺卡', undefined],
   ['a morning off', dayOf({ clocks: [off()], leave: morning }), '请假', '正常'],
   ['a day off', dayOf({ leave: allDay }), '请假', '请假'],
+  ['off until it begins', dayOf({ leave: untilNine }), '缺勤', '缺勤'],
+  [
+    'off until flexible work begins',
+    dayOf({ leave: untilNine, shiftVo: shiftOf('09:30-18:30', { shiftType: 2 }) }),
+    '缺勤',
+    '缺勤',
+  ],
+  ['late where one was off', dayOf({ clocks: [on(late), off()], leave: untilNine }), '迟到', '迟到'],
   ['a rest day', dayOf({ shiftType: 2 }), '缺勤', undefined],
   ['work on a rest day', dayOf({ shiftType: 2, clocks: [on(), off()] }), '正常', '正常'],
 ])('%s', (_, day, label, dot) => {

@@ -1,6 +1,7 @@
 import type { CardRule, PersonalAttendanceRecordVo } from '@/api/records/attendance'
 import { addZorro } from '@/app/dates'
 import { dayAfter, hour, minute, momentOf } from '@/app/moments'
+import { isFromWork } from '@/components/approvals/rules/hours'
 import { dayPoints, type DayPoint } from './points'
 
 export interface ClockStatus {
@@ -36,6 +37,11 @@ export const dayEnd = (day: PersonalAttendanceRecordVo) =>
 export const missingFrom = ({ date }: PersonalAttendanceRecordVo, { dueBy }: DayPoint) =>
   momentOf(dueBy || `${dayAfter(date, 1)} 00:00`) + 30 * minute
 
+/** Nobody has clocked, and no leave excuses it. */
+const isEmpty = (day: PersonalAttendanceRecordVo) =>
+  !day.checkinRecordVo?.checkinRecordDetailsVos.length &&
+  !day.leaveInfoDetailVos.some(leave => isFromWork(day, leave))
+
 /**
  * How a clock point of a day stands, the most important first: a clock can be late, and outside of the range as well.
  * Nothing while its clock is still to come. All that shows or counts late, early and missing clocks asks here.
@@ -45,10 +51,9 @@ export function pointStates(day: PersonalAttendanceRecordVo, point: DayPoint, no
   if (!clock) {
     if (leave) return [onLeave]
     if (now < missingFrom(day, point)) return []
-    const { date, hireDate, resignationDate, leaveInfoDetailVos } = day
+    const { date, hireDate, resignationDate } = day
     const isEmployed = !!hireDate && date > hireDate && (!resignationDate || date < resignationDate)
-    const isEmpty = !day.checkinRecordVo?.checkinRecordDetailsVos.length && !leaveInfoDetailVos.length
-    return [isEmployed && isEmpty && now >= dayEnd(day) ? absent : missing]
+    return [isEmployed && isEmpty(day) && now >= dayEnd(day) ? absent : missing]
   }
   const { checkinStatus, locationStatus, cardPunchingMethod } = clock
   const place = locationStatus === 2 ? [outside] : []
@@ -75,7 +80,7 @@ export function clockInItemTransform(day: PersonalAttendanceRecordVo, now: numbe
     isOpen: isHire && (day.shiftType === 1 || (day.shiftType === 2 && details.length > 0)),
     isBeLate: states.includes(late),
     isLeaveEarly: states.includes(early),
-    isAbsence: day.shiftType === 1 && !details.length && !day.leaveInfoDetailVos.length && now >= dayEnd(day),
+    isAbsence: day.shiftType === 1 && isEmpty(day) && now >= dayEnd(day),
     isLackCard: states.some(isMissing),
     isAbnormal:
       states.includes(outside) && !day.businessTripRecordList.length && !day.outingRecordList.length,
