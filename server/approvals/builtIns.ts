@@ -5,14 +5,16 @@ import { formatDate, getTime } from '../../src/app/dates'
 import { dayAfter } from '../../src/app/moments'
 import { cardMoment, timeProblem } from '../../src/components/approvals/forms/makeupCard'
 import {
+  dayDuration,
   hasLeave,
   isDateRange,
   leaveProblem,
   overtimeProblem,
 } from '../../src/components/approvals/rules/hours'
 import { leaveTypeList, toHours, type BuiltInKey } from '../../src/components/approvals/rules/records'
+import { clockPoints } from '../../src/features/attendance/rules/points'
 import { Refused } from '../answers'
-import type { Attendance } from '../attendance/attendance'
+import { isOf, type Attendance } from '../attendance/attendance'
 import { leaveRules, makeupRule } from '../attendance/rules'
 import type { NewApproval } from './requests'
 import type { Approval, BuiltIn, BuiltInName } from './store'
@@ -83,9 +85,12 @@ function leave(
   form: NonNullable<NewApproval['leaveInfoEditBo']>,
   { sponsor, template, attendance }: Context,
 ) {
-  const { leaveInfoDetailEditBos, ...record } = inOrder(form)
+  const { leaveInfoDetailEditBos, ...asked } = inOrder(form)
   const { userId } = sponsor
   const leaveType = template.workflowSubtype
+  const minutes = leaveInfoDetailEditBos.map(({ duration }) => duration)
+  // What the balance is charged is what the days come to.
+  const record = minutes.length ? { ...asked, duration: minutes.reduce((sum, each) => sum + each) } : asked
   checkLength(record)
   const entries = leaveInfoDetailEditBos.map(inHours)
   const isWithin = entries.every(({ stime, etime, leaveDate }) => {
@@ -93,13 +98,18 @@ function leave(
     return record.stime <= stime && stime <= etime && etime <= record.etime && dates.includes(leaveDate)
   })
   refuse(!isWithin || !areDistinct(entries.map(({ leaveDate }) => leaveDate)) ? '请假详情与请假时间不符' : '')
-  refuse(leaveProblem(inHours(record), entries))
+  refuse(leaveProblem(inHours(asked), entries))
   const days = attendance.days(
     userId,
     { from: dayAfter(record.stime, -1), to: record.etime.slice(0, 10) },
     { waiting: true },
   )
   refuse(hasLeave(days, record) ? '当前时间段已有请假信息' : '')
+  const workDays = days.filter(({ shiftType }) => shiftType === 1)
+  const isWhole = dayDuration(workDays, record.stime, record.etime, leaveType, userId).every(
+    ({ leaveDate, duration }) => !duration || entries.some(entry => entry.leaveDate === leaveDate),
+  )
+  refuse(isWhole ? '' : '请假详情与请假时间不符')
   const { isLimit, isProve } = leaveRules.find(rule => rule.leaveType === leaveType) ?? {}
   if (isProve && !record.attachment) throw new Refused('请上传附件')
   const balance = leaveTypeList.find(({ value }) => value === leaveType)?.key
@@ -147,6 +157,7 @@ function overtime(form: NonNullable<NewApproval['overtimeRecordEditBo']>, { spon
 function makeup(form: MakeupCardRecord, { sponsor, attendance, now }: Context) {
   const { attendanceDate } = form
   const { shiftVo } = attendance.day(sponsor.userId, attendanceDate)
+  refuse(clockPoints(shiftVo, attendanceDate).some(isOf(form)) ? '' : '班次已有变化，请刷新后重试')
   const cards = attendance.cardsIn(sponsor.userId, attendanceDate.slice(0, 7))
   const card = { ...form, makeupCardTime: getTime(form.makeupCardTime) }
   refuse(timeProblem(card, { shiftVo, rule: makeupRule, cards }, now))

@@ -273,6 +273,20 @@ it.each<[what: string, template: string, first: object, second: object, refusal:
     leave('07', '10', { leaveInfoDetailEditBos: [day('06')] }),
     '请假详情与请假时间不符',
   ],
+  [
+    'a day off without its hours',
+    '年假申请',
+    {},
+    leave('07', '10', { duration: 6, leaveInfoDetailEditBos: [day('07', 6)] }),
+    '请假详情与请假时间不符',
+  ],
+  [
+    'a card for a clock that the shift does not have',
+    '补卡申请',
+    {},
+    { makeupCardRecordEditBo: { ...makeup().makeupCardRecordEditBo, commuteTimes: 2 } },
+    '班次已有变化，请刷新后重试',
+  ],
   ['a form that is not there', '外出申请', {}, leave(), '提交的内容有误，请返回后重试'],
 ])('refuses %s', async (_, template, first, second, refusal) => {
   const { user } = await openOnThursday()
@@ -323,11 +337,17 @@ it('tells attendance what was passed, and what waits where a day could be asked 
   expect(await balance()).toMatchObject({ compensatoryLeave: 0, annualLeave: 4500 })
   await lin.pass(worked)
   await ma.pass(worked)
-  await chen.ask('年假申请', leave('11', '12'))
+  await chen.ask('年假申请', leave('11', '12', { duration: 6 }))
   expect(await balance()).toMatchObject({ compensatoryLeave: 120, annualLeave: 3600 })
   // It is taken off one year, though it ends in the next.
   const [stime, etime] = ['2025-12-31 09:00:00', '2026-01-01 18:00:00']
-  await chen.ask('年假申请', leave('', '', { stime, etime, leaveInfoDetailEditBos: [] }))
+  const leaveInfoDetailEditBos = ['2025-12-31', '2026-01-01'].map(date => ({
+    ...day(''),
+    stime: `${date} 09:00:00`,
+    etime: `${date} 18:00:00`,
+    leaveDate: date,
+  }))
+  await chen.ask('年假申请', leave('', '', { stime, etime, leaveInfoDetailEditBos }))
   expect([await balance(), await balance('2026')]).toMatchObject([
     { annualLeave: 2700 },
     { annualLeave: 4500 },

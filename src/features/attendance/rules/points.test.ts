@@ -1,14 +1,7 @@
 import { expect, it } from 'vitest'
 import { clockOf, dayOf, shiftOf } from './fixtures'
 import { workHours } from './hours'
-import {
-  dayPoints,
-  getClockInIndex,
-  getTowList,
-  overtimeBegin,
-  overtimeEnd,
-  shiftDate,
-} from './points'
+import { dayPoints, getClockInIndex, getTowList, overtimeBegin, overtimeEnd, shiftDate } from './points'
 
 const at = (time: string) => new Date(time).getTime()
 
