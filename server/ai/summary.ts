@@ -1,6 +1,6 @@
 import { formatDate } from '../../src/app/dates'
 import { breathe } from '../../src/app/timing'
-import { wordsOf } from '../search'
+import { piecesOf, wordsOf } from '../search'
 import type { Settings } from '../settings'
 import { plainLine } from './markdown'
 import { askModel } from './model'
@@ -18,13 +18,16 @@ const mostLines = 8
 /** Characters that a model gets to read; of more, the latest. */
 const longestTalk = 100_000
 
+/** Characters of each line whose words count. A message may have a million. */
+const longestLine = 5000
+
 const timed = ({ name, at, text }: Line) => `${formatDate(at, 'MM-DD HH:mm')} ${name}：${text}`
 
 /** The lines whose words occur most often in all, in their order. */
 async function mainLines<Said extends Pick<Line, 'text'>>(lines: Said[]) {
   const words: string[][] = []
   for (const { text } of lines) {
-    words.push(wordsOf(text))
+    words.push(wordsOf(text.slice(0, longestLine)))
     await breathe()
   }
   const counts = new Map<string, number>()
@@ -71,9 +74,15 @@ export async function* summarize(
   )
 }
 
+/** Recognised speech may have no marks: what is longer counts as several sentences. */
+const longestSentence = 100
+
 async function ownMinutes(transcript: string) {
-  const sentences = transcript.match(/[^。！？!?\n]+[。！？!?]*/g) ?? []
-  const said = sentences.map(text => ({ text: text.trim() })).filter(({ text }) => text)
+  const sentences = transcript.slice(-longestTalk).match(/[^。！？!?\n]+[。！？!?]*/g) ?? []
+  const said = sentences
+    .flatMap(sentence => piecesOf(sentence, longestSentence))
+    .map(text => ({ text: text.trim() }))
+    .filter(({ text }) => text)
   const main = (await mainLines(said)).map(({ text }) => `- ${plainLine(text)}`)
   return `## 会议要点\n\n${main.join('\n')}`
 }
