@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { readJson } from './answers'
 import { openCompany } from './testing'
 
 const { company, as } = await openCompany()
@@ -17,6 +18,7 @@ it.each([
   ],
   ['what nobody has typed', '/comment/v1/reply', '{"businessId":[]}', '提交的内容有误，请返回后重试'],
   ['a list for a form', '/comment/v1/reply', '[]', '提交的内容有误，请返回后重试'],
+  ['lists in lists without an end', '/comment/v1/reply', '['.repeat(2_000_000), '参数格式错误'],
   ['more than anyone writes', '/comment/v1/reply', `"${'x'.repeat(5_000_000)}"`, '内容过大'],
   ['a broken address', '/comment/v1/remove/%E0%A4%A', '{}', '接口不存在'],
 ])('refuses %s', async (_, path, body, msg) => {
@@ -26,6 +28,20 @@ it.each([
     body,
   })
   expect(await response.json()).toMatchObject({ code: 1001, msg })
+})
+
+it.each([
+  ['takes no long forms from strangers', '', { code: 1001, msg: '内容过大' }],
+  ['asks whose session has ended to sign in, however long the form', 'ended', { code: 1002 }],
+])('%s', async (_, token, answer) => {
+  const request = { method: 'POST', headers: { Authorization: token }, body: 'x'.repeat(70_000) }
+  for (const path of ['/login', '/comment/v1/reply'])
+    expect(await (await company.request(`/api${path}`, request)).json()).toMatchObject(answer)
+})
+
+it('reads brackets that people have typed', () => {
+  const typed = ['['.repeat(200), '\\"{'.repeat(200)]
+  expect(readJson(JSON.stringify(typed))).toEqual(typed)
 })
 
 const names =

@@ -61,8 +61,31 @@ export function change(
 export const rows = (c: Context, { list, total }: Page<unknown>) =>
   json(c, JSON.stringify({ code: 1000, msg: '查询成功', rows: list, total }))
 
+/** Lists in lists, and values in all. No form has half as many. */
+const deepest = 100
+const mostValues = 200_000
+
+/** Reading takes as long as there is much in it. Signs inside texts don't count. */
+function isOverfull(json: string) {
+  let depth = 0
+  let values = 0
+  let isInText = false
+  for (let index = 0; index < json.length; index++) {
+    const sign = json[index]
+    if (isInText && sign === '\\') index++
+    else if (sign === '"') isInText = !isInText
+    else if (isInText) continue
+    else if (sign === ',') values++
+    else if (sign === '[' || sign === '{') depth++
+    else if (sign === ']' || sign === '}') depth--
+    if (depth > deepest || values > mostValues) return true
+  }
+  return false
+}
+
 /** What someone outside has written as JSON; nothing when it is none. */
 export function readJson(text: string): unknown {
+  if (isOverfull(text)) return
   try {
     return JSON.parse(text)
   } catch {
@@ -70,18 +93,20 @@ export function readJson(text: string): unknown {
   }
 }
 
-/** Signs of a body after which others get their turn before it is stored. */
+/** Signs of a body that takes a turn of its own to be read, and one to be stored. */
 const longBody = 50_000
 
 /** The request's JSON body, checked. Fields that the schema does not name are dropped. */
 export async function body<Schema extends z.ZodType>(c: Context, schema: Schema): Promise<z.output<Schema>> {
   if (c.req.header('Content-Type')?.startsWith('multipart/')) throw new Refused('参数格式错误')
   const text = await c.req.text()
+  const isLong = text.length > longBody
+  if (isLong) await breathe()
   const value = text ? readJson(text) : {}
   if (value === undefined) throw new Refused('参数格式错误')
   const form = checked(value, schema)
   // Thousands of people took a turn of their own.
-  if (text.length > longBody) await breathe()
+  if (isLong) await breathe()
   return form
 }
 

@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import type { Server } from 'node:http'
-import { Hono } from 'hono'
+import { Hono, type Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
@@ -36,6 +36,30 @@ const loadModules = (): Promise<Module[]> =>
   )
 
 const largestBody = 4 * 1024 * 1024
+/** Whoever has no session only says who they are. */
+const strangersLargestBody = 64 * 1024
+
+/** Phones read no answer while they send: up to 64 MB is read, and dropped. */
+async function readPast({ req }: Context) {
+  const isShort = Number(req.header('Content-Length')) <= 64 * 1024 * 1024
+  if (isShort && !req.raw.body?.locked) await req.raw.body?.pipeTo(new WritableStream())
+}
+
+async function tooLarge(c: Context) {
+  await readPast(c)
+  return c.json({ code: 1001, msg: '内容过大' })
+}
+
+const turns = new Map<string, Promise<unknown>>()
+
+/** What somebody asks for at once begins one after the other: what others ask for is read in between. */
+function turnOf(userId: string) {
+  const before = turns.get(userId)
+  const after = Promise.resolve(before).then(() => new Promise(setImmediate))
+  turns.set(userId, after)
+  void after.then(() => turns.get(userId) === after && turns.delete(userId))
+  return before
+}
 
 /** Every answer has `code`, `msg` and `data`; refusals too. */
 function createApi(modules: Module[], services: Services) {
@@ -43,13 +67,21 @@ function createApi(modules: Module[], services: Services) {
   // Packed, a page of a list is a sixth as long.
   api.use(compress({ encoding: 'gzip', threshold: 4096 }))
   api.use(cors({ origin: shells, allowHeaders: ['Authorization', 'Content-Type', markHeader] }))
-  const limit = bodyLimit({
-    maxSize: largestBody,
-    onError: c => c.json({ code: 1001, msg: '内容过大' }),
+  const limit = bodyLimit({ maxSize: largestBody, onError: tooLarge })
+  const strangersLimit = bodyLimit({
+    maxSize: strangersLargestBody,
+    async onError(c) {
+      // A session may have ended while its user wrote a long form.
+      if (!c.req.header('Authorization')) return tooLarge(c)
+      await readPast(c)
+      throw sessionOver()
+    },
   })
-  api.use((c, next) =>
-    matchedRoutes(c).some(({ handler }) => handler === takesFile) ? next() : limit(c, next),
-  )
+  api.use((c, next) => {
+    if (matchedRoutes(c).some(({ handler }) => handler === takesFile)) return next()
+    const isKnown = services.sessions.userOf(c.req.header('Authorization') ?? '')
+    return isKnown ? limit(c, next) : strangersLimit(c, next)
+  })
   api.use((c, next) => {
     c.set('services', services)
     services.agenda.run()
@@ -66,6 +98,7 @@ function createApi(modules: Module[], services: Services) {
     if (!user) throw sessionOver()
     c.set('user', user)
     c.set('token', token)
+    await turnOf(userId)
     await next()
   })
 

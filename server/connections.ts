@@ -5,6 +5,8 @@ import { settings, shells } from './settings'
 
 const timeToLogIn = 10_000
 const silence = 30_000
+/** Bytes. Before its login a phone says no more than who is there. */
+const longestLogin = 64 * 1024
 
 /** Whether a page of another site connects. Only browsers name the site. */
 function isForeign({ headers: { origin, host } }: IncomingMessage) {
@@ -45,7 +47,16 @@ export function takeConnections(
     if (isForeign(request)) return refuse(stream, '403 Forbidden')
     sockets.handleUpgrade(request, stream, head, phone => {
       const late = setTimeout(() => phone.terminate(), timeToLogIn)
-      const letIn = () => clearTimeout(late)
+      let size = 0
+      const measure = (part: Buffer) => {
+        size += part.length
+        if (size > longestLogin) phone.terminate()
+      }
+      stream.on('data', measure)
+      const letIn = () => {
+        clearTimeout(late)
+        stream.off('data', measure)
+      }
       heard.add(phone)
       phone.on('pong', () => heard.add(phone))
       phone.on('close', letIn)

@@ -1,11 +1,20 @@
 export const wait = (milliseconds: number) => new Promise<void>(resolve => setTimeout(resolve, milliseconds))
 
+/** Behind what has come meanwhile: only the server knows it so exactly. */
+const pause = () =>
+  new Promise<void>(resolve =>
+    typeof setImmediate === 'function' ? setImmediate(resolve) : setTimeout(resolve),
+  )
+
 /** Since when there was no break. */
 let workStart = 0
+/** Whoever works at the same time goes on one after the other, each after a break of its own. */
+let breaks = Promise.resolve()
 /** Between the steps of long work: every few milliseconds it lets a page answer taps, and the server requests. */
 export async function breathe(longest = 10) {
   if (performance.now() - workStart < longest) return
-  await wait(0)
+  breaks = breaks.then(pause)
+  await breaks
   workStart = performance.now()
 }
 
