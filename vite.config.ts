@@ -56,7 +56,24 @@ export default defineConfig({
   resolve: { alias: { '@': new URL('src', import.meta.url).pathname } },
   css: { postcss: { plugins: [rpx] } },
   cacheDir: '.cache/vite',
-  build: { target: 'es2022', chunkSizeWarningLimit: 800 },
+  build: {
+    target: 'es2022',
+    chunkSizeWarningLimit: 800,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          // Hundreds of small files take longer than a few large ones. A `pages.ts` in one of the last two groups
+          // would have every page wait for it.
+          groups: [
+            { name: 'first', tags: ['$initial'], priority: 4 },
+            { name: 'shared', minShareCount: 6, priority: 3 },
+            { name: 'chat', test: /src.(chat|features.calls.(?!pages))/, priority: 2 },
+            { name: 'TabPage', test: /src.features.home.(TabPage|tabs|conversations|search)/, priority: 1 },
+          ],
+        },
+      },
+    },
+  },
   test: {
     reporters: ['default', './tests/closingLine.ts'],
     projects: [

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import type { PageRecord } from '@/app/pageTable'
+import { startApp, top } from './app'
 
 const built = (path: string) => readFileSync(new URL(`../dist${path}`, import.meta.url), 'utf8')
 const lists = import.meta.glob<PageRecord[]>('../src/{features,components}/*/pages.ts', {
@@ -23,4 +24,18 @@ it('opens the sign-in page with 76 KB, however many pages there are', () => {
   expect(names.length).toBeGreaterThan(50)
   const listed = names.filter(name => files.some(file => file.includes(`/${name}-`)))
   expect(new Set(listed)).toEqual(new Set(['RegisterPage', 'CompanyRequestPage', 'ServerPage', 'TabPage']))
+})
+
+it('opens lists from a notice with a dozen files: on a weak line each of them counts', async () => {
+  const app = await startApp()
+  onTestFinished(app.close)
+  const phone = await app.phoneOf('linxm')
+  for (const path of ['/custom_packages/list/index', '/work_order_packages/list/newIndex']) {
+    await phone.goto(app.url + path)
+    await top(phone).locator('article').first().waitFor()
+    const files = await phone.evaluate(() =>
+      performance.getEntriesByType('resource').filter(({ name }) => /assets.*\.js$/.test(name)),
+    )
+    expect(files.length, path).toBeLessThan(16)
+  }
 })
