@@ -12,7 +12,7 @@ export function useCounts() {
 
   async function countApprovals() {
     const count = (await workflowTotal())?.data?.count
-    if (count) store.setConversationCount({ workflow: count.me })
+    if (count) store.setConversationCount({ workflow: count.waitme })
   }
 
   async function countWorkbench() {
