@@ -23,7 +23,7 @@ it.each<[number, number, Partial<WorkflowDetails>, string]>([
         details: [{ ...record, leaveDate: '', leaveType: 2, userId: '' }],
       },
     },
-    '开始时间 结束时间 总时长=1.5 请假详情 附件 理由=上线 备注',
+    '开始时间 结束时间 总时长=1.5小时 请假详情 附件 理由=上线 备注',
   ],
   [
     4,

@@ -26,6 +26,10 @@ export type DisplayRow = { label: string } & (
 )
 
 const hours = (minutes?: number) => (minutes ? oneDecimal(minutes / 60) : '-')
+const total = (minutes?: number): DisplayRow => ({
+  label: '总时长',
+  value: minutes ? `${hours(minutes)}小时` : '-',
+})
 const moment = (text?: string) => timeForamt(text) || '-'
 
 interface Written {
@@ -65,7 +69,7 @@ export function detailsCustomForm(
       }))
       return [
         ...span(record),
-        { label: '总时长', value: hours(record?.duration) },
+        total(record?.duration),
         ...(days?.length ? [{ label: '请假详情', fieldType: 101 as const, details: days }] : []),
         ...written(record),
       ]
@@ -93,7 +97,7 @@ export function detailsCustomForm(
       return [
         ...span(record),
         ...(days?.length ? [{ label: '加班详情', fieldType: 100 as const, details: days }] : []),
-        { label: '总时长', value: hours(record?.duration) },
+        total(record?.duration),
         { label: '兑换方式', value: record?.exchangeMethod === 1 ? '转调休' : '加班费' },
         ...written(record),
       ]
