@@ -156,12 +156,12 @@ function overtime(form: NonNullable<NewApproval['overtimeRecordEditBo']>, { spon
 
 function makeup(form: MakeupCardRecord, { sponsor, attendance, now }: Context) {
   const { attendanceDate } = form
-  const { shiftVo } = attendance.day(sponsor.userId, attendanceDate)
-  refuse(clockPoints(shiftVo, attendanceDate).some(isOf(form)) ? '' : '班次已有变化，请刷新后重试')
+  const day = attendance.day(sponsor.userId, attendanceDate)
+  refuse(clockPoints(day.shiftVo, attendanceDate).some(isOf(form)) ? '' : '班次已有变化，请刷新后重试')
   const cards = attendance.cardsIn(sponsor.userId, attendanceDate.slice(0, 7))
   const card = { ...form, makeupCardTime: getTime(form.makeupCardTime) }
-  refuse(timeProblem(card, { shiftVo, rule: makeupRule, cards }, now))
-  const makeupCardTime = formatDate(cardMoment(card, shiftVo))
+  refuse(timeProblem(card, { ...day, rule: makeupRule, cards }, now))
+  const makeupCardTime = formatDate(cardMoment(card, day))
   return kept(
     'AdMakeupCardRecord',
     { ...form, makeupCardTime },

@@ -13,7 +13,6 @@ import type {
   PunchSetting,
 } from '../../src/api/records/attendance'
 import { formatDate, timeToDate } from '../../src/app/dates'
-import { cardMoment } from '../../src/components/approvals/forms/makeupCard'
 import { clockStatus, kindOf, timeProblem } from '../../src/features/attendance/rules/clocking'
 import { dayAfter, minute } from '../../src/app/moments'
 import {
@@ -313,18 +312,18 @@ export class Attendance {
   /** A makeup card that has passed stands for the clock that was missed. */
   makeUp({ createId, id: workflowId }: Stored<Approval>, card: MakeupCardRecord) {
     const { attendanceDate: date, makeupCardTime, checkinType, commuteTimes } = card
-    const shift = shifts[this.planOf(createId).shiftId]
     const state = {
       checkinType,
       commuteTimes,
-      checkinTime: cardMoment({ ...card, makeupCardTime: formatDate(makeupCardTime, 'HH:mm:ss') }, shift),
+      checkinTime: formatDate(makeupCardTime),
       checkinStatus: 1,
       locationStatus: 1,
       cardPunchingMethod: 2,
       location: '',
       latitude: 0,
       longitude: 0,
-      punchingTimeRequirements: clockPoints(shift, date).find(isOf(card))?.clockInTime,
+      punchingTimeRequirements: clockPoints(shifts[this.planOf(createId).shiftId], date).find(isOf(card))
+        ?.clockInTime,
     } as const
     this.keep(createId, date, [state], { workflowId, workStatus: 2 })
   }

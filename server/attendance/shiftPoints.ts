@@ -5,7 +5,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { getTime } from '../../src/app/dates'
 import { dayAfter, minute, momentOf } from '../../src/app/moments'
 import { isTimed, kindOf } from '../../src/features/attendance/rules/clocking'
-import { clockPoints, dayPoints, getClockInIndex } from '../../src/features/attendance/rules/points'
+import { clockPoints, dayPoints, dueAt, getClockInIndex } from '../../src/features/attendance/rules/points'
 import {
   clockInItemTransform,
   dotOf,
@@ -112,8 +112,9 @@ export class ShiftPoints {
   /** Asks for a makeup card in the way of all approvals, and yields its id. */
   makeUp(user: SessionUser, { id, remark, fileUrl }: { id: string; remark: string; fileUrl: string }) {
     const [attendanceDate = ''] = id.split('_')
-    const { shiftVo } = this.attendance.ruleOn(user.userId, attendanceDate)
-    const point = clockPoints(shiftVo, attendanceDate).find(point => idOf(attendanceDate, point) === id)
+    const point = dayPoints(this.attendance.day(user.userId, attendanceDate)).find(
+      point => idOf(attendanceDate, point) === id,
+    )
     const approvals = approvalsOf(this.services)
     const template = approvals.templates.records.find({
       company: user.companyId,
@@ -129,7 +130,7 @@ export class ShiftPoints {
         workflowFieldContentBos: [],
         makeupCardRecordEditBo: {
           attendanceDate,
-          makeupCardTime: `${attendanceDate} ${point.time}`,
+          makeupCardTime: `${attendanceDate} ${getTime(dueAt(point))}`,
           makeupCardReason: remark,
           checkinType: point.checkinType,
           commuteTimes: point.serialNumber,

@@ -1,9 +1,11 @@
 import { cardReplacement, getCardRule } from '@/api/attendance'
 import { getExamTemplate } from '@/api/approvals'
-import type { CardRule, ClockInEntry } from '@/api/records/attendance'
+import type { CardRule } from '@/api/records/attendance'
+import { getTime } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { openPage, topPage } from '@/app/pageStack'
 import { looselyEqual } from '@/app/values'
+import { dueAt, type DayPoint } from './rules/points'
 import { makeupProblem } from './rules/status'
 
 /** How often and how late someone may make up for a clock, and how many cards they have asked for in a month. */
@@ -17,10 +19,8 @@ export async function loadMakeupRule(userId: string, month: string): Promise<Mak
   return { rule: rule?.data ?? {}, made: cards?.data?.length ?? 0 }
 }
 
-type Missed = Pick<ClockInEntry, 'time' | 'serialNumber' | 'checkinType'>
-
 /** Opens the form of a makeup card for a clock that was missed in the shift of this date. */
-export async function toPage(date: string, { time, serialNumber, checkinType }: Missed) {
+export async function toPage(date: string, point: DayPoint) {
   const page = topPage()
   const answer = await getExamTemplate()
   // Another tap was faster, or the user has gone on.
@@ -37,19 +37,15 @@ export async function toPage(date: string, { time, serialNumber, checkinType }: 
     workflowType: template.workflowType,
     workflowSubtype: template.workflowSubtype,
     templateType,
-    cardTime: `${date} ${time}`,
-    checkinType,
-    commuteTimes: serialNumber,
+    cardTime: `${date} ${getTime(dueAt(point))}`,
+    checkinType: point.checkinType,
+    commuteTimes: point.serialNumber,
   })
 }
 
 /** The same, when the company's rule still allows it. */
-export function askForCard(
-  { rule, made }: MakeupRule,
-  date: string,
-  point: Missed & { clockInTime: string },
-) {
-  const problem = makeupProblem(rule, made, point.clockInTime, Date.now())
+export function askForCard({ rule, made }: MakeupRule, date: string, point: DayPoint) {
+  const problem = makeupProblem(rule, made, dueAt(point), Date.now())
   return problem ? $t(problem) : toPage(date, point)
 }
 

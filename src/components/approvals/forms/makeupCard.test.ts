@@ -34,13 +34,20 @@ it.each([
 })
 
 it.each([
-  [office, '18:05', '2025-03-06 18:05'],
-  [office, '00:40', '2025-03-07 00:40'],
-  [night, '06:00', '2025-03-07 06:00'],
-  [undefined, '06:00', '2025-03-06 06:00'],
-])('a card stands for the moment that is nearest to the end of its shift', (shift, time, moment) => {
-  expect(cardMoment(at('2025-03-06', time), shift)).toBe(moment)
-})
+  [office, '', '18:05', '06 18:05'],
+  [office, '', '00:40', '07 00:40'],
+  [night, '', '06:00', '07 06:00'],
+  [undefined, '', '06:00', '06 06:00'],
+  [office, '07:00', '07:00', '07 07:00'],
+  [office, '10:00', '10:00', '07 10:00'],
+  [office, '10:00', '20:00', '06 20:00'],
+])(
+  'with the shift %o and overtime until "%s" the end at %s is that of the %s',
+  (shiftVo, end, time, moment) => {
+    const overtimeEnd = end && `2025-03-07 ${end}:00`
+    expect(cardMoment(at('2025-03-06', time), { shiftVo, overtimeEnd })).toBe(`2025-03-${moment}`)
+  },
+)
 
 const clock = (commuteTimes: number, checkinType: 1 | 2, checkinTime: string) => {
   const latest = { commuteTimes, checkinType, checkinTime, checkinRecordDetailsHisId: checkinTime }

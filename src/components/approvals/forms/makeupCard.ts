@@ -3,7 +3,7 @@ import type {
   CardRule,
   CheckinRecordDetailsHis,
   CheckinRecordVo,
-  ShiftVo,
+  PersonalAttendanceRecordVo,
 } from '@/api/records/attendance'
 import { dayAfter, hour, momentOf } from '@/app/moments'
 import { listSplit } from '@/app/shiftTimes'
@@ -41,32 +41,34 @@ export function clocksOf(
 
 type Card = Pick<MakeupCardRecord, 'attendanceDate' | 'makeupCardTime' | 'checkinType' | 'commuteTimes'>
 
+/** The shift of a day, and until when overtime goes on after it. */
+type Worked = Pick<PersonalAttendanceRecordVo, 'shiftVo' | 'overtimeEnd'>
+
 /**
  * The moment that a card stands for: its time of day, at the date that brings it nearest to its clock point. The end of
- * a night shift is on the next.
+ * a night shift is on the next, and so may be that of overtime.
  */
 export function cardMoment(
   { attendanceDate: date = '', makeupCardTime, checkinType, commuteTimes }: Card,
-  shiftVo: ShiftVo | undefined,
+  { shiftVo, overtimeEnd }: Worked,
 ) {
-  const point = listSplit(shiftVo?.shiftTimeVos ?? [], { date }).find(
-    point => point.checkinType === checkinType && point.serialNumber === commuteTimes,
-  )
+  const points = listSplit(shiftVo?.shiftTimeVos ?? [], { date })
+  const point = points.find(point => point.checkinType === checkinType && point.serialNumber === commuteTimes)
   const due = momentOf(point?.clockInTime)
+  const dueBy = momentOf((point === points.at(-1) && overtimeEnd) || point?.clockInTime)
   const [first, next] = [0, 1].map(days => `${dayAfter(date, days)} ${makeupCardTime}`)
-  const away = (text: string) => Math.abs(momentOf(text) - due)
+  const away = (text: string) => Math.max(due - momentOf(text), momentOf(text) - dueBy, 0)
   return away(next) < away(first) ? next : first
 }
 
-/** What a card is judged by: the shift of its day, the user's rule, and the cards they have asked for in that month. */
-export interface CardTerms {
-  shiftVo?: ShiftVo
+/** What a card is judged by: its day, the user's rule, and the cards they have asked for in that month. */
+export interface CardTerms extends Worked {
   rule?: CardRule | null
   cards: readonly Pick<AskedCard, 'attendanceDate' | 'checkinType' | 'commuteTimes'>[]
 }
 
 /** Why a card can't be asked for at that time of day. */
-export function timeProblem(card: Card, { shiftVo, rule, cards }: CardTerms, now: number) {
+export function timeProblem(card: Card, { rule, cards, ...day }: CardTerms, now: number) {
   const { attendanceDate, makeupCardTime, checkinType, commuteTimes } = card
   if (!makeupCardTime) return '请选择考勤时间'
   const most = rule?.quantityRequested || 0
@@ -80,7 +82,7 @@ export function timeProblem(card: Card, { shiftVo, rule, cards }: CardTerms, now
   if (rule?.reissueCardRuleId && rule.isMandatory && cards.length >= most)
     return `当月申请补卡次数已超过${most}次`
   if (!attendanceDate) return rule?.reissueCardRuleId ? '请选择考勤日期' : ''
-  const age = now - momentOf(cardMoment(card, shiftVo))
+  const age = now - momentOf(cardMoment(card, day))
   if (age < 0) return '补卡时间还没有到'
   const days = rule?.reissueCardTimeLimit || 0
   return rule?.reissueCardRuleId && age >= days * 24 * hour ? `补卡申请时间已超过${days}天` : ''

@@ -31,6 +31,9 @@ export type DayPoint = ClockInEntry & {
   cardId?: string
 }
 
+/** When work begins or ends at a clock point, with the overtime around it. */
+export const dueAt = ({ checkinType, dueFrom, dueBy }: DayPoint) => (checkinType === 1 ? dueFrom : dueBy)
+
 /** The first of the spans that frees from the work which begins or ends at a clock point. */
 const spanAt = <Found extends Span>(spans: readonly Found[], { checkinType, clockInTime }: ClockInEntry) =>
   spans.find(({ stime, etime }) => {
