@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { stream } from 'hono/streaming'
 import { z } from 'zod'
 import type { Page } from '../src/api/records/common'
+import type { SessionUser } from '../src/api/records/session'
 import { breathe } from '../src/app/timing'
 import { fieldNames } from './fieldNames'
 import { Refused } from './refused'
@@ -35,27 +36,46 @@ export function okText(c: Context, pieces: (string | Uint8Array)[]) {
  * with it: a phone that did not get it asks again, and nothing is done twice.
  * What has to be awaited comes before: all requests share one connection to the database.
  */
-export function change(
+export function change<Saved>(
   c: Context<CompanyEnv>,
-  work: () => unknown,
-  /** The answer has a token, which nobody keeps but the phone. */
-  { isSecret = false } = {},
+  work: () => Saved,
+  {
+    isSecret = false,
+    isQuiet = false,
+    again,
+  }: {
+    /** The answer has a token, which nobody keeps but the phone. */
+    isSecret?: boolean
+    /** Views and the like: the user's other phones show nothing else after it. */
+    isQuiet?: boolean
+    /**
+     * The user has changed a form that was saved already, whose answer got lost. This gets what `work` returned then,
+     * and changes that instead of adding a second. It returns the same, or what has taken its place.
+     */
+    again?: (saved: Saved) => Saved | void
+  } = {},
 ) {
-  const { db, agenda, repeats } = c.get('services')
+  const { db, agenda, repeats, chat } = c.get('services')
   const request = isSecret ? undefined : c.get('request')
   const answer = db.transaction(() => {
     // A second try may have come while the first one was awaiting something.
     const known = request && repeats.answerTo(request)
-    if (known) return known
-    const text = JSON.stringify(success(work()))
+    if (known && !known.isNewer) return known.answer
+    const saved = known && again && (JSON.parse(known.answer) as { data: Saved }).data
+    const text = JSON.stringify(success(saved ? (again!(saved) ?? saved) : work()))
     if (request) repeats.keep(request, text)
     return text
   })()
   // Some of it is due at once, such as today's part of a new series. It comes behind the answer.
   setImmediate(() => agenda.run())
+  const user = c.get('user') as SessionUser | undefined
+  if (user && !isQuiet) chat.phones.tellOfWork(user.userCode)
   if (isSecret) c.header('Cache-Control', 'no-store')
   return json(c, answer)
 }
+
+/** For `again`, once somebody else has acted on what was saved, or a mail has gone out. */
+export const savedAlready = () => new Refused('刚才已提交成功，请返回列表查看')
 
 /** Lists that the app reads from `rows` and `total`. */
 export const rows = (c: Context, { list, total }: Page<unknown>) =>

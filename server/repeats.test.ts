@@ -29,6 +29,33 @@ it('does a repeated request once, and answers it as the first time', async () =>
   expect((await add('c')).code).toBe(1000)
 })
 
+it('changes what it has saved when a form comes again with another text', async () => {
+  const { as, company } = await openCompany()
+  const lin = as('linxm')
+  async function save(content: string, sentAt: number, mark = 'form') {
+    const response = await company.request('/api/marked/key/v1/add', {
+      method: 'POST',
+      headers: { Authorization: lin.token, [markHeader]: `${mark};${content};${sentAt}` },
+      body: JSON.stringify({ content, source: 4 }),
+    })
+    return response.json() as Promise<{ code: number; data: string }>
+  }
+  const contents = async () =>
+    (await lin.get('/marked/key/v1/list')).data.list.map(({ content }: { content: string }) => content)
+
+  const first = await save('a', 1)
+  expect(await Promise.all([save('b', 2), save('b', 3)])).toEqual([first, first])
+  expect(await contents()).toEqual(['b'])
+  // An older text that was still on its way.
+  expect(await save('a', 1)).toEqual(first)
+  expect(await contents()).toEqual(['b'])
+
+  await save('c', 4, 'other')
+  expect(await contents()).toEqual(['c', 'b'])
+  await lin.del(`/marked/key/v1/remove/${first.data}`)
+  expect((await save('d', 5)).code).toBe(1001)
+})
+
 it('stores a change together with its answer, or neither', async () => {
   const { as, company, services } = await openCompany()
   const lin = as('linxm')

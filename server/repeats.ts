@@ -8,24 +8,44 @@ const keptFor = 2 * 3600_000
 /** What phones call the mark that a repeated request has in common with the first one. */
 export const markHeader = 'Idempotency-Key'
 
+/** A request that may come again. */
+export interface Marked {
+  /** Its user and its mark: the same for all repetitions. */
+  request: string
+  /** A digest of what a form says: until the user knows that it is saved, they may change it and send it again. */
+  text: string
+  /** When they sent it, by their phone's clock: an older text may arrive behind a newer one. */
+  sentAt: number
+}
+
 /** The answers to requests that have changed something, for phones that did not get them. */
 export class Repeats {
   constructor(private readonly base: Base) {
-    base.db
-      .exec(`create table if not exists answers (request text primary key, answer text not null, until integer not null);
+    const { db } = base
+    db.exec(`create table if not exists answers (request text primary key, answer text not null, until integer not null);
       create index if not exists answers_until on answers (until)`)
+    if (!db.prepare(`select 1 from pragma_table_info('answers') where name = 'sent'`).get())
+      db.exec(`alter table answers add column text text not null default '';
+        alter table answers add column sent integer not null default 0`)
   }
 
-  answerTo(request: string) {
+  /** `isNewer`: the user has changed the form since, and wants that saved. */
+  answerTo({ request, text, sentAt }: Marked) {
     const { db, now } = this.base
-    const row = db.prepare('select answer from answers where request = ? and until > ?').get(request, now())
-    return (row as { answer: string } | undefined)?.answer
+    const row = db
+      .prepare('select answer, text, sent from answers where request = ? and until > ?')
+      .get(request, now())
+    if (!row) return
+    const known = row as { answer: string; text: string; sent: number }
+    return { answer: known.answer, isNewer: known.text !== text && known.sent < sentAt }
   }
 
-  keep(request: string, answer: string) {
+  keep({ request, text, sentAt }: Marked, answer: string) {
     const { db, now } = this.base
     db.prepare('delete from answers where until <= ?').run(now())
-    db.prepare('insert or replace into answers values (?, ?, ?)').run(request, answer, now() + keptFor)
+    db.prepare(
+      'insert or replace into answers (request, answer, until, text, sent) values (?, ?, ?, ?, ?)',
+    ).run(request, answer, now() + keptFor, text, sentAt)
   }
 }
 
@@ -39,28 +59,32 @@ export function answerOnce({
 }: {
   repeats: Repeats
   sessions: Sessions
-}): MiddlewareHandler<{ Variables: { request?: string } }> {
+}): MiddlewareHandler<{ Variables: { request?: Marked } }> {
   /** What waits for the answer to a request that is still at work. */
-  const underWay = new Map<string, ((answer: Promise<string>) => void)[]>()
+  const underWay = new Map<string, { text: string; repetitions: ((answer: Promise<string>) => void)[] }>()
 
   return async (c, next) => {
-    const mark = c.req.header(markHeader)
+    const [mark, text = '', sentAt] = (c.req.header(markHeader) ?? '').split(';')
     if (!mark) return next()
     const user = sessions.userOf(c.req.header('Authorization') ?? '') ?? ''
     const request = [user, c.req.method, c.req.path, mark.slice(0, 64)].join(' ')
+    const marked = { request, text: text.slice(0, 64), sentAt: Number(sentAt) || 0 }
     // A phone sends a file again when its line is gone: the first try won't end then, but may have ended before.
     const isUpload = !!c.req.header('Content-Type')?.startsWith('multipart/form-data')
-    const waiting = isUpload ? undefined : underWay.get(request)
-    const first = waiting ? new Promise<string>(resolve => waiting.push(resolve)) : repeats.answerTo(request)
-    if (first !== undefined) {
+    const first = isUpload ? undefined : underWay.get(request)
+    const firstAnswer = first && (await new Promise<string>(resolve => first.repetitions.push(resolve)))
+    const known = repeats.answerTo(marked)
+    // Questions and refusals are not kept: they answer whoever asked the same meanwhile.
+    const answer = known ? !known.isNewer && known.answer : first?.text === marked.text && firstAnswer
+    if (answer) {
       // Phones read no answer while they send.
       if (isUpload) await c.req.raw.body?.pipeTo(new WritableStream())
-      return c.body(await first, 200, { 'Content-Type': 'application/json' })
+      return c.body(answer, 200, { 'Content-Type': 'application/json' })
     }
 
-    c.set('request', request)
+    c.set('request', marked)
     const repetitions: ((answer: Promise<string>) => void)[] = []
-    underWay.set(request, repetitions)
+    underWay.set(request, { text: marked.text, repetitions })
     await next()
     underWay.delete(request)
     // Most answers nobody else waits for, and some are long.

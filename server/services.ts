@@ -14,7 +14,7 @@ import { People } from './people'
 import { leftToList } from './peopleLists'
 import { PushService } from './push'
 import { listPeople } from './records'
-import { Repeats } from './repeats'
+import { Repeats, type Marked } from './repeats'
 import { Search } from './search'
 import { seedPeople } from './seed/people'
 import { Sessions } from './sessions'
@@ -86,7 +86,7 @@ export interface CompanyEnv {
     token: string
     services: Services
     /** What a repetition has in common with the first request, if the phone has marked it. */
-    request?: string
+    request?: Marked
   }
 }
 

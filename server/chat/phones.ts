@@ -37,6 +37,11 @@ export class Phones {
   isDeviceConnected = (user: string, device: string) =>
     [...(this.connected.get(user) ?? [])].some(phone => phone.device === device)
 
+  /** The user has done something on one of their phones: the others show it too. */
+  tellOfWork(user: string) {
+    if ((this.connected.get(user)?.size ?? 0) > 1) this.tell(user, { event: 'work' })
+  }
+
   /** To every phone of the user, but for the one that knows it already. */
   tell(user: string, event: WireEvent | string, except?: Phone) {
     const phones = [...(this.connected.get(user) ?? [])].filter(phone => phone.live && phone !== except)

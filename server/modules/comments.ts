@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
-import { body, change, ok, Refused } from '../answers'
+import { body, change, ok, Refused, savedAlready } from '../answers'
 import { commentsOf } from '../comments'
 import { attachments, id, idOrNone } from '../fields'
 import type { CompanyEnv, Services } from '../services'
@@ -45,7 +45,12 @@ export function routes(services: Services) {
         content: content.trim(),
         voucher: voucher ?? [],
       }
-      return change(c, () => records.insert(comment, { company: companyId, owner: userId, at: now() }).id)
+      return change(c, () => records.insert(comment, { company: companyId, owner: userId, at: now() }).id, {
+        again(saved) {
+          const isAnswered = records.count({ where: { threadId: saved } })
+          if (isAnswered || !records.change(saved, comment)) throw savedAlready()
+        },
+      })
     })
     .delete('/comment/v1/remove/:id', c => {
       const comment = records.get(c.req.param('id'))

@@ -88,7 +88,9 @@ export function routes(services: Services) {
         accessory: item.accessory ? JSON.stringify(item.accessory) : '',
         status: 1,
       }
-      return change(c, () => keyItems.insert(kept, { company: companyId, owner: userId, at: now() }).id)
+      return change(c, () => keyItems.insert(kept, { company: companyId, owner: userId, at: now() }).id, {
+        again: saved => void keyItems.change(mine(c, saved).id, kept),
+      })
     })
     .put('/marked/key/v1/updateStatus', async c => {
       const item = await body(c, z.object({ id, status: z.literal([1, 2, 3]) }))

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { sessionToken } from './currentSession'
+import { asForm } from './repeats'
 import { get, post, put, request, requestEvents } from './request'
 
 /** The marks of the requests in the order in which they were sent. */
@@ -114,4 +115,34 @@ describe('a change of someone who is signed in', () => {
     expect(sent()).toEqual([0])
     expect(settled).not.toHaveBeenCalled()
   })
+})
+
+it('keeps the mark of a form until all of it is saved, also when its text changes', async () => {
+  answer = lost
+  await asForm('form', () => save('清洗'))
+  await asForm('form', () => save('清洗机床'))
+  // Closed, opened again and filled in with the same text.
+  await asForm('another form', () => save('清洗机床'))
+  answer = good
+  await asForm('another form', () => save('清洗所有机床'))
+  const parts = marks.map(mark => mark.split(';'))
+  expect(parts.map(([mark]) => mark)).toEqual(Array(4).fill('form-1'))
+  expect(new Set(parts.map(([, text]) => text)).size).toBe(3)
+
+  marks.length = 0
+  await asForm('a', async () => {
+    await Promise.all([
+      asForm('b', () => save('润滑')),
+      request({ url: '/calls', method: 'POST', quiet: true }),
+    ])
+    await save('维修')
+  })
+  await save('检查')
+  expect(marks.map(mark => mark.split('-')[0])).toEqual([
+    'b',
+    expect.stringMatching(/^\w{32}$/),
+    'a',
+    expect.any(String),
+  ])
+  expect(marks[3]).not.toContain(';')
 })

@@ -35,21 +35,61 @@ function digest(text: string) {
 /** The latest request of each area. */
 const latest = new Map<string, Unanswered>()
 
+/** The forms that are being saved, with the time of the tap and how often each address was asked. */
+const forms: { id: string; sentAt: number; asked: Map<string, number> }[] = []
+
+/**
+ * Saves a form. Until the server has said yes to all of it, what it sends keeps its marks, also when the user changes
+ * the form and sends it again: the server then changes what it has saved, and makes no second record.
+ */
+export async function asForm<Answer>(id: string, save: () => Promise<Answer>) {
+  const form = { id, sentAt: Date.now(), asked: new Map<string, number>() }
+  forms.push(form)
+  try {
+    return await save()
+  } finally {
+    forms.splice(forms.indexOf(form), 1)
+  }
+}
+
+/** Marks of forms that were closed without an answer and filled in once more, by those of the new ones. */
+const takenOver = new Map<string, string>()
+
+/** The mark of a form's request: it may ask the same address several times, each for something of its own. */
+function markOfForm(address: string) {
+  const form = forms.at(-1)
+  if (!form) return
+  const count = (form.asked.get(address) ?? 0) + 1
+  form.asked.set(address, count)
+  return { mark: `${form.id}-${count}`, sentAt: form.sentAt }
+}
+
 /**
  * Gives a request that changes something its mark, and the same one again until an answer has come: the server
  * then does it once, whether its answer was lost or the user tapped twice. `area` says whose request it is, and
  * in which part of the app.
  */
-export function markRequest(...names: [area: string, request: string]) {
-  const [area, request] = [names[0], names.join(' ')].map(digest)
+export function markRequest(
+  areaName: string,
+  address: string,
+  content: string,
+  /** What the app sends by itself is no part of the form that is being saved meanwhile. */
+  { isOfForm = true } = {},
+) {
+  const [area, request] = [areaName, `${areaName} ${address} ${content}`].map(digest)
+  const ofForm = isOfForm ? markOfForm(address) : undefined
   const known = unanswered.get(request)
   const isRepeated = !!known && (known.underWay > 0 || known.since > Date.now() - lifetime)
-  const held = isRepeated ? known : { area, mark: randomId(), since: Date.now(), underWay: 0 }
+  if (isRepeated && ofForm) takenOver.set(ofForm.mark, known.mark)
+  const mark = ofForm && (takenOver.get(ofForm.mark) ?? ofForm.mark)
+  const held = isRepeated ? known : { area, mark: mark ?? randomId(), since: Date.now(), underWay: 0 }
   unanswered.set(request, held)
   latest.set(area, held)
 
   return {
     mark: held.mark,
+    /** For the server: of a form it wants to know whether the user has changed it since, and which text is newer. */
+    header: ofForm ? [held.mark, request.replace(' ', '_'), ofForm.sentAt].join(';') : held.mark,
     /** Another one of its area has gone out since: sent again, it could undo what that one did. */
     isOvertaken: () => latest.get(area) !== held,
     begin() {

@@ -90,7 +90,9 @@ export async function request<Data = unknown, Row = unknown>(
   }
   const marked =
     writes && isOurs
-      ? markRequest(`${token} ${url.split('/')[1]}`, `${method} ${url} ${content ?? query}`)
+      ? markRequest(`${token} ${url.split('/')[1]}`, `${method} ${url}`, content ?? query, {
+          isOfForm: !quiet,
+        })
       : undefined
 
   async function send() {
@@ -101,7 +103,7 @@ export async function request<Data = unknown, Row = unknown>(
         headers: {
           'Content-Type': isForm ? 'application/x-www-form-urlencoded' : 'application/json;charset=utf-8',
           Authorization: token,
-          ...(marked && { 'Idempotency-Key': marked.mark }),
+          ...(marked && { 'Idempotency-Key': marked.header }),
         },
         body: content,
         signal: AbortSignal.timeout(patience ?? networkTimeout),

@@ -6,6 +6,8 @@ export type AppEvents = {
   /** A chat page came back to the top: files sent from WeChat may have arrived. */
   refreshWeiXinList: void
   refreshTopMsg: void
+  /** The user has changed something, perhaps on another phone: lists and numbers may be old. */
+  work: void
   /** The text of a recalled message goes back into the input. */
   reEdit: { text: string; atUserList?: string[] }
   /** A message is being answered: the input awaits the text. */

@@ -1,12 +1,40 @@
-import { onBeforeUnmount, toRaw, watch, type Ref } from 'vue'
+import { nextTick, onBeforeUnmount, toRaw, watch, type Ref } from 'vue'
+import { sessionToken } from '@/api/currentSession'
+import { asForm } from '@/api/repeats'
+import { requestEvents } from '@/api/request'
 import { useKept } from '@/app/kept'
+import { usePage } from '@/app/pageStack'
 import { debounce } from '@/app/timing'
 import { deepCopy } from '@/app/values'
+import { randomId } from '@/platform/randomId'
+import { ownGet, ownSave } from '@/stores/ownStorage'
+import { ask } from './dialogs/ask'
+import { merged } from './merge'
 import { useUnsaved } from './unsaved'
 
+interface Draft<Form> {
+  /** By it the server knows the form again while its user does not know whether it is saved. */
+  id: string
+  /** What stood there when the user began. */
+  start: Form
+  form: Form
+  /** Where others have changed the record since, what stood there before that. */
+  began: Partial<Form>
+  /** What may be saved already, if only the answer was lost. */
+  sent: Partial<Form>
+}
+
+/** The forms that stood open when a session ran out, for the same user's next one. */
+const openForms = 'forms'
+const mostOpen = 20
+
+const plainText = (value: unknown) =>
+  new DOMParser().parseFromString(String(value), 'text/html').body.textContent?.trim().slice(0, 200)
+
 /**
- * What the user writes into a form: it is there again after a reload of the app, and the page asks before it is
- * lost. `touch` tells that the user begins: what fields have set by themselves until then is no change.
+ * What the user writes into a form: it is there again after a reload of the app and when the session ran out, and the
+ * page asks before it is lost. `touch` tells that the user begins: what fields have set by themselves until then is no
+ * change.
  */
 export function useDraft<Form extends object>(
   form: Ref<Form>,
@@ -14,25 +42,44 @@ export function useDraft<Form extends object>(
   /** Tells the form of a popup from that of its page. */
   name = 'page',
 ) {
-  const { kept, keep } = useKept<{ start: Form; form: Form; began: Partial<Form> } | null>(`draft ${name}`)
+  const page = usePage()
+  const place = JSON.stringify([page?.record.path, page?.props, name])
+  const { [place]: left = null, ...others } = ownGet<Record<string, Draft<Form>>>(openForms) ?? {}
+  if (left) ownSave(openForms, others)
+
+  const { kept: before, keep } = useKept<Draft<Form> | null>(`draft ${name}`)
+  const kept = before ?? left
+  let id = kept?.id ?? randomId()
   let start = kept?.start
-  /** Where others have changed the record since, what stood there when the user began. */
   let began: Partial<Form> = kept?.began ?? {}
+  let sent: Partial<Form> = kept?.sent ?? {}
   let saved = false
   if (kept) form.value = { ...form.value, ...kept.form }
 
-  let left = false
-  const save = () => start && !left && keep({ start, form: toRaw(form.value), began })
+  let isGone = false
+  const draft = () => start && !isGone && !saved && { id, start, form: toRaw(form.value), began, sent }
+  function save() {
+    const current = draft()
+    if (current) keep(current)
+  }
+  function saveForNextSession({ token }: { token: string }) {
+    const current = draft()
+    if (token !== sessionToken.value || !current || !Object.keys(written()).length) return
+    const forms = { ...ownGet<object>(openForms), [place]: current }
+    ownSave(openForms, Object.fromEntries(Object.entries(forms).slice(-mostOpen)))
+  }
   // In a pause, and when the app goes: with each letter it would stop the typing in long forms.
   const saveSoon = debounce(save, 2000)
   watch(form, saveSoon, { deep: true })
   window.addEventListener('pagehide', save)
   document.addEventListener('visibilitychange', save)
+  requestEvents.on('sessionOver', saveForNextSession)
   // A form that was left on a page that stays begins anew, and so does one that takes its place.
   onBeforeUnmount(() => {
-    left = true
+    isGone = true
     window.removeEventListener('pagehide', save)
     document.removeEventListener('visibilitychange', save)
+    requestEvents.off('sessionOver', saveForNextSession)
     keep(null)
   })
 
@@ -58,13 +105,55 @@ export function useDraft<Form extends object>(
     return { own, before: Object.fromEntries(before) as Partial<Form> }
   }
 
-  /** Takes the record as it is now; what the user has written stays. */
+  /**
+   * Takes the record as others have left it; what the user has written stays. Yields what others have written where the
+   * user has, too.
+   */
   function renew(record: Partial<Form>) {
     const { own, before } = changes()
+    const clashes: unknown[] = []
+    for (const field of Object.keys(own) as (keyof Form)[]) {
+      if (!start || !(field in record)) continue
+      const isOwn = JSON.stringify(record[field]) === JSON.stringify(sent[field])
+      own[field] = merged(isOwn ? sent[field] : start[field], own[field], record[field], now =>
+        clashes.push(now),
+      ) as Form[keyof Form]
+    }
     if (start) start = { ...start, ...deepCopy(record) }
     form.value = { ...form.value, ...record, ...own }
     const still = written()
     began = Object.fromEntries(Object.entries(before).filter(([field]) => field in still)) as Partial<Form>
+    return clashes
+  }
+
+  /**
+   * Saves the form. `load` fetches the record that it changes: what others have changed meanwhile is taken over first,
+   * and the user is asked to look where both have written something else.
+   */
+  async function send<Answer>(
+    request: () => Promise<Answer>,
+    load?: () => Promise<Partial<Form> | undefined>,
+  ) {
+    touch()
+    if (load) {
+      const record = await load()
+      if (!record) return
+      const clashes = renew(record)
+      if (clashes.length) {
+        const texts = clashes.filter(value => typeof value !== 'object').map(plainText)
+        const others = texts.filter(Boolean).map(text => `\n他人的内容：${text}`)
+        void ask(`内容已被他人修改，请核对后重新提交${others.join('')}`, { yes: '知道了', no: '' })
+        return
+      }
+      // Sums follow the lines of both.
+      await nextTick()
+    }
+    sent = deepCopy(written())
+    save()
+    const answer = await asForm(id, request)
+    // What is written from now on is saved anew.
+    if (answer) [id, sent] = [randomId(), {}]
+    return answer
   }
 
   /** These fields are saved, and the page stays: the next record may have more in them. */
@@ -73,5 +162,5 @@ export function useDraft<Form extends object>(
   }
 
   const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
-  return { restored: !!kept, touch, renew, changes, stored, mayLeave, done: () => (saved = true) }
+  return { restored: !!kept, touch, renew, changes, send, stored, mayLeave, done: () => (saved = true) }
 }

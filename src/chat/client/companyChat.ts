@@ -1,4 +1,5 @@
 import { markRequest } from '@/api/repeats'
+import { emitApp } from '@/app/events'
 import { randomId } from '@/platform/randomId'
 import { serverConfig } from '@/platform/settings'
 import { throttle } from '@/app/timing'
@@ -279,6 +280,8 @@ export class CompanyChat implements ChatClient {
         return this.reportList()
       case 'signal':
         return this.signals.take(event.signal)
+      case 'work':
+        return emitApp('work')
       case 'friends':
         return this.emit(EVENT.FRIEND_LIST_UPDATED, undefined)
       case 'applications':
@@ -617,7 +620,7 @@ export class CompanyChat implements ChatClient {
 
   /** Asked again after a broken connection, or by a user who got no answer, the service makes no second group. */
   createGroup: ChatClient['createGroup'] = async ({ groupID, ...group }) => {
-    const { mark, end } = markRequest(`${this.me} group`, JSON.stringify(group))
+    const { mark, end } = markRequest(`${this.me} group`, 'createGroup', JSON.stringify(group))
     try {
       const answer = await this.request<{ group: Group }>('createGroup', {
         groupID: groupID || mark,

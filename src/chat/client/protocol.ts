@@ -45,6 +45,8 @@ export type WireEvent =
   | { event: 'applications'; applications: FriendApplications }
   /** A new one, or one that has ended. */
   | { event: 'signal'; signal: Signal }
+  /** The user has changed something, perhaps on another phone: lists and numbers may be old. */
+  | { event: 'work' }
 
 /** What a phone missed. With `more` it asks again from `version`. */
 export interface Missed {

@@ -1,0 +1,48 @@
+type Fields = Record<string, unknown>
+
+/** Names an entry of a list, whatever was changed in it. */
+const ownIds = ['key', 'id', 'packageId', 'url']
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+const isRecord = (value: unknown): value is Fields =>
+  !!value && typeof value === 'object' && !Array.isArray(value)
+
+function byName(list: unknown[]) {
+  const nameOf = (entry: unknown) =>
+    isRecord(entry) ? (ownIds.map(name => entry[name]).find(Boolean) ?? JSON.stringify(entry)) : entry
+  return new Map(list.map(entry => [nameOf(entry), entry]))
+}
+
+/**
+ * What two people have made of the same value: `own` is the user's, `now` somebody else's, and both began with `start`.
+ * Lists get the entries of both. Where both have written something else, the user's stays, and `clash` gets the other.
+ */
+export function merged(start: unknown, own: unknown, now: unknown, clash: (now: unknown) => void): unknown {
+  if (isSame(own, start)) return now
+  if (isSame(now, start) || isSame(now, own)) return own
+  if (isRecord(start) && isRecord(own) && isRecord(now))
+    return Object.fromEntries(
+      Object.keys({ ...now, ...own }).map(name => [name, merged(start[name], own[name], now[name], clash)]),
+    )
+
+  const lists = [start, own, now]
+  const [before, mine, theirs] = lists.map(list => byName(Array.isArray(list) ? list : []))
+  // Entries that can't be told apart can't be merged.
+  if (
+    !lists.every((list, index) => Array.isArray(list) && list.length === [before, mine, theirs][index].size)
+  ) {
+    clash(now)
+    return own
+  }
+  /** What one of the two has taken out comes back only if the other has changed it. */
+  const stays = (name: unknown, one: Map<unknown, unknown>, other: Map<unknown, unknown>) =>
+    other.has(name) || !before.has(name) || !isSame(one.get(name), before.get(name))
+  return [
+    ...[...theirs.keys()].filter(name => stays(name, theirs, mine)),
+    ...[...mine.keys()].filter(name => !theirs.has(name) && stays(name, mine, theirs)),
+  ].map(name =>
+    mine.has(name) && theirs.has(name)
+      ? merged(before.get(name), mine.get(name), theirs.get(name), clash)
+      : (mine.get(name) ?? theirs.get(name)),
+  )
+}
