@@ -56,6 +56,11 @@ it.each<[string, Filter<Visit>, string[]]>([
   ['no condition', { where: { day: undefined, done: undefined } }, ['100% Tea_House', 'Airport', 'Port']],
   ['either', { any: [{ place: 'Port' }, { kilometres: { to: 1 } }] }, ['100% Tea_House', 'Port']],
   [
+    'some before all others',
+    { first: { place: ['Port', 'Airport'], kilometres: 5 } },
+    ['Port', '100% Tea_House', 'Airport'],
+  ],
+  [
     'by several fields',
     { order: { done: 'desc', kilometres: 'asc' } },
     ['Airport', '100% Tea_House', 'Port'],

@@ -61,6 +61,8 @@ export interface Filter<T> {
   people?: Involved | Involved[]
   /** The ids of records to leave out. */
   except?: string[]
+  /** What comes before all others: `{ status: 1 }`. */
+  first?: Where<Stored<T>>
   /** What comes first: `{ isTop: 'desc', endTime: 'asc' }`. Among equals the newest does. */
   order?: Order<T>
   oldestFirst?: boolean
@@ -432,14 +434,16 @@ export class Records<T extends object> {
       return this.all<Row>(sql, ...parts.flatMap(part => part.values), size, start).map(({ id }) => id)
     }
     const { id, from, time, values } = this.query(filter)
+    const [isFirst, ...firstValues] = all(this.conditions(filter.first ?? {}))
     const order = [
+      ...(filter.first ? [`${isFirst} desc`] : []),
       ...Object.entries(filter.order ?? {}).map(
         ([field, way]) => `${this.column(field)} ${way === 'desc' ? 'desc' : 'asc'}`,
       ),
       ...time.map(column => `${column} ${way}`),
     ]
     const sql = `select ${id} as id ${from} order by ${order.join()} limit ? offset ?`
-    return this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
+    return this.all<Row>(sql, ...values, ...firstValues, size, start).map(({ id }) => id)
   }
 
   /** Some fields of thousands of records, as their list has them: reading the records whole takes ten times as long. */
@@ -506,17 +510,17 @@ export class Records<T extends object> {
   }
 
   /** Of records that concern any of a few people: each of these. Some may concern several. */
-  private anyOf({ people = [], order }: Filter<T>): Involved[] {
+  private anyOf({ people = [], first, order }: Filter<T>): Involved[] {
     const [involved, ...others] = [people].flat() as (Involved | undefined)[]
     const persons = new Set([involved?.person ?? []].flat())
-    if (!involved || others.length || order || persons.size < 2 || persons.size > 50) return []
+    if (!involved || others.length || first || order || persons.size < 2 || persons.size > 50) return []
     return [...persons].map(person => ({ ...involved, person }))
   }
 
   /** The part of a query that says which records it is about, with their ids and their order in time. */
   private query(
-    { company, owner, where = {}, any, order, people = [], except }: Filter<T>,
-    hasFields = !!order,
+    { company, owner, where = {}, any, first, order, people = [], except }: Filter<T>,
+    hasFields = !!(first || order),
   ) {
     const conditions = [
       // One owner has fewer records than a company: the sign keeps the search to the owner's.

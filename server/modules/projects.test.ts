@@ -99,6 +99,8 @@ it('asks the reviewers in turn, publishes, and is complete when all steps are', 
   const bill = { income: 300, expenditure: '120.5', workingHours: 8, peopleNumber: '' }
   expect((await zhao.report(id, { schedule: 100 })).msg).toBe('请上传附件')
   await zhao.report(id, { schedule: 40, planDetailBill: [bill, { expenditure: 1 }] })
+  // An invoice alone, from a phone that has not read the 40 %.
+  await zhao.report(id, { fileUrl: file })
   wait(5)
   await zhao.report(id, { schedule: 100, fileUrl: file, planDetailBill: [bill] })
   expect(await chen.open(id)).toMatchObject({ status: 4, schedule: 75, timePercent: 53.75, income: 600 })
@@ -109,7 +111,7 @@ it('asks the reviewers in turn, publishes, and is complete when all steps are', 
   expect(plan).toMatchObject({ status: 6, timePercent: 53.75, isOverdue: 1, expenditure: 242, surplus: 358 })
   const [{ targetPlanDetailId }] = plan.targetPlanDetailInfoVos
   const history = await ma.get(`/target-plan/v1/detailHisByDetailId/${targetPlanDetailId}`)
-  expect(history.data.map(({ schedule }: { schedule: number }) => schedule)).toEqual([100, 40])
+  expect(history.data.map(({ schedule }: { schedule: number }) => schedule)).toEqual([100, 40, 40])
   expect((await wu.report(id, { schedule: 10 })).code).toBe(1001)
 })
 
@@ -232,6 +234,9 @@ it('finds projects by who is in charge, type, state and tab, and counts them', a
       ].map(found),
     ),
   ).toEqual([1, 1, 0, 1, 1, 0, 1, 0, 0])
+  // What waits for its reviewer comes before what is newer.
+  await lin.decide(await chen.add('已通过的项目'), 2)
+  expect((await lin.list({ operation: 4 }))[0].title).toBe('搜索改版')
   const counts = await lin.post('/target-plan/v1/totalGroupByStatus', { operation: 4, title: '搜索' })
   expect(counts.data).toEqual([{ status: 1, number: 1 }])
 })

@@ -90,8 +90,9 @@ it('breaks a target down over several levels and units, and adds up what was che
 
   await report(huang, pages.targetPlanId, 30)
   expect(told('chenyn', '列表页')).toEqual([2])
-  const waiting = (await list(chen)).find(({ title }) => title === '列表页')
-  expect(waiting).toMatchObject({ checkNum: 1, totalFinishAmount: 0 })
+  await add(chen, form('更新的目标', 'chenyn'))
+  const [waiting] = await list(chen)
+  expect(waiting).toMatchObject({ title: '列表页', checkNum: 1, totalFinishAmount: 0 })
   expect((await list(lin)).find(({ title }) => title === '列表页')?.checkNum).toBe(0)
 
   const [record] = await progressOf(lin, pages.targetPlanId)

@@ -122,7 +122,7 @@ export class Projects {
   constructor(private readonly services: Needs) {
     const { db, access, agenda } = services
     this.steps = new Records<Step>(db, 'project-step', {
-      fields: ['projectId', 'title', 'targetType'],
+      fields: ['projectId', 'title', 'targetType', 'schedule'],
       people: ({ assignStaff, projectStatus, schedule }) =>
         [4, 6].includes(projectStatus)
           ? [{ person: assignStaff, role: 'doer', state: stepStatus(schedule) }]
@@ -332,15 +332,15 @@ export class Projects {
     const step = this.steps.get(stepId)
     const project = step && this.records.get(step.projectId)
     if (!project || step.assignStaff !== me.userId || !takesReports(project)) throw changed()
-    const files = form.fileUrl ? 1 : 0
-    const problem = reportProblem({ ...form, files })
+    const schedule = form.schedule ?? step.schedule
+    const problem = reportProblem({ ...form, schedule, files: form.fileUrl ? 1 : 0 })
     if (problem) throw new Refused(problem)
     const { id: projectId, companyId: company } = project
     this.reports.insert(
-      { ...form, bills, stepId, projectId },
+      { ...form, schedule, bills, stepId, projectId },
       { company, owner: me.userId, at: this.services.now() },
     )
-    this.steps.change(stepId, { schedule: form.schedule, ...addUp([step, ...bills]) })
+    this.steps.change(stepId, { schedule, ...addUp([step, ...bills]) })
     const status = this.stepsOf(projectId).every(({ schedule }) => schedule === 100) ? 6 : 4
     if (status !== project.status) this.setStatus(project, status)
   }
@@ -370,7 +370,12 @@ export class Projects {
 
   list(me: SessionUser, { status, ...search }: Search) {
     const filter = this.filter(me, search)
-    const { list, total } = this.records.page(search, { ...filter, where: { ...filter.where, status } })
+    const { list, total } = this.records.page(search, {
+      ...filter,
+      where: { ...filter.where, status },
+      // Whoever reviews has to find what waits.
+      first: search.operation === 4 ? { status: 1 } : undefined,
+    })
     const userOf = remembering(this.services.people.user.bind(this.services.people))
     return { list: list.map(project => this.row(project, me.userId, userOf)), total }
   }
@@ -493,6 +498,7 @@ export class Projects {
     const { list, total } = this.steps.page(page, {
       ...this.doing(me, detailStatus),
       where: { title: { contains: title }, targetType },
+      first: { schedule: { before: 100 } },
     })
     const projectOf = remembering(id => this.records.get(id)!)
     const rows = list.map((step): WaitForMeRow => {

@@ -63,7 +63,8 @@ export type Bill = z.output<typeof bill>
 
 export const report = z.object({
   targetPlanDetailId: id,
-  schedule: z.coerce.number().int().min(0).max(100),
+  /** Left out when it stays as it is. */
+  schedule: z.coerce.number().int().min(0).max(100).optional(),
   detail: text(5000),
   fileUrl: files,
   planDetailBill: z.array(bill).max(100).default([]),

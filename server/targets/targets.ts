@@ -218,12 +218,15 @@ export class Targets {
     })
   }
 
-  /** All levels, the newest first. A period finds what overlaps it. */
+  /** All levels: first those whose progress the user has to check, then the newest. A period finds what overlaps it. */
   list(
     user: SessionUser,
     { title, headUserId, createUserId, startTime, endTime, status, ...page }: TargetsQuery,
   ) {
     const { where, ...seen } = this.seenBy(user)
+    const waiting = this.progress.countBy('targetPlanId', {
+      people: { person: user.userId, role: 'checker', state: 1 },
+    })
     const found = this.records.page(page, {
       ...seen,
       owner: createUserId,
@@ -235,6 +238,7 @@ export class Targets {
         endTime: { from: startTime },
       },
       any: status ? [this.withStatus(status)] : undefined,
+      first: waiting.size ? { id: [...waiting.keys()] } : undefined,
     })
     return { ...found, list: this.show(found.list, user) }
   }
