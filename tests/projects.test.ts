@@ -117,6 +117,8 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
 
   // The chat with someone of the project begins with its card, which leads back to it.
   await lin.card('展会准备').getByRole('button', { name: '周明远' }).click()
+  await lin.page().getByText('把项目发送给周明远？').waitFor()
+  await lin.page().locator('.question').getByRole('button', { name: '确定' }).click()
   await title(lin.phone, '周明远')
   await lin.page().getByText('计划开始时间：').last().click()
   await title(lin.phone, '管理详情')

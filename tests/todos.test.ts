@@ -110,7 +110,7 @@ it('makes a work order of a flash note, and cancels it for one of its people', a
   const zhao = chen.card(note).getByRole('listitem').filter({ hasText: '赵子轩' })
   await zhao.getByRole('button', { name: '取消工单' }).click()
   await chen.phone.getByText('确定取消吗？').waitFor()
-  await chen.phone.getByRole('button', { name: '确定', exact: true }).last().click()
+  await chen.phone.getByRole('button', { name: '取消工单', exact: true }).last().click()
   await zhao.getByText('已取消').waitFor()
 
   // What is said about one's part, the other side reads.

@@ -5,6 +5,7 @@ import { TYPES } from '@/chat/client/types'
 import { askClient, chatClient } from '@/chat/current'
 import { openChat } from '@/chat/openChat'
 import { isCheckFriend } from '@/chat/sending'
+import { ask } from '@/components/dialogs/ask'
 
 interface Subject extends PlanTimes {
   targetPlanId: string
@@ -14,10 +15,11 @@ interface Subject extends PlanTimes {
   endTime: string
 }
 
-/** Opens the chat with someone of a project, beginning with its card. */
+/** Opens the chat with someone of a project, beginning with its card, if the user wants that. */
 export async function chatWithHim(to: string, project: Subject, name: string) {
   if (!to) return
   const page = topPage()
+  if (!(await ask(`把项目发送给${name}？`))) return
   const { targetPlanId, title, tabName, distanceTime, startTimeDuration, startTime, endTime } = project
   const data = {
     optName: name || null,
