@@ -4,6 +4,7 @@ import { contactsOf } from './contacts'
 import { contractsOf } from './contracts'
 import { customersOf } from './customers'
 import { ordersOf } from './orders'
+import { paymentsOf } from './payments'
 import { productsOf } from './products'
 import { sampleFile } from './sampleFile'
 
@@ -40,6 +41,7 @@ export function seedOrders(services: Services, company: string) {
   let clock = now()
   const then = forSamples(services, () => clock)
   const orders = ordersOf(then)
+  const payments = paymentsOf(then)
   const today = () => formatDate(clock, 'YYYY-MM-DD')
 
   for (const [index, [customerName, orderName, sellerName, lines, days, stage]] of samples.entries()) {
@@ -83,7 +85,7 @@ export function seedOrders(services: Services, company: string) {
       })
     if (stage === 'cancelled') orders.cancel(seller, id)
     if (!['planned', 'paying', 'done'].includes(stage)) continue
-    orders.addPlan(seller, {
+    payments.addPlan(seller, {
       orderInfoId: id,
       planName: `${orderName}回款`,
       collectionAmount: orderAmount,
@@ -97,7 +99,7 @@ export function seedOrders(services: Services, company: string) {
     })
     for (const part of stage === 'planned' ? [] : stage === 'done' ? [0.4, 0.6] : [0.4]) {
       clock += 15 * day
-      orders.pay(seller, {
+      payments.pay(seller, {
         orderCollectionPlanId: id,
         collectionAmount: orderAmount * part,
         collectionTime: today(),

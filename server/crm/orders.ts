@@ -1,7 +1,6 @@
-import type { CrmOrder, CrmOrderLine, CrmPaymentPlan } from '../../src/api/records/crm'
+import type { CrmOrder, CrmOrderLine } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate, timeToDate } from '../../src/app/dates'
-import { moneyText, sumOfMoney } from '../../src/app/money'
+import { formatDate } from '../../src/app/dates'
 import { actionsOf } from '../../src/features/crm/orders/order'
 import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
 import { Refused } from '../answers'
@@ -14,7 +13,7 @@ import { contractsOf, type Contracts } from './contracts'
 import { customersOf, type Customers } from './customers'
 import { linesOf } from './lines'
 import { addToCustomers } from './ofCustomers'
-import type { OrderDraft, OrderForm, OrderSearch, Payment, PaymentPlan } from './orderRequests'
+import type { OrderDraft, OrderForm, OrderSearch, PaymentPlan } from './orderRequests'
 import { productsOf, type Products } from './products'
 
 interface Lines {
@@ -25,29 +24,24 @@ type Draft = Omit<OrderDraft, 'orderInfoId' | 'orderDetailList'> & Lines
 /** What orders and drafts have in common. */
 type Described = Omit<Draft, 'isStorageStatus'> & { isStorageStatus: 0 | 1 }
 
+/** When the money for an order is to come. Its reminders stand in the agenda. */
+type Plan = Omit<PaymentPlan, 'orderInfoId' | 'reminderTimes'> & { createId: string; createdAt: number }
+
 export interface Order
   extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList' | 'version'> {
   orderAmount: number
   /** The sum of its payments. */
   collected: number
-  plan?: Omit<PaymentPlan, 'orderInfoId' | 'reminderTimes'> & { createId: string; createdAt: number }
-}
-
-/** What has come in for an order. It belongs to whoever created that, so that figures count it there. */
-export interface OrderPayment extends Omit<Payment, 'orderCollectionPlanId'> {
-  orderId: string
-  customerId: string
-  bookedBy: string
+  plan?: Plan
 }
 
 type Action = keyof ReturnType<typeof actionsOf>
 
-/** What the company's customers have ordered, and the money for it. Whoever asks is the first argument. */
+/** What the company's customers have ordered. Whoever asks is the first argument. */
 export class Orders {
   readonly records
-  readonly payments
   readonly audits
-  private readonly find
+  readonly find
   /** Seen by their writers alone. */
   private readonly drafts
 
@@ -58,7 +52,7 @@ export class Orders {
     private readonly contracts: Contracts,
     private readonly products: Products,
   ) {
-    const { db, access, agenda } = services
+    const { db, access } = services
     this.records = new Records<Order>(db, 'order', {
       fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId', 'orderStatus', 'orderAmount'],
       orders: [['customerId', {}]],
@@ -79,35 +73,16 @@ export class Orders {
       customerId,
     }))
 
-    this.payments = new Records<OrderPayment>(db, 'order payment', {
-      fields: ['orderId', 'collectionTime', 'collectionAmount'],
-    })
-    access.add('order payment', {
-      find: id => this.payments.get(id),
-      read: ({ customerId }, user) => access.canRead(customerId, user),
-      change: () => false,
-    })
-
     this.drafts = new Records<Draft>(db, 'order draft', { fields: ['customerId', 'orderName'] })
     const isOwn = ({ createId }: Stored<Draft>, { userId }: SessionUser) => createId === userId
     access.add('order draft', { find: id => this.drafts.get(id), read: isOwn, change: isOwn })
-
-    agenda.on('order reminder', subject => {
-      const [id] = subject.split(' ')
-      const people = this.toRemind(id)?.reminderIds ?? []
-      agenda.forEach(
-        'order reminder to',
-        people.map(person => `${id} ${person}`),
-      )
-    })
-    agenda.on('order reminder to', subject => this.remind(...(subject.split(' ') as [string, string])))
   }
 
   private canChange = (order: Stored<Order>, me: SessionUser) =>
     this.customers.mayChange(me, order, order.createId)
 
   /** The order, if the caller may do this with it now. */
-  private findFor(me: SessionUser, id: string, action: Action) {
+  findFor(me: SessionUser, id: string, action: Action) {
     const order = this.find(me, id)
     const shown = this.show(me, order)
     if (!shown.canChange) throw new Refused('只有订单创建人和客户跟进人可以操作')
@@ -234,81 +209,6 @@ export class Orders {
     else this.records.remove(this.findFor(me, id, 'remove').id)
   }
 
-  /** An order has one plan, which has the order's id. */
-  addPlan(me: SessionUser, { orderInfoId, reminderTimes, ...plan }: PaymentPlan) {
-    const { people, agenda, now } = this.services
-    if (this.find(me, orderInfoId).plan) throw new Refused('该订单已有回款计划')
-    const { id } = this.findFor(me, orderInfoId, 'plan')
-    if (plan.isReminder) {
-      if (!plan.reminderIds.length) throw new Refused('请选择提醒用户')
-      if (!reminderTimes.length) throw new Refused('请选择提醒时间')
-      if (!people.areColleagues(plan.reminderIds, me.companyId)) throw new Refused('只能选择用户')
-      for (const time of reminderTimes)
-        agenda.set('order reminder', `${id} ${time}`, timeToDate(time)!.getTime())
-    }
-    this.records.change(id, { plan: { ...plan, createId: me.userId, createdAt: now() } })
-  }
-
-  /** The order's plan, while its money is still to come. */
-  private toRemind(id: string) {
-    const order = this.records.get(id)
-    if (!order?.plan || order.orderStatus > 2) return
-    return order.collected < order.plan.collectionAmount ? order.plan : undefined
-  }
-
-  private remind(id: string, person: string) {
-    const { people, chat } = this.services
-    const plan = this.toRemind(id)
-    const user = people.user(person)
-    if (!plan || !user || !people.isHere(user.userCode)) return
-    const { planName, collectionAmount, planCollectionTime } = plan
-    const { orderName, collected } = this.records.get(id)!
-    const due = `${planCollectionTime} 应回款 ￥${moneyText(collectionAmount)}`
-    const come = collected ? `，已回款 ￥${moneyText(collected)}` : ''
-    chat.write(user.userCode, `回款提醒：订单“${orderName}”的回款计划“${planName}”，${due}${come}`)
-  }
-
-  /** The plan with what has come in, the oldest first. */
-  plan(me: SessionUser, id: string): CrmPaymentPlan {
-    const order = this.find(me, id)
-    if (!order.plan) throw new Refused('该订单还没有回款计划')
-    const nameOf = (userId: string) => this.services.people.user(userId)?.nickName ?? ''
-    const { planName, collectionAmount, collectionMethod, createId, createdAt } = order.plan
-    const payments = this.payments.list({ where: { orderId: id }, oldestFirst: true })
-    return {
-      orderCollectionPlanId: id,
-      planName,
-      orderAmount: order.orderAmount,
-      collectionAmount: order.collected,
-      collectionPlanDetailList: [
-        { collectionAmount, collectionMethod, createBy: nameOf(createId), createTime: formatDate(createdAt) },
-        ...payments.map(payment => ({
-          orderCollectionPlanDetailId: payment.id,
-          collectionAmount: payment.collectionAmount,
-          collectionMethod: payment.collectionMethod,
-          createBy: nameOf(payment.bookedBy),
-          createTime: formatDate(payment.createdAt),
-        })),
-      ],
-    }
-  }
-
-  pay(me: SessionUser, { orderCollectionPlanId, ...payment }: Payment) {
-    const { id, companyId, createId, customerId, collected } = this.findFor(me, orderCollectionPlanId, 'pay')
-    const { collectionAmount, collectionTime, credential } = payment
-    const alike = this.payments.list({ where: { orderId: id, collectionAmount, collectionTime } })
-    // The answer was lost, and the form sent again with another remark.
-    if (alike.some(each => each.credential === credential))
-      throw new Refused('该凭证的回款已登记，请查看回款记录')
-    this.payments.insert(
-      { ...payment, orderId: id, customerId, bookedBy: me.userId },
-      { company: companyId, owner: createId, at: this.services.now() },
-    )
-    this.records.change(id, {
-      orderStatus: 2,
-      collected: sumOfMoney([collected, collectionAmount]),
-    })
-  }
 }
 
 export const ordersOf = domain(

@@ -16,6 +16,7 @@ import type { Services } from '../services'
 import { contractsOf } from './contracts'
 import { customersOf } from './customers'
 import { ordersOf } from './orders'
+import { paymentsOf } from './payments'
 import { growth, stretchesOf, type Stretch } from './periods'
 import { quotationsOf } from './quotations'
 
@@ -105,7 +106,8 @@ export class Statistics {
 
   /** Of orders and, by the day on which it came, of the money for them. Those that were cancelled don't count. */
   async orders(me: SessionUser, scope: Scope): Promise<OrderStatistics> {
-    const { records, payments } = ordersOf(this.services)
+    const { records } = ordersOf(this.services)
+    const payments = paymentsOf(this.services).records
     const of = { company: me.companyId, owner: this.peopleOf(me, scope) }
     const made = (createdAt: Stretch) => ({ ...of, where: { createdAt, orderStatus: { not: 4 } } })
     const amount = (createdAt: Stretch) => records.sum('orderAmount', made(createdAt))

@@ -3,11 +3,13 @@ import { body, change, ok } from '../answers'
 import { orderDecision, orderForm, orderSearch, payment, paymentPlan } from '../crm/orderRequests'
 import { ordersOf } from '../crm/orders'
 import { seedOrders } from '../crm/orderSamples'
+import { paymentsOf } from '../crm/payments'
 import type { CompanyEnv, Services } from '../services'
 
 /** Orders of customers, and the money for them. */
 export function routes(services: Services) {
   const orders = ordersOf(services)
+  const payments = paymentsOf(services)
 
   return new Hono<CompanyEnv>()
     .post('/order/orderPagelist', async c => ok(c, orders.list(c.get('user'), await body(c, orderSearch))))
@@ -28,14 +30,14 @@ export function routes(services: Services) {
     .delete('/order/delete/:id', c => change(c, () => orders.remove(c.get('user'), c.req.param('id'))))
     .put('/order/collectionPlanAddOrUpd', async c => {
       const plan = await body(c, paymentPlan)
-      return change(c, () => orders.addPlan(c.get('user'), plan))
+      return change(c, () => payments.addPlan(c.get('user'), plan))
     })
     .get('/order/collectionPlanFlowSelect/:id', c =>
-      ok(c, { data: orders.plan(c.get('user'), c.req.param('id')) }),
+      ok(c, { data: payments.plan(c.get('user'), c.req.param('id')) }),
     )
     .put('/order/collectionPlanFlowSubmit', async c => {
       const received = await body(c, payment)
-      return change(c, () => orders.pay(c.get('user'), received))
+      return change(c, () => payments.pay(c.get('user'), received))
     })
 }
 

@@ -1,0 +1,125 @@
+import type { CrmPaymentPlan } from '../../src/api/records/crm'
+import type { SessionUser } from '../../src/api/records/session'
+import { formatDate, timeToDate } from '../../src/app/dates'
+import { moneyText, sumOfMoney } from '../../src/app/money'
+import { Refused } from '../answers'
+import { Records } from '../records'
+import { domain, type Services } from '../services'
+import type { Payment, PaymentPlan } from './orderRequests'
+import { ordersOf, type Orders } from './orders'
+
+/** What has come in for an order. It belongs to whoever created that, so that figures count it there. */
+export interface OrderPayment extends Omit<Payment, 'orderCollectionPlanId'> {
+  orderId: string
+  customerId: string
+  bookedBy: string
+}
+
+/** The money for orders: when it is to come, who is reminded of it, and what has come. */
+export class Payments {
+  readonly records
+
+  constructor(
+    private readonly services: Services,
+    private readonly orders: Orders,
+  ) {
+    const { db, access, agenda } = services
+    this.records = new Records<OrderPayment>(db, 'order payment', {
+      fields: ['orderId', 'collectionTime', 'collectionAmount'],
+    })
+    access.add('order payment', {
+      find: id => this.records.get(id),
+      read: ({ customerId }, user) => access.canRead(customerId, user),
+      change: () => false,
+    })
+    agenda.on('order reminder', subject => {
+      const [id] = subject.split(' ')
+      const people = this.toRemind(id)?.reminderIds ?? []
+      agenda.forEach(
+        'order reminder to',
+        people.map(person => `${id} ${person}`),
+      )
+    })
+    agenda.on('order reminder to', subject => this.remind(...(subject.split(' ') as [string, string])))
+  }
+
+  /** An order has one plan, which has the order's id. */
+  addPlan(me: SessionUser, { orderInfoId, reminderTimes, ...plan }: PaymentPlan) {
+    const { people, agenda, now } = this.services
+    if (this.orders.find(me, orderInfoId).plan) throw new Refused('该订单已有回款计划')
+    const { id } = this.orders.findFor(me, orderInfoId, 'plan')
+    if (plan.isReminder) {
+      if (!plan.reminderIds.length) throw new Refused('请选择提醒用户')
+      if (!reminderTimes.length) throw new Refused('请选择提醒时间')
+      if (!people.areColleagues(plan.reminderIds, me.companyId)) throw new Refused('只能选择用户')
+      for (const time of reminderTimes)
+        agenda.set('order reminder', `${id} ${time}`, timeToDate(time)!.getTime())
+    }
+    this.orders.records.change(id, { plan: { ...plan, createId: me.userId, createdAt: now() } })
+  }
+
+  /** The order's plan, while its money is still to come. */
+  private toRemind(id: string) {
+    const order = this.orders.records.get(id)
+    if (!order?.plan || order.orderStatus > 2) return
+    return order.collected < order.plan.collectionAmount ? order.plan : undefined
+  }
+
+  private remind(id: string, person: string) {
+    const { people, chat } = this.services
+    const plan = this.toRemind(id)
+    const user = people.user(person)
+    if (!plan || !user || !people.isHere(user.userCode)) return
+    const { planName, collectionAmount, planCollectionTime } = plan
+    const { orderName, collected } = this.orders.records.get(id)!
+    const due = `${planCollectionTime} 应回款 ￥${moneyText(collectionAmount)}`
+    const come = collected ? `，已回款 ￥${moneyText(collected)}` : ''
+    chat.write(user.userCode, `回款提醒：订单“${orderName}”的回款计划“${planName}”，${due}${come}`)
+  }
+
+  /** The plan with what has come in, the oldest first. */
+  plan(me: SessionUser, id: string): CrmPaymentPlan {
+    const order = this.orders.find(me, id)
+    if (!order.plan) throw new Refused('该订单还没有回款计划')
+    const nameOf = (userId: string) => this.services.people.user(userId)?.nickName ?? ''
+    const { planName, collectionAmount, collectionMethod, createId, createdAt } = order.plan
+    const payments = this.records.list({ where: { orderId: id }, oldestFirst: true })
+    return {
+      orderCollectionPlanId: id,
+      planName,
+      orderAmount: order.orderAmount,
+      collectionAmount: order.collected,
+      collectionPlanDetailList: [
+        { collectionAmount, collectionMethod, createBy: nameOf(createId), createTime: formatDate(createdAt) },
+        ...payments.map(payment => ({
+          orderCollectionPlanDetailId: payment.id,
+          collectionAmount: payment.collectionAmount,
+          collectionMethod: payment.collectionMethod,
+          createBy: nameOf(payment.bookedBy),
+          createTime: formatDate(payment.createdAt),
+        })),
+      ],
+    }
+  }
+
+  /** The first payment makes it an order that is being paid. */
+  pay(me: SessionUser, { orderCollectionPlanId, ...payment }: Payment) {
+    const order = this.orders.findFor(me, orderCollectionPlanId, 'pay')
+    const { id, companyId, createId, customerId, collected } = order
+    const { collectionAmount, collectionTime, credential } = payment
+    const alike = this.records.list({ where: { orderId: id, collectionAmount, collectionTime } })
+    // The answer was lost, and the form sent again with another remark.
+    if (alike.some(each => each.credential === credential))
+      throw new Refused('该凭证的回款已登记，请查看回款记录')
+    this.records.insert(
+      { ...payment, orderId: id, customerId, bookedBy: me.userId },
+      { company: companyId, owner: createId, at: this.services.now() },
+    )
+    this.orders.records.change(id, {
+      orderStatus: 2,
+      collected: sumOfMoney([collected, collectionAmount]),
+    })
+  }
+}
+
+export const paymentsOf = domain((services: Services) => new Payments(services, ordersOf(services)))
