@@ -112,8 +112,11 @@ export class Audits<T extends Audited> {
     return last && people.superiorsOf(last.id)[0]?.userId
   }
 
-  /** What a save of a record begins: all are asked anew, unless it needed no audit so far. */
-  begin(company: string, former?: Audited): Audited {
+  /**
+   * What a save of a record begins: all are asked anew, unless it needed no audit so far. Of one that rests nobody is,
+   * but its state stays: they are asked when it goes on.
+   */
+  begin(company: string, former?: Audited, rests = false): Audited {
     const found =
       former?.auditStatus === 0 ? undefined : this.table.find({ company, where: { kind: this.kind } })
     const holders = (posts: string[] = []) => posts.flatMap(post => this.holderOf(company, post) ?? [])
@@ -121,7 +124,7 @@ export class Audits<T extends Audited> {
       { rule: 'all', auditors: holders(found?.auditors), copies: holders(found?.copies) },
       former?.audit,
     )
-    return { audit, auditStatus: statusOf[stateOf(audit)] }
+    return { audit: rests ? { ...audit, entries: [] } : audit, auditStatus: statusOf[stateOf(audit)] }
   }
 
   /** Refuses what would undo the change of somebody else. The form then shows that, beside what was written there. */
@@ -130,8 +133,13 @@ export class Audits<T extends Audited> {
   }
 
   /** Keeps a new record, or what was changed in one, and has it audited. */
-  save({ companyId, userId }: SessionUser, form: Omit<T, keyof Audited>, former?: Stored<T>, id?: string) {
-    const record = { ...form, ...this.begin(companyId, former) } as T
+  save(
+    { companyId, userId }: SessionUser,
+    form: Omit<T, keyof Audited>,
+    former?: Stored<T>,
+    { id, rests }: { id?: string; rests?: boolean } = {},
+  ) {
+    const record = { ...form, ...this.begin(companyId, former, rests) } as T
     const at = this.services.now()
     const kept = former
       ? this.records.change(former.id, record)!

@@ -86,7 +86,12 @@ export class Orders {
     const order = this.find(me, id)
     const shown = this.show(me, order)
     if (!shown.canChange) throw new Refused('只有订单创建人和客户跟进人可以操作')
-    if (!actionsOf(shown)[action]) throw new Refused('订单状态已有变化，请刷新后重试')
+    if (!actionsOf(shown)[action])
+      throw new Refused(
+        action === 'edit' && order.auditStatus > 1
+          ? '订单已审核，不能修改'
+          : '订单状态已有变化，请刷新后重试',
+      )
     return order
   }
 
@@ -176,17 +181,24 @@ export class Orders {
     const former = orderInfoId && !draft ? this.findFor(me, orderInfoId, 'edit') : undefined
     if (former) this.audits.checkRead(former, version)
     const lines = linesOf(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
-    const order = { ...fields, lines, orderAmount: sumOfLines(lines, 'unitPrice') }
+    const order = {
+      ...fields,
+      // "回款中" begins with the first payment.
+      orderStatus: fields.orderStatus === 2 ? 1 : fields.orderStatus,
+      lines,
+      orderAmount: sumOfLines(lines, 'unitPrice'),
+    }
+    const rests = order.orderStatus === 4
     if (former) {
       const { plan, collected } = former
       // Nobody can change a plan: one for the whole amount goes on being that.
       const isWhole = plan?.collectionAmount === former.orderAmount
       const kept = isWhole ? { ...plan, collectionAmount: order.orderAmount } : plan
-      return this.audits.save(me, { ...order, collected, plan: kept }, former)
+      return this.audits.save(me, { ...order, collected, plan: kept }, former, { rests })
     }
     if (draft) this.drafts.remove(draft.id)
     // A draft that becomes an order keeps its id.
-    return this.audits.save(me, { ...order, collected: 0 }, undefined, draft?.id)
+    return this.audits.save(me, { ...order, collected: 0 }, undefined, { id: draft?.id, rests })
   }
 
   decide(me: SessionUser, id: string, decision: Decision) {
@@ -208,7 +220,15 @@ export class Orders {
     if (draft) this.drafts.remove(draft.id)
     else this.records.remove(this.findFor(me, id, 'remove').id)
   }
+}
 
+/** Frees orders of earlier versions: "回款中" without a payment, and cancelled ones that still ask their auditors. */
+export function freeOrders(services: Services) {
+  const { records } = ordersOf(services)
+  for (const { id, collected } of records.list({ where: { orderStatus: 2 } }))
+    if (!collected) records.change(id, { orderStatus: 1 })
+  for (const { id, audit, auditStatus } of records.list({ where: { orderStatus: 4 } }))
+    if (auditStatus === 1) records.change(id, { audit: { ...audit, entries: [] } })
 }
 
 export const ordersOf = domain(

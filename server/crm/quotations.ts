@@ -78,7 +78,7 @@ export class Quotations {
   private own(me: SessionUser, id: string) {
     const quotation = this.find(me, id)
     if (!this.canChange(quotation, me)) throw new Refused('您不能修改该报价')
-    if (quotation.auditStatus !== 1) throw new Refused('只能修改待审核的报价')
+    if (quotation.auditStatus > 1) throw new Refused('审核已开始，报价不能修改')
     return quotation
   }
 

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { auditorRecords } from '../crm/audits'
 import { contractsOf } from '../crm/contracts'
 import { noticesTo, openCompany } from '../testing'
 
@@ -158,7 +159,18 @@ it('works out a quotation from the catalogue, and lets it be changed until it is
   expect((await huang.put('/quotation/quotationStatusChange', rejection)).code).toBe(1000)
   expect(await total(huang, 'quotation', { queryType: 3, quotationName: '影像' })).toBe(1)
   const again = { ...quotation, quotationId, details: [] }
-  expect((await liu.put('/quotation/quotationAddOrUpdBo', again)).msg).toBe('只能修改待审核的报价')
+  expect((await liu.put('/quotation/quotationAddOrUpdBo', again)).msg).toBe('审核已开始，报价不能修改')
+})
+
+it('lets quotations be corrected and deleted where nobody audits them', async () => {
+  const table = auditorRecords(services)
+  table.remove(table.find({ where: { kind: 'quotation' } })!.id)
+  const { data: quotationId } = await liu.put('/quotation/quotationAddOrUpdBo', { ...quotation, details: [] })
+  const correction = { ...quotation, quotationId, quotationName: '新价', details: [] }
+  expect((await liu.put('/quotation/quotationAddOrUpdBo', correction)).code).toBe(1000)
+  const { data } = await liu.get(`/quotation/getQuotationById/${quotationId}`)
+  expect(data).toMatchObject({ status: 0, quotationName: '新价' })
+  expect((await liu.del(`/quotation/delQuotaionById/${quotationId}`)).code).toBe(1000)
 })
 
 it('keeps a contract that other records name', async () => {

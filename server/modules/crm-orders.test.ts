@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { contractsOf } from '../crm/contracts'
-import { ordersOf } from '../crm/orders'
+import { freeOrders, ordersOf } from '../crm/orders'
 import { noticesTo, openCompany } from '../testing'
 
 let time = Date.parse('2026-03-02T09:00:00')
@@ -135,6 +135,31 @@ it('books payments against the one plan of a passed order', async () => {
   expect((await liu.post(`/order/done/${orderInfoId}`)).code).toBe(1000)
   expect((await pay(liu)).code).toBe(1001)
   expect((await liu.del(`/order/delete/${orderInfoId}`)).code).toBe(1001)
+})
+
+it('asks nobody about a cancelled order, and its auditor again once it goes on', async () => {
+  const waiting = () => total(gao, { queryType: 2, orderName: '改期' })
+  const { data: orderInfoId } = await save(liu, { orderName: '改期' })
+  expect(await waiting()).toBe(1)
+  await save(liu, { orderInfoId, orderName: '改期', orderStatus: 4 })
+  expect(await waiting()).toBe(0)
+  expect(await get(orderInfoId)).toMatchObject({ approvalStatus: 1, orderStatus: 4 })
+  await save(liu, { orderInfoId, orderName: '改期' })
+  expect(await waiting()).toBe(1)
+  await pass(orderInfoId)
+  expect((await save(liu, { orderInfoId })).msg).toBe('订单已审核，不能修改')
+})
+
+it('takes a deposit for an order that was saved as being paid, also for one of earlier versions', async () => {
+  const { data: orderInfoId } = await save(liu, { orderStatus: 2 })
+  expect(await get(orderInfoId)).toMatchObject({ orderStatus: 1 })
+  await pass(orderInfoId)
+  ordersOf(services).records.change(orderInfoId, { orderStatus: 2 })
+  freeOrders(services)
+  expect((await liu.put('/order/collectionPlanAddOrUpd', { ...plan, orderInfoId })).code).toBe(1000)
+  await liu.put('/order/collectionPlanFlowSubmit', { ...payment, orderCollectionPlanId: orderInfoId })
+  freeOrders(services)
+  expect(await get(orderInfoId)).toMatchObject({ orderStatus: 2 })
 })
 
 it('reminds people of money that is to come, until it has come or the order has ended', async () => {

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { body, change, ok } from '../answers'
 import { orderDecision, orderForm, orderSearch, payment, paymentPlan } from '../crm/orderRequests'
-import { ordersOf } from '../crm/orders'
+import { freeOrders, ordersOf } from '../crm/orders'
 import { seedOrders } from '../crm/orderSamples'
 import { paymentsOf } from '../crm/payments'
 import type { CompanyEnv, Services } from '../services'
@@ -41,4 +41,5 @@ export function routes(services: Services) {
     })
 }
 
+export const steps = { 'orders that were stuck': freeOrders }
 export const companySteps = { 'order samples': seedOrders }
