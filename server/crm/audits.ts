@@ -162,6 +162,7 @@ export class Audits<T extends Audited> {
           remark: encodeURIComponent(name),
           createBy: encodeURIComponent(createBy),
           customerId,
+          recordId: record.id,
         }),
       })
   }

@@ -31,7 +31,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const sample = { sampleName: '会议平板样机', requirement: '白色外壳', requiredTime: '2025-03-20 18:00:00' }
   const bill = { billName: '三月采购', createBy: sender.nickName, auditName: receiver.nickName }
   return {
-    orderAudit: [audit],
+    orderAudit: [{ ...audit, recordId: recordOf('order')?.id }, audit],
     quatationAudit: [{ ...audit, remark: '' }],
     customerAudit: [{ ...audit, customerId }],
     contractAudit: [

@@ -24,20 +24,25 @@ interface Audit {
   remark?: string
   createBy?: string
   customerId?: string
+  /** Of the order, quotation or contract. Cards of earlier versions lack it. */
+  recordId?: string
 }
 
 /** Something that waits for the receiver's audit on its own page. */
-const audit = (title: string, { remark, createBy }: Audit, page: string, query?: object): Notice => ({
+const audit = (title: string, { remark, createBy }: Audit, page: string, query: object): Notice => ({
   headline: [h('small', `【${decoded(remark || createBy)}】`), title],
   footer: accent('点击查看'),
   tap: () => openPage(page, { ...query }),
 })
 
+/** The record itself, or else the tab "待我审核" with those that wait. */
+const toAudit = (name: string, { recordId }: Audit) => (recordId ? { [name]: recordId } : { queryType: 2 })
+
 const orderCard = noticeCard<Audit>(info =>
-  audit('CRM订单待你审核', info, '/custom_packages/orderMange/index'),
+  audit('CRM订单待你审核', info, '/custom_packages/orderMange/index', toAudit('orderInfoId', info)),
 )
 const quotationCard = noticeCard<Audit>(info =>
-  audit('CRM报价待你审核', info, '/custom_packages/quotationMange/index'),
+  audit('CRM报价待你审核', info, '/custom_packages/quotationMange/index', toAudit('quotationId', info)),
 )
 const customerCard = noticeCard<Audit>(info =>
   audit('CRM客户待你审核', info, '/custom_packages/details/index', { id: info.customerId }),
@@ -60,7 +65,8 @@ const contractStates: Record<number, string> = {
 /** What waits for an audit has no title; what tells of its outcome has one. */
 const contractCard = noticeCard<Audit & Contract>(info => {
   const { title, status = 0, rejectMsg, contractId } = info
-  if (!title) return audit('CRM合同待你审核', info, '/custom_packages/contractMange/index')
+  if (!title)
+    return audit('CRM合同待你审核', info, '/custom_packages/contractMange/index', toAudit('contractId', info))
   return {
     lines: [
       contractStates[status] && ['【', title, '】', contractStates[status]],

@@ -39,6 +39,10 @@ export function auditEntryOf(
   )
 }
 
+/** Contracts and quotations are changed until their first auditor has decided. */
+export const mayEdit = ({ canChange, status }: { canChange: boolean; status: CrmAuditStatus }) =>
+  canChange && status <= 1
+
 /** Why a rejected record was rejected. */
 export const rejectReason = ({ auditVoList }: Audited) =>
   auditVoList?.findLast(({ approvalStatus }) => approvalStatus === 4)?.remark ?? ''

@@ -21,3 +21,19 @@ export function useViews<View extends { name: string }>(first: View) {
   })
   return view
 }
+
+/**
+ * The views of the records of one kind: their list, and the details and the form of one. Without an id the form makes
+ * a new one. What is opened for one record begins with its details.
+ */
+export function useRecordViews<Further extends string = never>(id = '') {
+  type Name = 'List' | 'Info' | 'Edit' | Further
+  const view = useViews<{ name: Name; id: string }>({ name: id ? 'Info' : 'List', id })
+  const show = (name: Name, id = '') => (view.value = { name, id })
+  return {
+    view,
+    show,
+    /** Where a form leads: to its record, or else to the list. */
+    showRecord: (id = view.value.id) => show(id ? 'Info' : 'List', id),
+  }
+}

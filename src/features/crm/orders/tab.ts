@@ -1,4 +1,4 @@
 import type { CustomerTab } from '../customerTabs'
-import OrderTab from './OrderTab.vue'
+import OrderViews from './OrderViews.vue'
 
-export const tab: CustomerTab = { value: 4, label: '订单', host: OrderTab }
+export const tab: CustomerTab = { value: 4, label: '订单', host: OrderViews }
