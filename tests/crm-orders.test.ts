@@ -56,8 +56,6 @@ it('brings an order from its draft over the audit to the last payment', async ()
   const gao = await phoneOf('gaoyh', '/subPackages/TUI-Chat/chat?conversationID=C2Cadministrator')
   await gao.page().getByText('【三楼会议室】').click()
   await title(gao.phone, '订单管理')
-  await gao.openTab('待我审核')
-  await gao.card('三楼会议室').getByText('三楼会议室').click()
   await gao.tap('通过')
   await gao.page().getByRole('button', { name: '通过' }).waitFor({ state: 'detached' })
 
@@ -70,8 +68,8 @@ it('brings an order from its draft over the audit to the last payment', async ()
   await liu.choose('回款方式', '银行转账')
   await liu.tap('确定')
   for (const [amount, collected] of [
-    ['5000.5', '￥5000.5'],
-    ['9999.5', '￥15000'],
+    ['5000.5', '已回款 ￥5000.50'],
+    ['9999.5', '已回款 ￥15000.00'],
   ]) {
     await order.getByRole('button', { name: '跟进回款计划' }).click()
     await liu.page().getByPlaceholder('请输入计划回款金额').fill(amount)
@@ -82,6 +80,13 @@ it('brings an order from its draft over the audit to the last payment', async ()
     await liu.popup().getByText('文件夹').click()
     await (await choosing).setFiles({ name: '回单.txt', mimeType: 'text/plain', buffer: Buffer.from(amount) })
     await liu.page().getByText('回单').waitFor()
+    if (collected === '已回款 ￥15000.00') {
+      await liu.page().getByPlaceholder('请输入计划回款金额').fill('99995')
+      await liu.tap('确定')
+      await liu.popup().getByText('未回款金额为￥9999.50').waitFor()
+      await liu.popup().getByRole('button', { name: '取消' }).click()
+      await liu.page().getByPlaceholder('请输入计划回款金额').fill(amount)
+    }
     await liu.tap('确定')
     await order.getByText(collected, { exact: true }).waitFor()
   }
@@ -97,7 +102,11 @@ it('brings an order from its draft over the audit to the last payment', async ()
     .records.list({ company: customer.companyId })
     .filter(({ createdAt, orderStatus }) => new Date(createdAt).getFullYear() === year && orderStatus !== 4)
   const amount = made.reduce((sum, { orderAmount }) => sum + orderAmount, 0)
-  await zheng.page().getByText(`${made.length}笔 ￥${amount}`).last().waitFor()
+  await zheng
+    .page()
+    .getByText(`${made.length}笔 ￥${amount.toFixed(2)}`)
+    .last()
+    .waitFor()
   await zheng.phone.goto(`${app.url}/custom_packages/details/index?id=${customer.id}`)
   await zheng.openTab('订单')
   await zheng.card('三楼会议室').getByText('已完成').waitFor()

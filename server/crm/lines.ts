@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { CrmOrderLine } from '../../src/api/records/crm'
-import { lineOf } from '../../src/features/crm/products/lines'
+import { lineOf, mostPieces } from '../../src/features/crm/products/lines'
 import { Refused } from '../answers'
 import { id, text } from '../fields'
 import type { Products } from './products'
@@ -11,7 +11,7 @@ export const lines = z
     z.object({
       packageId: id,
       unitPrice: z.coerce.number().positive().max(1e12),
-      number: z.coerce.number().int().min(1).max(1e6),
+      number: z.coerce.number().int().min(1).max(mostPieces),
       discription: text(500),
     }),
   )

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { moneyText, sumOfMoney } from './money'
+import { moneyText, sumOfMoney, yuan } from './money'
 
 it.each([
   [12.5, '12.50'],
@@ -27,4 +27,8 @@ it.each([
   [[100, -99.9], 0.1],
 ])('%j make %d', (amounts, sum) => {
   expect(sumOfMoney(amounts)).toBe(sum)
+})
+
+it('shows no amount where there is none yet', () => {
+  expect([yuan(12.5), yuan(0), yuan(''), yuan(undefined)]).toEqual(['￥12.50', '￥0.00', '￥', '￥'])
 })

@@ -13,3 +13,6 @@ export const sumOfMoney = (amounts: Amount[]) =>
 
 /** "12.50" */
 export const moneyText = (amount: Amount) => twoDecimals(amount).toFixed(2)
+
+/** "￥12.50". What is empty stays empty. */
+export const yuan = (amount: Amount) => `￥${(amount ?? '') === '' ? '' : moneyText(amount)}`

@@ -23,8 +23,9 @@ it.each([
   expect(may.map(([name]) => name).join(' ')).toBe(actions)
 })
 
-it('shows the audit of an order until it is passed', () => {
-  expect([order(2, 2), order(3, 2)].map(order => stateOfOrder(order)?.label)).toEqual(['审核中', '回款中'])
+it('shows the audit of an order until it is passed or cancelled', () => {
+  const labels = [order(2, 2), order(3, 2), order(1, 4)].map(order => stateOfOrder(order)?.label)
+  expect(labels).toEqual(['审核中', '回款中', '已取消'])
 })
 
 it('cuts the progress to whole per cent', () => {

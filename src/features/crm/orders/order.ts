@@ -1,4 +1,5 @@
 import type { CrmOrder } from '@/api/records/crm'
+import { sumOfMoney } from '@/app/money'
 import { crmAuditStatusList } from '../rules'
 
 export const orderStatusList = [
@@ -17,9 +18,9 @@ export const payType = ['现金', '银行转账', '微信', '支付宝', '支票
 const isCleared = ({ approvalStatus }: Pick<CrmOrder, 'approvalStatus'>) =>
   approvalStatus === 0 || approvalStatus === 3
 
-/** Until it is passed, an order shows where its audit stands. */
+/** Until it is passed, an order shows where its audit stands. Nobody audits a cancelled one. */
 export const stateOfOrder = (order: CrmOrder) =>
-  isCleared(order)
+  isCleared(order) || order.orderStatus === 4
     ? orderStatusList.find(({ value }) => value === order.orderStatus)
     : crmAuditStatusList.find(({ value }) => value === order.approvalStatus)
 
@@ -41,11 +42,12 @@ export function actionsOf(
   }
 }
 
+type Paid = Pick<CrmOrder, 'collectionAmount' | 'orderAmount'>
+
+/** What is still to come. Too much may have come. */
+export const openAmount = ({ orderAmount, collectionAmount }: Paid) =>
+  Math.max(0, sumOfMoney([orderAmount, -collectionAmount]))
+
 /** Whole per cent of the money that has come in, cut, not rounded. 0.29 x 100 is 29, not 28.999999999999996. */
-export const progressOf = ({
-  collectionAmount,
-  orderAmount,
-}: {
-  collectionAmount: number
-  orderAmount: number
-}) => (orderAmount ? Math.trunc(Number(((collectionAmount / orderAmount) * 100).toPrecision(12))) : 0)
+export const progressOf = ({ collectionAmount, orderAmount }: Paid) =>
+  orderAmount ? Math.trunc(Number(((collectionAmount / orderAmount) * 100).toPrecision(12))) : 0

@@ -1,6 +1,9 @@
 import type { CrmOrderLine } from '@/api/records/crm'
 import { moneyText, sumOfMoney } from '@/app/money'
 
+/** Of a package in one line. */
+export const mostPieces = 1_000_000
+
 type Price = 'price' | 'packagePrice' | 'unitPrice'
 
 /** Each line counts in whole cents. */
