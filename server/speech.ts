@@ -1,7 +1,11 @@
 import { openAsBlob } from 'node:fs'
 import { basename, join } from 'node:path'
+import { Agent, fetch, FormData } from 'undici'
 import { Refused } from './answers'
 import type { Services } from './services'
+
+/** Without it a request fails after five minutes without an answer: here `longest` says how long it may take. */
+const dispatcher = new Agent({ headersTimeout: 0, bodyTimeout: 0 })
 
 /** The words of a recording among the uploaded files, from the speech service of the settings. */
 export async function wordsOf(
@@ -19,9 +23,11 @@ export async function wordsOf(
       method: 'POST',
       body: form,
       signal: AbortSignal.timeout(longest),
+      dispatcher,
     })
+    if (!answer.ok) throw new Error(`It answered ${answer.status}`)
     const { text } = (await answer.json()) as { text?: unknown }
-    if (answer.ok && typeof text === 'string') return text
+    if (typeof text === 'string') return text
   } catch (error) {
     console.error('The speech service failed', error)
   }
