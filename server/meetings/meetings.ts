@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto'
 import type { Meeting, MeetingRow } from '../../src/api/records/meetings'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, transformDate } from '../../src/app/dates'
@@ -8,15 +7,9 @@ import { newId, Records, type Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
 import { bothTexts } from './bothTexts'
+import type { Recording } from './recordings'
 import type { MeetingForm, MeetingsQuery } from './requests'
-
-interface Recording {
-  /** As the phone called it: its start and a random part. */
-  name: string
-  path: string
-  /** What was said stands in the transcript. */
-  isWritten?: true
-}
+import { bothTranscripts, withWords, type Arrival } from './transcript'
 
 /** Whoever plans it is its host. */
 interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
@@ -41,20 +34,18 @@ interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
 }
 
 /** They are long: lists do without them. */
-type Texts = Pick<Meeting, 'remark' | 'attachmentText' | 'aiAttachmentText'>
+interface Texts extends Pick<Meeting, 'remark' | 'attachmentText' | 'aiAttachmentText'> {
+  /** What has taken the place of lines in the transcript: somebody may still write in one with these lines. */
+  arrivals?: Arrival[]
+}
 
 const textsIdOf = (id: string) => `${id}-texts`
 
-/** So long it counts as recording without a word from the phone. */
-const longestRecording = 15 * minute
-/** Phones ask for the transcript after their uploads, unless their line goes. */
-const transcriptPause = minute
-
-const dayEnd = (moment: number) => new Date(moment).setHours(24, 0, 0, 0)
+export const dayEnd = (moment: number) => new Date(moment).setHours(24, 0, 0, 0)
 
 /** More than any two moments. */
 const far = 1e14
-/** What runs; then what has not begun, the next one first; then the latest start first. */
+/** What runs today; then what has not begun, the next one first; then the latest start first. */
 function placeOf({ status, start }: Pick<Plan, 'status' | 'start'>, now: number) {
   if (status === 1 || status === 3) return far + start
   return status === 0 && now < dayEnd(start) ? far - start : start
@@ -62,8 +53,7 @@ function placeOf({ status, start }: Pick<Plan, 'status' | 'start'>, now: number)
 
 const membersOf = ({ createId, participants }: Stored<Plan>) => [...new Set([createId, ...participants])]
 
-const agendaOf = { reminder: 'meeting-reminder', day: 'meeting-day', recorder: 'meeting-recorder' }
-export const transcriptEntry = 'meeting-transcript'
+export const agendaOf = { reminder: 'meeting-reminder', day: 'meeting-day' }
 
 /** What a company's people meet about. Whoever asks is the first argument. */
 export class Meetings {
@@ -73,7 +63,7 @@ export class Meetings {
   constructor(
     private readonly services: Pick<
       Services,
-      'db' | 'now' | 'people' | 'access' | 'agenda' | 'chat' | 'sessions'
+      'db' | 'now' | 'people' | 'access' | 'agenda' | 'chat' | 'settings'
     >,
   ) {
     const { db, access, agenda } = services
@@ -93,16 +83,18 @@ export class Meetings {
       change: ({ createId }, { userId }) => createId === userId,
     })
     agenda.on(agendaOf.reminder, id => this.remind(id))
-    agenda.on(agendaOf.day, id => void (this.records.get(id) && this.keep(id, {})))
-    agenda.on(agendaOf.recorder, id => {
-      if (this.records.get(id)?.status === 3) this.keep(id, { status: 1, recorder: '' })
+    agenda.on(agendaOf.day, id => {
+      const meeting = this.records.get(id)
+      if (meeting?.status === 3) this.keep(id, {})
+      // Nobody has held it, or ended it.
+      else if (meeting) this.records.change(meeting, { place: meeting.start })
     })
   }
 
   textsOf = (id: string): Texts =>
     this.texts.get(textsIdOf(id)) ?? { remark: '', attachmentText: '', aiAttachmentText: '' }
 
-  private find({ userId }: SessionUser, id: string) {
+  find({ userId }: SessionUser, id: string) {
     const meeting = this.records.get(id)
     if (!meeting || !membersOf(meeting).includes(userId)) throw new Refused('该会议不存在或您未参加')
     return meeting
@@ -112,24 +104,19 @@ export class Meetings {
   private schedule(id: string, { status, start, reminderStartTime }: Plan) {
     const { agenda, now } = this.services
     const isPlanned = status === 0
+    const lastDay = isPlanned ? dayEnd(start) : dayEnd(now())
     agenda.set(
       agendaOf.reminder,
       id,
       isPlanned && reminderStartTime ? start - reminderStartTime * minute : undefined,
     )
-    agenda.set(agendaOf.day, id, isPlanned && now() < dayEnd(start) ? dayEnd(start) : undefined)
-    if (status !== 3) agenda.set(agendaOf.recorder, id)
+    agenda.set(agendaOf.day, id, status !== 2 && now() < lastDay ? lastDay : undefined)
     return placeOf({ status, start }, now())
   }
 
-  private keep(id: string, fields: Partial<Plan>) {
+  keep(id: string, fields: Partial<Plan>) {
     const place = this.schedule(id, { ...this.records.get(id)!, ...fields })
     this.records.change(id, { ...fields, place })
-  }
-
-  /** The phone that records has said so. */
-  private hearRecorder(id: string) {
-    this.services.agenda.set(agendaOf.recorder, id, this.services.now() + longestRecording)
   }
 
   save(user: SessionUser, { meetingId, ...form }: MeetingForm) {
@@ -212,20 +199,28 @@ export class Meetings {
   }
 
   /** The texts that a form changes, with what others have written since its writer began. */
-  private written(id: string, form: Omit<MeetingForm, 'meetingId'>) {
-    const now = this.textsOf(id)
+  private written(id: string, { before, ...form }: Omit<MeetingForm, 'meetingId'>) {
+    const { arrivals = [], ...now } = this.textsOf(id)
     const texts: Partial<Texts> = {}
     for (const name of ['remark', 'attachmentText', 'aiAttachmentText'] as const) {
       const text = form[name] ?? now[name]
-      if (text !== now[name])
-        texts[name] = bothTexts(
-          now[name],
-          text,
-          form.before[name] ?? undefined,
-          name === 'attachmentText' ? '\n' : '',
-        )
+      const start = before[name] ?? undefined
+      if (text === now[name]) continue
+      texts[name] =
+        name === 'attachmentText'
+          ? bothTranscripts(now[name], text, start, arrivals)
+          : bothTexts(now[name], text, start)
     }
     return texts
+  }
+
+  /** Searches find it once the meeting itself is saved. */
+  addToTranscript(id: string, arrival: Arrival) {
+    const { attachmentText, arrivals = [] } = this.textsOf(id)
+    this.texts.change(textsIdOf(id), {
+      attachmentText: withWords(attachmentText, arrival),
+      ...(arrival.line && { arrivals: [...arrivals, arrival] }),
+    })
   }
 
   list({ userId }: SessionUser, { status, meetingType, meetingName, ...page }: MeetingsQuery) {
@@ -240,9 +235,11 @@ export class Meetings {
   open(user: SessionUser, id: string, serverAddress: string): Meeting {
     const meeting = this.find(user, id)
     const people = this.services.people.usersById(membersOf(meeting))
+    const { remark, attachmentText, aiAttachmentText } = this.textsOf(id)
     return {
       ...this.shown(meeting, people),
-      ...this.textsOf(id),
+      ...{ remark, attachmentText, aiAttachmentText },
+      awaitsWords: meeting.unwritten > 0 && !!this.services.settings.speechService,
       attachment: meeting.recordings.map(({ path }) => serverAddress + path).join(),
       participatesList: meeting.participants.flatMap(person => {
         const user = people.get(person)
@@ -275,70 +272,6 @@ export class Meetings {
     for (const kind of Object.values(agendaOf)) this.services.agenda.set(kind, id)
     this.texts.remove(textsIdOf(id))
     this.records.remove(id)
-  }
-
-  /** 1 begins the meeting, or ends this phone's recording; 3 is for one phone at a time. */
-  setStatus(user: SessionUser, session: string, id: string, status: 1 | 3) {
-    const meeting = this.find(user, id)
-    // Whoever has signed out records no more, and may be back with another session.
-    const isOthers =
-      meeting.status === 3 && meeting.recorder !== session && this.services.sessions.isOpen(meeting.recorder)
-    if (status === 1) {
-      // Late ones change nothing.
-      if (meeting.status !== 2 && !isOthers) this.keep(id, { status: 1, recorder: '' })
-      return
-    }
-    if (meeting.status === 2) throw new Refused('会议已结束')
-    if (meeting.status === 0) throw new Refused('会议尚未开始')
-    if (isOthers) throw new Refused('当前正在录音，请等待其他人结束后在进行录音')
-    const recordedBy = [...new Set([...meeting.recordedBy, user.userId])]
-    this.keep(id, { status: 3, recorder: session, recordedBy })
-    this.hearRecorder(id)
-  }
-
-  /** Whoever has recorded something brings it also after the end, or when they are no more invited. */
-  private findForRecorder(user: SessionUser, id: string) {
-    const meeting = this.records.get(id)
-    if (meeting?.recordedBy.includes(user.userId)) return meeting
-    const open = this.find(user, id)
-    if (open.status === 0 || open.status === 2) throw new Refused('会议未在进行，不能上传录音')
-    return open
-  }
-
-  /** Yields whether the recording is new. */
-  addRecording(user: SessionUser, session: string, id: string, fileName: string, path: string) {
-    const meeting = this.findForRecorder(user, id)
-    const name =
-      /^\d{13}-\w{1,40}(?=\.\w+$)/.exec(fileName)?.[0] ??
-      `${this.services.now()}-${randomBytes(8).toString('hex')}`
-    const { recordings } = meeting
-    const isNew = !recordings.some(recording => recording.name === name)
-    if (isNew) {
-      const all = [...recordings, { name, path }].sort((one, other) => (one.name < other.name ? -1 : 1))
-      this.records.change(id, { recordings: all, unwritten: meeting.unwritten + 1 })
-      this.services.agenda.set(transcriptEntry, id, this.services.now() + transcriptPause)
-    }
-    if (meeting.status === 3 && meeting.recorder === session) this.hearRecorder(id)
-    return isNew
-  }
-
-  /** Has the recordings written down that are not yet. */
-  writeDown(user: SessionUser, id: string) {
-    if (this.findForRecorder(user, id).unwritten)
-      this.services.agenda.set(transcriptEntry, id, this.services.now())
-  }
-
-  /** Adds the words of a recording. What stands there may have been corrected. */
-  addWords(id: string, name: string, words: string) {
-    const { recordings, unwritten } = this.records.get(id)!
-    const { attachmentText } = this.textsOf(id)
-    this.texts.change(textsIdOf(id), {
-      attachmentText: [attachmentText, words].filter(Boolean).join('\n'),
-    })
-    this.records.change(id, {
-      recordings: recordings.map(one => (one.name === name ? { ...one, isWritten: true } : one)),
-      unwritten: unwritten - 1,
-    })
   }
 
   private remind(id: string) {

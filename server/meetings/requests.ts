@@ -24,8 +24,13 @@ export const meetingForm = texts.extend({
 })
 export type MeetingForm = z.output<typeof meetingForm>
 
-/** 1 nobody records, 3 this phone does. */
-export const statusForm = z.object({ meetingId: id, status: oneOf(1, 3) })
+/** 1 nobody records, 3 this phone does, and says so again in `every` seconds. */
+export const statusForm = z.object({
+  meetingId: id,
+  status: oneOf(1, 3),
+  every: z.number().positive().max(600).optional(),
+})
+export type StatusForm = z.output<typeof statusForm>
 
 export const meetingsQuery = listQuery({
   status: z

@@ -3,6 +3,7 @@ import { formatDate } from '../../src/app/dates'
 import { dayAfter, hour, minute, momentOf } from '../../src/app/moments'
 import { forSamples, type Services } from '../services'
 import { meetingsOf } from './meetings'
+import { recordingsOf } from './recordings'
 import { meetingForm } from './requests'
 
 interface Sample {
@@ -79,12 +80,14 @@ const samples: Sample[] = [
 ]
 
 /** A meeting in each state, and a memo. */
-export function seedMeetings(services: Services, company: string) {
+export function seedMeetings(services: Services, companyId: string) {
   const { people } = services
-  if (!people.isSample(company)) return
+  if (!people.isSample(companyId)) return
   const now = services.now()
   let clock = now
-  const meetings = meetingsOf(forSamples(services, () => clock))
+  const company = forSamples(services, () => clock)
+  const meetings = meetingsOf(company)
+  const recordings = recordingsOf(company)
 
   for (const { from, with: others, name, start, status, isMemo, ...texts } of samples) {
     const begin =
@@ -101,8 +104,8 @@ export function seedMeetings(services: Services, company: string) {
     })
     const meetingId = meetings.save(host, form)
     clock = Math.min(begin, now)
-    if (status) meetings.setStatus(host, '', meetingId, 1)
-    if (status === 3) meetings.setStatus(host, '', meetingId, 3)
+    if (status) recordings.setStatus(host, '', { meetingId, status: 1 })
+    if (status === 3) recordings.setStatus(host, '', { meetingId, status: 3 })
     if (status === 2) meetings.save(host, meetingForm.parse({ meetingId, status }))
   }
 }

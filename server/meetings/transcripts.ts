@@ -1,54 +1,65 @@
-import { wait } from '../../src/app/timing'
+import { hour, minute } from '../../src/app/moments'
 import { atomic } from '../database'
 import type { Services } from '../services'
 import { wordsOf } from '../speech'
-import { transcriptEntry, type Meetings } from './meetings'
+import { transcriptEntry, type Recordings } from './recordings'
 
 /** Ten minutes of speech take a while. */
-const longest = 10 * 60_000
-/** Milliseconds before a recording is tried again. After the last one it has failed. */
-const pauses = [5000, 30_000]
+const longest = 10 * minute
+/** The speech service gets another chance, later and later, for so long. */
+const patience = 24 * hour
 
 /** Writes down what was said in the recordings of all meetings, one at a time. */
 export class Transcripts {
-  private work = Promise.resolve()
+  /** What is to be written down, by the names of the recordings. */
+  private readonly due = new Map<string, { id: string; isNew: boolean }>()
+  private isWriting = false
 
   constructor(
     private readonly services: Pick<Services, 'agenda' | 'db' | 'files' | 'settings' | 'now'>,
-    private readonly meetings: Meetings,
+    private readonly recordings: Recordings,
   ) {
-    const { agenda, now } = services
+    const { agenda, settings } = services
     agenda.on(transcriptEntry, id => {
-      this.work = this.work
-        .then(() => this.write(id))
-        .catch(error => console.error('A transcript failed', error))
+      for (const recording of recordings.unwrittenOf(id))
+        if (settings.speechService) this.due.set(recording.name, { id, isNew: !recording.line })
+        else if (!recording.line) recordings.hold(id, recording, '未配置语音识别')
+      void this.goOn()
     })
-    // What was under way when the server ended.
-    for (const id of meetings.records.ids({ where: { unwritten: { from: 1 } } }))
-      agenda.set(transcriptEntry, id, now())
+    // What was under way when the server ended, and what was recorded before there was a speech service.
+    agenda.forEach(transcriptEntry, recordings.unwrittenMeetings())
   }
 
-  private async write(id: string) {
-    for (;;) {
-      const recordings = this.meetings.records.get(id)?.recordings ?? []
-      const index = recordings.findIndex(({ isWritten }) => !isWritten)
-      if (index < 0) return
-      const { name, path } = recordings[index]
-      const words = await this.wordsOf(path)
-      atomic(this.services.db, () =>
-        this.meetings.addWords(id, name, words.text || `录音${index + 1}：${words.problem}，暂无文字`),
-      )
+  private async goOn() {
+    if (this.isWriting) return
+    this.isWriting = true
+    while (this.due.size) {
+      const all = [...this.due]
+      // Whoever has just met does not wait for the recordings of a year.
+      const [name, { id }] = all.find(([, { isNew }]) => isNew) ?? all[0]
+      this.due.delete(name)
+      await this.write(id, name).catch(error => console.error('A transcript failed', error))
     }
+    this.isWriting = false
   }
 
-  private async wordsOf(path: string): Promise<{ text?: string; problem: string }> {
-    if (!this.services.settings.speechService) return { problem: '未配置语音识别' }
-    for (const pause of [...pauses, 0])
-      try {
-        return { text: (await wordsOf(path, this.services, longest)).trim(), problem: '未听到说话' }
-      } catch {
-        await wait(pause)
+  private async write(id: string, name: string) {
+    const { db, agenda, now } = this.services
+    const find = () => this.recordings.unwrittenOf(id).find(recording => recording.name === name)
+    const path = find()?.path
+    const words = path && (await wordsOf(path, this.services, longest).catch(() => undefined))
+    // It may have been due twice.
+    const recording = find()
+    if (!recording) return
+    const { missedAt = now() } = recording
+    atomic(db, () => {
+      if (words !== undefined) this.recordings.write(id, recording, words.trim(), '未听到说话')
+      else if (now() >= missedAt + patience) this.recordings.write(id, recording, '', '语音识别失败')
+      else {
+        this.recordings.hold(id, recording, '等待语音识别', missedAt)
+        const latest = Math.max(...this.recordings.unwrittenOf(id).map(({ missedAt = now() }) => missedAt))
+        agenda.set(transcriptEntry, id, now() + Math.min(Math.max(minute, now() - latest), hour))
       }
-    return { problem: '语音识别失败' }
+    })
   }
 }

@@ -3,22 +3,31 @@ import { readdirSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
-import { afterAll, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import { formatDate } from '../../src/app/dates'
 import { hour, minute } from '../../src/app/moments'
+import { renewMeetings } from '../meetings/earlier'
+import { meetingsOf } from '../meetings/meetings'
+import { recordingsOf, type Recording } from '../meetings/recordings'
 import { settings } from '../settings'
+import { createCompany } from '../app'
 import { noticesTo, openCompany } from '../testing'
 
+let isAway = false
+const heard: string[] = []
 const speech = serve({
   fetch: new Hono().post('/', async c => {
     const { file } = await c.req.parseBody()
-    return c.json({ text: `听到${await (file as File).text()}` })
+    const text = await (file as File).text()
+    heard.push(text)
+    return isAway || text === '坏' ? c.body(null, 503) : c.json({ text: `听到${text}` })
   }).fetch,
   port: 0,
   hostname: '127.0.0.1',
 })
 await once(speech, 'listening')
 afterAll(() => speech.close())
+afterEach(() => vi.restoreAllMocks())
 const speechService = `http://127.0.0.1:${(speech.address() as AddressInfo).port}/`
 
 const begin = new Date('2025-03-05T08:00').getTime()
@@ -46,10 +55,13 @@ async function openMeeting({ form = {}, speechService }: { form?: object; speech
     ...{ as, services, company, lin, chen, zhao, sun, meetingId, people, open },
     save: async (phone: Phone, changes: object) =>
       (await phone.post('/office/meeting/addOrUpd', { meetingId, ...changes })).code,
-    setStatus: async (phone: Phone, status: number) =>
-      (await phone.post('/office/meeting/changeStatus', { meetingId, status })).code,
+    setStatus: async (phone: Phone, status: number, every?: number) =>
+      (await phone.post('/office/meeting/changeStatus', { meetingId, status, every })).code,
     record: async (phone: Phone, name: string, text = name) =>
       (await phone.upload('/office/meeting/uploadMeetingFile', new File([text], name), { meetingId })).code,
+    transcript: (text: string) =>
+      vi.waitFor(async () => expect((await open(lin)).data.attachmentText).toBe(text)),
+    parse: () => lin.post(`/office/meeting/meetingRecordParse/${meetingId}`),
     until: (moment: string) => (time = new Date(`2025-03-05T${moment}`).getTime()),
     after: (milliseconds: number) => (time += milliseconds),
     reminders: async (userName: string) => {
@@ -114,6 +126,13 @@ it('lets one phone record at a time', async () => {
   after(minute)
   expect(await status()).toBe(1)
   expect(await setStatus(zhao, 3)).toBe(1000)
+  // Phones of today say so every 30 s.
+  await setStatus(zhao, 3, 30)
+  after(minute)
+  expect(await status()).toBe(3)
+  after(minute)
+  expect(await status()).toBe(1)
+  await setStatus(zhao, 3, 30)
   // Signed out in the middle, and back.
   services.sessions.end(services.sessions.idOf(zhao.token))
   const again = as('zhaozx')
@@ -143,27 +162,83 @@ it('stores each recording once, in the order of their starts, also late ones', a
   expect(await Promise.all(texts)).toEqual(['1741140000001-a.mp3', '1741140000002-b.mp3'])
 })
 
-it.each([
-  { name: 'with a speech service', speechService, texts: ['听到甲', '听到乙'] },
-  {
-    name: 'without one',
-    speechService: undefined,
-    texts: ['录音1：未配置语音识别，暂无文字', '录音2：未配置语音识别，暂无文字'],
-  },
-])('writes the recordings down behind what was corrected, $name', async ({ speechService, texts }) => {
-  const { lin, chen, meetingId, open, save, setStatus, record } = await openMeeting({ speechService })
-  const transcript = async () => (await open(lin)).data.attachmentText
-  const parse = () => chen.post(`/office/meeting/meetingRecordParse/${meetingId}`)
+const waiting = (number: number) => `录音${number}：等待语音识别，暂无文字`
+
+it('writes the recordings down in their places, also when the speech service was away for a day', async () => {
+  const { lin, chen, meetingId, transcript, parse, save, setStatus, record, after } = await openMeeting({
+    speechService,
+  })
   await setStatus(chen, 1)
   await setStatus(chen, 3)
   await record(chen, '1741140000001-a.mp3', '甲')
   await parse()
-  await vi.waitFor(async () => expect(await transcript()).toBe(texts[0]))
+  await transcript('听到甲')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  isAway = true
+  for (const [name, text] of ['乙', '丙'].entries()) await record(chen, `174114000001${name}-b.mp3`, text)
+  await parse()
+  await transcript(`听到甲\n${waiting(2)}\n${waiting(3)}`)
+  // Numbers stay when an earlier one comes late.
+  await record(chen, '1741140000000-d.mp3', '丁')
+  await parse()
+  await transcript(`听到甲\n${[2, 3, 4].map(waiting).join('\n')}`)
+  const before = { attachmentText: `听到甲\n${waiting(2)}\n${waiting(3)}\n${waiting(4)}` }
+
+  after(24 * hour - minute)
+  isAway = false
+  await lin.get(`/office/meeting/detail/${meetingId}`)
+  const words = '听到乙\n听到丙\n听到丁'
+  await transcript(`听到甲\n${words}`)
+  // Somebody has written meanwhile, and changed a line that was waiting.
+  const attachmentText = before.attachmentText.replace('听到甲', '改正').replace(waiting(3), '？')
+  await save(lin, { attachmentText, before })
+  await transcript('改正\n听到乙\n？\n听到丁\n听到丙')
+})
+
+it('holds up nobody with recordings that the speech service refuses, and gives them up after a day', async () => {
+  const { chen, transcript, parse, setStatus, record, after, open } = await openMeeting({ speechService })
+  await setStatus(chen, 1)
+  await setStatus(chen, 3)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const [index, text] of ['坏', '坏', '好'].entries())
+    await record(chen, `174114000000${index}-a.mp3`, text)
+  await parse()
+  await transcript(`${waiting(1)}\n${waiting(2)}\n听到好`)
+  expect((await open(chen)).data.awaitsWords).toBe(true)
+  after(24 * hour)
+  await open(chen)
+  await transcript(`录音1：语音识别失败，暂无文字\n录音2：语音识别失败，暂无文字\n听到好`)
+  expect((await open(chen)).data.awaitsWords).toBe(false)
+})
+
+it('writes down what was recorded before there was a speech service, behind new recordings', async () => {
+  const { services, chen, transcript, parse, setStatus, record } = await openMeeting()
+  await setStatus(chen, 1)
+  await setStatus(chen, 3)
+  await record(chen, '1741140000001-a.mp3', '甲')
   await record(chen, '1741140000002-b.mp3', '乙')
   await parse()
-  await vi.waitFor(async () => expect(await transcript()).toBe(texts.join('\n')))
-  await save(lin, { attachmentText: '改正', before: { attachmentText: texts[0] } })
-  expect(await transcript()).toBe(`改正\n${texts[1]}`)
+  await transcript('录音1：未配置语音识别，暂无文字\n录音2：未配置语音识别，暂无文字')
+  await record(chen, '1741140000003-c.mp3', '丙')
+  services.settings.speechService = speechService
+  heard.length = 0
+  await createCompany(services)
+  await services.agenda.settle()
+  await transcript('听到甲\n听到乙\n听到丙')
+  expect(heard).toEqual(['丙', '甲', '乙'])
+})
+
+it('gives recordings another chance that an earlier version has given up', async () => {
+  const { services, lin, meetingId, save, transcript } = await openMeeting()
+  meetingsOf(services).records.change(meetingId, {
+    recordings: ['a', 'b'].map(name => ({ name, path: `/files/${name}.mp3`, isWritten: true }) as Recording),
+  })
+  await save(lin, { attachmentText: '听到甲\n录音2：语音识别失败，暂无文字' })
+  renewMeetings(services)
+  const [second, ...others] = recordingsOf(services).unwrittenOf(meetingId)
+  expect([second.name, others]).toEqual(['b', []])
+  recordingsOf(services).write(meetingId, second, '听到乙', '')
+  await transcript('听到甲\n听到乙')
 })
 
 it('reminds everybody once of each start', async () => {
@@ -221,6 +296,6 @@ it('lists what runs, then what comes next, then the latest', async () => {
   }
   expect(await names()).toEqual(['现在', '今早', '明天', '后天'])
   after(20 * hour)
-  expect(await names()).toEqual(['现在', '明天', '后天', '今早'])
+  expect(await names()).toEqual(['明天', '后天', '今早', '现在'])
   expect((await lin.get('/office/meeting/list?status=2&meetingType=2')).data.total).toBe(1)
 })

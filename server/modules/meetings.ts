@@ -4,7 +4,9 @@ import { Hono } from 'hono'
 import { Answers } from '../ai/stream'
 import { minutesOf } from '../ai/summary'
 import { body, change, checked, ok, query } from '../answers'
+import { renewMeetings } from '../meetings/earlier'
 import { meetingsOf } from '../meetings/meetings'
+import { recordingsOf } from '../meetings/recordings'
 import { meetingForm, meetingsQuery, minutesForm, statusForm, uploadForm } from '../meetings/requests'
 import { seedMeetings } from '../meetings/seed'
 import { Transcripts } from '../meetings/transcripts'
@@ -16,7 +18,8 @@ import { receiveFile, takesFile } from '../uploads'
 export function routes(services: Services) {
   const { settings, sessions, search, now } = services
   const meetings = meetingsOf(services)
-  new Transcripts(services, meetings)
+  const recordings = recordingsOf(services)
+  new Transcripts(services, recordings)
   const answers = new Answers()
   search.add('会议', {
     records: meetings.records,
@@ -36,10 +39,8 @@ export function routes(services: Services) {
       change(c, () => meetings.remove(c.get('user'), c.req.param('id'))),
     )
     .post('/office/meeting/changeStatus', async c => {
-      const { meetingId, status } = await body(c, statusForm)
-      return change(c, () =>
-        meetings.setStatus(c.get('user'), sessions.idOf(c.get('token')), meetingId, status),
-      )
+      const form = await body(c, statusForm)
+      return change(c, () => recordings.setStatus(c.get('user'), sessions.idOf(c.get('token')), form))
     })
     .post('/office/meeting/uploadMeetingFile', takesFile, async c => {
       const { path, name, fields } = await receiveFile(c, services)
@@ -47,15 +48,14 @@ export function routes(services: Services) {
       try {
         return change(c, () => {
           const { meetingId } = checked(fields, uploadForm)
-          const session = sessions.idOf(c.get('token'))
-          isNew = meetings.addRecording(c.get('user'), session, meetingId, name, path)
+          isNew = recordings.add(c.get('user'), meetingId, name, path)
         })
       } finally {
         if (!isNew) await rm(join(services.files, basename(path)), { force: true })
       }
     })
     .post('/office/meeting/meetingRecordParse/:id', c =>
-      change(c, () => meetings.writeDown(c.get('user'), c.req.param('id'))),
+      change(c, () => recordings.writeDown(c.get('user'), c.req.param('id'))),
     )
     .post('/office/meeting/buildMeetingResult', async c => {
       const { contentText } = await body(c, minutesForm)
@@ -69,4 +69,5 @@ export function routes(services: Services) {
     })
 }
 
+export const steps = { 'meetings of earlier versions': renewMeetings }
 export const companySteps = { 'meeting samples': seedMeetings }

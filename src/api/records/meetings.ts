@@ -26,6 +26,8 @@ export interface Meeting extends MeetingRow {
   attachment: string
   /** What was said in them. */
   attachmentText: string
+  /** The words of some recordings are still to come. */
+  awaitsWords: boolean
   /** The minutes. */
   aiAttachmentText: string
   /** HTML. */

@@ -1,0 +1,129 @@
+import { randomBytes } from 'node:crypto'
+import type { SessionUser } from '../../src/api/records/session'
+import { minute } from '../../src/app/moments'
+import { Refused } from '../answers'
+import { domain, type Services } from '../services'
+import { meetingsOf, type Meetings } from './meetings'
+import type { StatusForm } from './requests'
+
+export interface Recording {
+  /** As the phone called it: its start and a random part. */
+  name: string
+  path: string
+  /** What the transcript calls it. It stays, also when an earlier one arrives late. */
+  number: number
+  /** Its words, or that there are none, stand in the transcript. */
+  isWritten?: true
+  /** Holds the place of its words there. */
+  line?: string
+  /** When the speech service did not answer for the first time. */
+  missedAt?: number
+}
+
+/** So long a phone counts as recording without a word, in its own pauses: one that is dead must not hold up others. */
+const mostPauses = 4
+/** Phones of earlier versions don't say how long their pauses are: ten minutes. */
+const longestSilence = 15 * minute
+/** Phones ask for the transcript after their uploads, unless their line goes. */
+const transcriptPause = minute
+
+const recorderEntry = 'meeting-recorder'
+export const transcriptEntry = 'meeting-transcript'
+
+/** Who records a meeting, and what came of it. Whoever asks is the first argument. */
+export class Recordings {
+  constructor(
+    private readonly services: Pick<Services, 'now' | 'agenda' | 'sessions'>,
+    private readonly meetings: Meetings,
+  ) {
+    services.agenda.on(recorderEntry, id => {
+      if (meetings.records.get(id)?.status === 3) meetings.keep(id, { status: 1, recorder: '' })
+    })
+  }
+
+  /** 1 begins the meeting, or ends this phone's recording; 3 is for one phone at a time. */
+  setStatus(user: SessionUser, session: string, { meetingId: id, status, every }: StatusForm) {
+    const meeting = this.meetings.find(user, id)
+    const isRecorded = meeting.status === 3
+    const isOwn = isRecorded && meeting.recorder === session
+    // Whoever has signed out records no more, and may be back with another session.
+    const isOthers = isRecorded && !isOwn && this.services.sessions.isOpen(meeting.recorder)
+    if (status === 1) {
+      // Late ones change nothing.
+      if (meeting.status !== 2 && !isOthers) this.meetings.keep(id, { status: 1, recorder: '' })
+      return
+    }
+    if (meeting.status === 2) throw new Refused('会议已结束')
+    if (meeting.status === 0) throw new Refused('会议尚未开始')
+    if (isOthers) throw new Refused('当前正在录音，请等待其他人结束后在进行录音')
+    if (!isOwn) {
+      const recordedBy = [...new Set([...meeting.recordedBy, user.userId])]
+      this.meetings.keep(id, { status: 3, recorder: session, recordedBy })
+    }
+    const silence = every ? mostPauses * every * 1000 : longestSilence
+    this.services.agenda.set(recorderEntry, id, this.services.now() + silence)
+  }
+
+  /** Whoever has recorded something brings it also after the end, or when they are no more invited. */
+  private findForRecorder(user: SessionUser, id: string) {
+    const meeting = this.meetings.records.get(id)
+    if (meeting?.recordedBy.includes(user.userId)) return meeting
+    const open = this.meetings.find(user, id)
+    if (open.status === 0 || open.status === 2) throw new Refused('会议未在进行，不能上传录音')
+    return open
+  }
+
+  /** Yields whether the recording is new. */
+  add(user: SessionUser, id: string, fileName: string, path: string) {
+    const meeting = this.findForRecorder(user, id)
+    const name =
+      /^\d{13}-\w{1,40}(?=\.\w+$)/.exec(fileName)?.[0] ??
+      `${this.services.now()}-${randomBytes(8).toString('hex')}`
+    const { recordings } = meeting
+    const isNew = !recordings.some(recording => recording.name === name)
+    if (isNew) {
+      const all = [...recordings, { name, path, number: recordings.length + 1 }]
+      all.sort((one, other) => (one.name < other.name ? -1 : 1))
+      this.meetings.records.change(id, { recordings: all, unwritten: meeting.unwritten + 1 })
+      this.services.agenda.set(transcriptEntry, id, this.services.now() + transcriptPause)
+    }
+    return isNew
+  }
+
+  /** Has the recordings written down that are not yet. */
+  writeDown(user: SessionUser, id: string) {
+    if (this.findForRecorder(user, id).unwritten)
+      this.services.agenda.set(transcriptEntry, id, this.services.now())
+  }
+
+  /** Those of a meeting whose words are to come. */
+  unwrittenOf = (id: string) =>
+    this.meetings.records.get(id)?.recordings.filter(({ isWritten }) => !isWritten) ?? []
+
+  unwrittenMeetings = () => this.meetings.records.ids({ where: { unwritten: { from: 1 } } })
+
+  /** A line says what the words of a recording wait for. */
+  hold(id: string, { name, number, line }: Recording, problem: string, missedAt?: number) {
+    const fresh = line ?? lineOf(number, problem)
+    if (!line) this.meetings.addToTranscript(id, { words: fresh })
+    this.change(id, name, { line: fresh, missedAt })
+  }
+
+  /** The words of a recording, or why there are none, come where its line stands. */
+  write(id: string, { name, number, line }: Recording, words: string, problem: string) {
+    this.meetings.addToTranscript(id, { line, words: words || lineOf(number, problem) })
+    this.change(id, name, { isWritten: true })
+  }
+
+  private change(id: string, name: string, fields: Partial<Recording>) {
+    const recordings = this.meetings.records
+      .get(id)!
+      .recordings.map(one => (one.name === name ? { ...one, ...fields } : one))
+    const unwritten = recordings.filter(({ isWritten }) => !isWritten).length
+    this.meetings.records.change(id, { recordings, unwritten })
+  }
+}
+
+export const lineOf = (number: number, problem: string) => `录音${number}：${problem}，暂无文字`
+
+export const recordingsOf = domain(services => new Recordings(services, meetingsOf(services)))

@@ -1,0 +1,32 @@
+import { bothTexts } from './bothTexts'
+
+/** The words of a recording, or why there are none, and the line that held their place. */
+export interface Arrival {
+  line?: string
+  words: string
+}
+
+const placeOf = (text: string, line?: string) => (line ? text.split('\n').indexOf(line) : -1)
+
+/** Words take the place of their line. If nobody has seen one, or somebody has changed it, they come last. */
+export function withWords(text: string, { line, words }: Arrival) {
+  const place = placeOf(text, line)
+  if (place < 0) return [text, words].filter(Boolean).join('\n')
+  return text.split('\n').with(place, words).join('\n')
+}
+
+/** `bothTexts` for a writer who may still have lines whose words have come since. */
+export function bothTranscripts(
+  now: string,
+  written: string,
+  start: string | undefined,
+  arrivals: Arrival[],
+) {
+  let begun = start ?? written
+  for (const arrival of arrivals) {
+    if (placeOf(begun, arrival.line) < 0) continue
+    begun = withWords(begun, arrival)
+    written = withWords(written, arrival)
+  }
+  return bothTexts(now, written, start === undefined ? start : begun, '\n')
+}
