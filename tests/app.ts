@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { administrator } from '../server/chat/profiles'
+import { administrator } from '../src/api/records/chat'
 import { serve } from '../server/serve'
 import { openServices, type Services } from '../server/services'
 import { settings, type Settings } from '../server/settings'

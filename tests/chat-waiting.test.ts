@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '../src/chat/client/types'
-import { startApp, title, top } from './app'
+import { say as write, startApp, title, top } from './app'
 import { shakyLine } from './shakyLine'
 
 const app = await startApp()
@@ -85,4 +85,21 @@ it('takes messages back, and passes others on, once there is a line again, also 
   )
   await message(phone, '第60条').waitFor()
   expect(app.errors).toEqual([])
+})
+
+it('announces all that the company said without a line, one after the other, and nothing that was recalled', async () => {
+  const phone = await app.phoneOf('sunrx', address)
+  await phone.goto(`${address}/subPackages/report/index`)
+  await phone.waitForLoadState('networkidle')
+  line.out()
+  for (const text of ['客户评审，09:30 开始', '给绿植浇水']) chat.write(people.called('sunrx').userCode, text)
+  const other = await app.phoneOf('chenyn')
+  await app.openChat(other, 'sunrx')
+  for (const text of ['在吗', '说错人了']) await write(other, text)
+  await act(other, '说错人了', '撤回')
+  await told(other, '消息撤回成功')
+  line.back()
+  const notice = phone.locator('.banner')
+  for (const text of ['客户评审，09:30 开始', '给绿植浇水', '在吗']) await notice.getByText(text).waitFor()
+  await expect.poll(() => notice.count()).toBe(0)
 })

@@ -34,6 +34,7 @@ export const answers: Record<string, Record<string, unknown>> = {
     checkPermissions: { display: 'granted' },
     schedule: { notifications: [] },
     removeAllDeliveredNotifications: null,
+    removeDeliveredNotificationsById: null,
   },
   Media: { getAlbums: { albums: [] }, createAlbum: null, saveVideo: { identifier: '1' } },
 }

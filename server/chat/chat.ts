@@ -1,3 +1,4 @@
+import { administrator } from '../../src/api/records/chat'
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
 import type { Agenda } from '../agenda'
 import type { Base } from '../base'
@@ -5,16 +6,16 @@ import type { People } from '../people'
 import type { PushService } from '../push'
 import { newId } from '../records'
 import type { Sessions } from '../sessions'
-import { ChatDatabase } from './database'
+import { ChatDatabase, type MessageRow } from './database'
 import { Friends } from './friends'
 import { Groups } from './groups'
 import { History } from './history'
 import { Phones } from './phones'
 import { Pins } from './pins'
-import { administrator, Profiles } from './profiles'
+import { Profiles } from './profiles'
 import { Signals } from './signals'
 import { Signatures } from './signature'
-import { Threads } from './threads'
+import { kindOf, Threads } from './threads'
 
 export interface Notice extends Partial<CustomMessagePayload> {
   /**
@@ -74,6 +75,10 @@ export class Chat {
     this.profiles = new Profiles(people, now)
     this.phones = new Phones(() => this.db.version)
     this.threads = new Threads(this.db, this.profiles, this.phones, now)
+    this.threads.onRecall.add(({ id: message, thread, sender: from, receiver: to }) =>
+      push.recall({ conversationType: kindOf(thread), from, to, message }),
+    )
+    this.threads.onRead.add((user, conversationID) => push.read(user, conversationID))
     this.friends = new Friends(this.db, this.threads, this.profiles, this.phones, now)
     this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, agenda, now)
     this.history = new History(this.db, this.threads)
@@ -129,14 +134,20 @@ export class Chat {
     const row = this.threads.append(message, { knownTo })
     // As what phones send.
     if (from !== administrator) this.history.keepRow(row)
-    if (text) this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
+    if (text) this.announce(row, text)
   }
 
   /** Writes to someone in the company's name. */
   write(to: string, text: string) {
     const from = administrator
     const conversationType = TYPES.C2C
-    this.threads.append({ ID: newId(), type: TYPES.TEXT, conversationType, from, to, payload: { text } })
-    this.push.send(to, { title: this.profiles.of(from).nick, text, conversationType, to, from })
+    const draft = { ID: newId(), type: TYPES.TEXT, conversationType, from, to, payload: { text } }
+    this.announce(this.threads.append(draft), text)
+  }
+
+  /** On the phones of its receiver. */
+  private announce({ id: message, thread, sender: from, receiver: to }: MessageRow, text: string) {
+    const { nick: title } = this.profiles.of(from)
+    this.push.send(to, { title, text, conversationType: kindOf(thread), to, from, message })
   }
 }

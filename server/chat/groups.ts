@@ -1,3 +1,4 @@
+import { administrator } from '../../src/api/records/chat'
 import {
   TYPES,
   type Group,
@@ -11,7 +12,7 @@ import type { Agenda } from '../agenda'
 import { newId } from '../records'
 import type { ChatDatabase, GroupRow, ViewRow } from './database'
 import type { Phones } from './phones'
-import { administrator, type Profiles } from './profiles'
+import type { Profiles } from './profiles'
 import { notAllowed, notFound } from './refusals'
 import { groupProfile, groupThread, type Threads } from './threads'
 

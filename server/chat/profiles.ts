@@ -1,9 +1,7 @@
+import { administrator } from '../../src/api/records/chat'
 import type { UserProfile } from '../../src/chat/client/types'
 import type { SessionUser } from '../../src/api/records/session'
 import type { People } from '../people'
-
-/** The sender of notices that no person has written. */
-export const administrator = 'administrator'
 
 const freshFor = 30_000
 

@@ -1,7 +1,7 @@
+import { administrator } from '../../src/api/records/chat'
 import type { NewSignal, Signal } from '../../src/chat/client/types'
 import { newId } from '../records'
 import type { Phone, Phones } from './phones'
-import { administrator } from './profiles'
 import { notAllowed, notFound } from './refusals'
 
 /** Milliseconds. */

@@ -51,7 +51,7 @@ export function threadOf(user: string, conversationID: string) {
   throw notFound('会话不存在')
 }
 
-const kindOf = (thread: string): ConversationType =>
+export const kindOf = (thread: string): ConversationType =>
   [TYPES.GROUP, TYPES.SYSTEM].find(kind => thread.startsWith(kind)) ?? TYPES.C2C
 
 export const groupProfile = (group: GroupRow): GroupProfile => ({
@@ -273,6 +273,9 @@ export class Threads {
 
   // ---- One's own side of a conversation
 
+  /** They hear of each conversation in which someone has read everything. */
+  readonly onRead = new Set<(user: string, conversationID: string) => void>()
+
   /** `upTo` is the conversation's `order` as the reader saw it: what came later is still unread. */
   markRead(user: string, conversationID: string, upTo = this.db.version) {
     const thread = threadOf(user, conversationID)
@@ -284,7 +287,7 @@ export class Threads {
         upTo,
       )?.seq ?? 0
     if (!view?.member || last < view.read_seq || (last === view.read_seq && !view.unread)) return
-    const read = this.db.atomic(() => {
+    const { unread, read } = this.db.atomic(() => {
       const { unread } = this.db.get<{ unread: number }>(
         `select count(*) as unread from chat_message m
           where m.thread = ? and m.seq > ? and m.sender <> ? and m.type <> ? and m.revoked = 0`,
@@ -295,8 +298,10 @@ export class Threads {
       )!
       this.changeView(user, thread, { unread: Math.min(view.unread, unread), read_seq: last })
       this.db.run('delete from chat_mention where user = ? and thread = ? and seq <= ?', user, thread, last)
-      return conversationID.startsWith(TYPES.C2C) ? this.readBy(user, thread, view.read_seq, last) : []
+      const isTold = conversationID.startsWith(TYPES.C2C)
+      return { unread, read: isTold ? this.readBy(user, thread, view.read_seq, last) : [] }
     })
+    if (!unread) for (const follow of this.onRead) follow(user, conversationID)
     this.tellConversation(user, conversationID)
     if (!read.length) return
     const peer = conversationID.slice(TYPES.C2C.length)
@@ -470,6 +475,14 @@ export class Threads {
     thread.startsWith(TYPES.GROUP)
       ? this.db.get<GroupRow>('select * from chat_group where id = ?', thread.slice(TYPES.GROUP.length))
       : undefined
+
+  /** What someone wrote last in a thread. */
+  newestOf = (sender: string, thread: string) =>
+    this.db.get<MessageRow>(
+      'select * from chat_message where thread = ? and sender = ? order by seq desc limit 1',
+      thread,
+      sender,
+    )
 
   byId = (ID: string) => this.db.get<MessageRow>(`${messages} where m.id = ?`, ID)
 

@@ -2,6 +2,8 @@ import { once } from 'node:events'
 import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { pushAlias, type PushNotice } from '../../src/api/records/push'
+import { TYPES } from '../../src/chat/client/types'
+import { newId } from '../records'
 import { serve } from '../serve'
 import { openServices } from '../services'
 import { noticesTo, openCompany } from '../testing'
@@ -16,14 +18,35 @@ afterEach(() => open.forEach(socket => socket.terminate()))
 function person(userName: string) {
   const { userId, userCode } = services.people.called(userName)
   const token = services.sessions.start(userId)
+  const write = (conversationType: 'C2C' | 'GROUP', to: string, text = '开会了') =>
+    services.chat.threads.append({
+      ID: newId(),
+      type: TYPES.TEXT,
+      conversationType,
+      from: userCode,
+      to,
+      payload: { text },
+    })
   return {
     userCode,
     token,
-    /** Asks for notices to everyone, as the app of the sender does. */
-    async announce(conversationType: string, to: string, from = userCode): Promise<number> {
+    write,
+    /** Writes a message and asks for notices to everyone, as the app of the sender does. */
+    async announce(
+      conversationType: 'C2C' | 'GROUP',
+      to: string,
+      { from = userCode, text = '开会了', message = write(conversationType, to, text), isOlder = false } = {},
+    ): Promise<number> {
       const extras = JSON.stringify({ conversationType, to, from })
       // The names are not what the phone says.
-      const request = { alias, extras, msgContent: '', msgTitle: '总经理', notificationTitle: '开会了' }
+      const request = {
+        alias,
+        extras,
+        msgContent: '',
+        msgTitle: '总经理',
+        notificationTitle: text,
+        ...(!isOlder && { messageID: message.id }),
+      }
       const response = await fetch(`${server.url}/api/jPush/sendToAliasList`, {
         method: 'POST',
         headers: { Authorization: token },
@@ -66,7 +89,7 @@ const alias: string[] = [lin, chen, zhao, sun].map(({ userCode }) => pushAlias(u
 it('reaches the receiver alone, under the own name alone', async () => {
   const phones = await Promise.all([chen, zhao].map(one => phoneOf(one)))
   expect(await lin.announce('C2C', chen.userCode)).toBe(1000)
-  expect(await lin.announce('C2C', zhao.userCode, chen.userCode)).toBe(1001)
+  expect(await lin.announce('C2C', zhao.userCode, { from: chen.userCode })).toBe(1001)
   services.chat.friends.block(chen.userCode, [sun.userCode])
   await sun.announce('C2C', chen.userCode)
   await chen.announce('C2C', chen.userCode)
@@ -91,7 +114,7 @@ it('reaches the members of a group who want to hear of it', async () => {
   services.chat.groups.setRemindType(zhao.userCode, 'g1', 'silent')
   const phones = await Promise.all([chen, zhao, sun].map(one => phoneOf(one)))
   await lin.announce('GROUP', 'g1')
-  await sun.announce('GROUP', 'g1')
+  await sun.announce('GROUP', 'g1', { message: lin.write('GROUP', 'g1') })
   expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([
     ['产品组群聊 林小满：开会了'],
     [],
@@ -99,15 +122,43 @@ it('reaches the members of a group who want to hear of it', async () => {
   ])
 })
 
-it('keeps what no phone has confirmed, the newest of each conversation', async () => {
+it('keeps what no phone has confirmed: the newest of each conversation, and all that the company says', async () => {
   const lost = await phoneOf(sun, false)
   await lin.announce('C2C', sun.userCode)
   expect(await lost.notices()).toEqual(['林小满 开会了'])
   await lin.announce('C2C', sun.userCode)
   await chen.announce('C2C', sun.userCode)
-  expect(await (await phoneOf(sun)).notices()).toEqual(['林小满 开会了', '陈一诺 开会了'])
+  for (const text of ['会议提醒：客户评审，09:30 开始', '给绿植浇水']) services.chat.write(sun.userCode, text)
+  expect(await (await phoneOf(sun)).notices()).toEqual([
+    '林小满 开会了',
+    '陈一诺 开会了',
+    '通知消息 会议提醒：客户评审，09:30 开始',
+    '通知消息 给绿植浇水',
+  ])
   expect(await (await phoneOf(sun)).notices()).toEqual([])
 })
+
+it.each([{ isOlder: false }, { isOlder: true }])(
+  'announces nothing that was recalled or read meanwhile, also when the sender is slow: %j',
+  async ({ isOlder }) => {
+    const { threads } = services.chat
+    await chen.announce('C2C', sun.userCode, { text: '第一句', isOlder })
+    await lin.announce('C2C', sun.userCode, { text: '第一句' })
+    for (const sender of [chen, lin]) {
+      const message = sender.write('C2C', sun.userCode, '说错了')
+      if (sender === chen) await sender.announce('C2C', sun.userCode, { text: '说错了', message, isOlder })
+      threads.recall(sender.userCode, message.id)
+      if (sender === lin) await sender.announce('C2C', sun.userCode, { text: '说错了', message, isOlder })
+    }
+    // From older apps nobody knows which of their texts it was.
+    const expected = isOlder ? ['林小满 第一句'] : ['陈一诺 第一句', '林小满 第一句']
+    expect(await (await phoneOf(sun)).notices()).toEqual(expected)
+
+    await lin.announce('C2C', sun.userCode)
+    threads.markRead(sun.userCode, `C2C${lin.userCode}`)
+    expect(await (await phoneOf(sun)).notices()).toEqual([])
+  },
+)
 
 it('lets go of a phone whose session is over', async () => {
   const phone = await phoneOf(zhao)

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { pushAlias, type NoticeExtras } from '../../src/api/records/push'
 import { TYPES } from '../../src/chat/client/types'
 import { body, ok, readJson, Refused } from '../answers'
-import { groupThread } from '../chat/threads'
+import { groupThread, threadOf } from '../chat/threads'
 import { takeConnections } from '../connections'
 import { tell } from '../push'
 import type { CompanyEnv, Services } from '../services'
@@ -12,14 +12,21 @@ import type { CompanyEnv, Services } from '../services'
 const address = '/api/jPush/connection'
 
 /**
- * Whose phones may announce the message: the receiver's, unless the sender is blocked or the same person,
- * or those of the members who want to hear of it.
+ * Whose phones may announce the sender's message: the receiver's, unless the sender is blocked, or those of the
+ * members who want to hear of it. What was recalled or read meanwhile is no news.
  */
-function hearers({ chat }: Services, { conversationType, from, to }: NoticeExtras) {
-  if (conversationType !== TYPES.GROUP) return to === from || chat.friends.isBlocked(to, from) ? [] : [to]
-  const members = chat.threads.members(groupThread(to))
-  if (!members.some(({ user }) => user === from)) return []
-  return members.filter(({ remind }) => remind === TYPES.REMIND).map(({ user }) => user)
+function hearers({ chat }: Services, { conversationType, from, to, message: ID }: NoticeExtras) {
+  const { threads, friends } = chat
+  const isGroup = conversationType === TYPES.GROUP
+  const thread = isGroup ? groupThread(to) : threadOf(from, TYPES.C2C + to)
+  // Older apps do not say which message it is.
+  const message = ID ? threads.byId(ID) : threads.newestOf(from, thread)
+  if (message?.thread !== thread || message.sender !== from || message.revoked) return []
+  return threads
+    .members(thread)
+    .filter(({ remind, read_seq }) => remind === TYPES.REMIND && read_seq < message.seq)
+    .map(({ user }) => user)
+    .filter(user => user !== from && (isGroup || !friends.isBlocked(user, from)))
 }
 
 /** Puts the names into a notice: what the sender's phone says of them is nothing to rely on. */
@@ -35,15 +42,17 @@ const noticeForm = z.object({
   alias: z.array(z.string()).max(100),
   extras: z.string().transform(readJson).pipe(conversation),
   notificationTitle: z.string(),
+  messageID: z.string().optional(),
 })
 
 export function routes(company: Services) {
   return new Hono<CompanyEnv>().post('/jPush/sendToAliasList', async c => {
-    const { alias, extras, notificationTitle } = await body(c, noticeForm)
+    const { alias, extras, notificationTitle, messageID: message } = await body(c, noticeForm)
     const { userCode, nickName } = c.get('user')
     if (extras.from !== userCode) throw new Refused('只能通知自己发送的消息')
-    const notice = { ...named(company, extras, nickName, notificationTitle), ...extras }
-    for (const hearer of hearers(company, extras))
+    const about = { ...extras, message }
+    const notice = { ...named(company, extras, nickName, notificationTitle), ...about }
+    for (const hearer of hearers(company, about))
       if (alias.includes(pushAlias(hearer))) company.push.send(hearer, notice)
     return ok(c)
   })

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { TYPES } from '../../src/chat/client/types'
 import type { SessionUser } from '../../src/api/records/session'
 import { body, change, Refused } from '../answers'
-import { administrator } from '../chat/profiles'
+import { administrator } from '../../src/api/records/chat'
 import type { CompanyEnv, Services } from '../services'
 import { isLoopback } from '../settings'
 

@@ -1,5 +1,5 @@
 import { TYPES } from '../../src/chat/client/types'
-import { administrator } from '../chat/profiles'
+import { administrator } from '../../src/api/records/chat'
 import { newId } from '../records'
 import { forSamples, type Services } from '../services'
 import { pastTasks } from '../todos/seed'

@@ -13,6 +13,7 @@ const client = {
 const request = (fields: object) =>
   pushNoticeRequest(client, {
     conversationType: 'C2C',
+    ID: 'm1',
     to: 'CG-1-3',
     from: 'CG-1',
     nick: '林晓明',
@@ -29,6 +30,7 @@ it('addresses the receiver, or the other members of the group', async () => {
     msgContent: '',
     msgTitle: '林晓明',
     notificationTitle: '开会了',
+    messageID: 'm1',
   })
   expect(await request({ conversationType: 'GROUP', to: 'g1' })).toMatchObject({
     alias: ['CG_2', 'CG_1_3'],

@@ -73,7 +73,7 @@ const mostReceivers = 100
 
 /** Who hears of the message, and what their phones show. */
 export async function pushNoticeRequest(client: ChatClient, message: ChatMessage) {
-  const { conversationType, to, from, nick } = message
+  const { ID, conversationType, to, from, nick } = message
   let text = noticeText(message)
   let receivers = [to]
   let msgTitle = nick
@@ -92,6 +92,8 @@ export async function pushNoticeRequest(client: ChatClient, message: ChatMessage
     msgContent: '',
     msgTitle,
     notificationTitle: text,
+    // Recalled, it is announced no more.
+    messageID: ID,
   }
 }
 

@@ -1,3 +1,4 @@
+import { noticeConversation } from '@/api/records/push'
 import type { ImConfig } from '@/api/records/session'
 import { getInfo } from '@/api/session'
 import { useChatStore } from '@/stores/chat'
@@ -9,6 +10,7 @@ import { onRouter, updateConversationList, updateFriendApplication } from './con
 import { sendWaitingCopies } from './copies'
 import { announceUser, currentClient, replaceClient } from './current'
 import { sendWaitingNotices } from './notices'
+import { dropNotices } from './standingNotices'
 import { sendWaitingWithdrawals } from './withdrawals'
 
 /** Begins the chat of a session record. */
@@ -17,6 +19,10 @@ export async function createTim(account: ImConfig, userCode = useRootStore().use
   const client = chatService.create({ SDKAppID: account.sdkAppid })
   client.on(EVENT.SDK_READY, () => store.setTimSDKReady(true))
   client.on(EVENT.CONVERSATION_LIST_UPDATED, updateConversationList)
+  client.on(EVENT.CONVERSATION_READ, ({ data: id }) => dropNotices(about => noticeConversation(about) === id))
+  client.on(EVENT.MESSAGE_RECALLED, ({ data }) =>
+    dropNotices(({ message }) => data.some(({ ID }) => ID === message)),
+  )
   client.on(EVENT.FRIEND_LIST_UPDATED, updateConversationList)
   client.on(EVENT.FRIEND_APPLICATION_LIST_UPDATED, updateFriendApplication)
   client.on(EVENT.SIGNATURE_EXPIRED, renewSession)

@@ -5,6 +5,8 @@ export interface Notice {
   body: string
   /** What `onNoticeTap` gets when the user taps the notice. */
   data?: unknown
+  /** Names its place: the next notice there follows this one. */
+  place: string
 }
 
 const phoneNotices = () => import('@capacitor/local-notifications')
@@ -25,18 +27,23 @@ export async function allowNotices() {
   return (await Notification.requestPermission()) === 'granted'
 }
 
-let lastId = Date.now() % 1e9
+/** Phones know the place of a notice by a number. */
+const numberOf = (place: string) =>
+  [...place].reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)!) % 2 ** 31, 0)
+
 /** Shows a notice of the system. False when the user does not allow them. */
-export async function showNotice({ title, body, data }: Notice) {
+export async function showNotice({ title, body, data, place }: Notice) {
   if (onPhone) {
     const { LocalNotifications } = await phoneNotices()
     if ((await LocalNotifications.checkPermissions()).display !== 'granted') return false
-    await LocalNotifications.schedule({ notifications: [{ id: ++lastId, title, body, extra: data }] })
+    const id = numberOf(place)
+    await LocalNotifications.schedule({ notifications: [{ id, title, body, extra: data }] })
     return true
   }
   if (!worker || Notification.permission !== 'granted') return false
   await worker.register('/notices.js')
-  await (await worker.ready).showNotification(title, { body, data, icon: '/icon.svg' })
+  const look = { body, data, icon: '/icon.svg', tag: place, renotify: true }
+  await (await worker.ready).showNotification(title, look)
   return true
 }
 
@@ -54,12 +61,14 @@ export async function onNoticeTap(handler: (data: unknown) => void) {
   void worker?.ready.then(({ active }) => active?.postMessage('listening'))
 }
 
-/** Takes away the notices that still stand. */
-export async function clearNotices() {
+/** Takes away the notices that still stand, all of them or those in some places. */
+export async function clearNotices(places?: string[]) {
   if (onPhone) {
     const { LocalNotifications } = await phoneNotices()
-    return LocalNotifications.removeAllDeliveredNotifications()
+    return places
+      ? LocalNotifications.removeDeliveredNotificationsById({ ids: places.map(numberOf) })
+      : LocalNotifications.removeAllDeliveredNotifications()
   }
   const standing = await (await worker?.getRegistration())?.getNotifications()
-  standing?.forEach(notice => notice.close())
+  for (const notice of standing ?? []) if (!places || places.includes(notice.tag)) notice.close()
 }

@@ -19,8 +19,8 @@ it.each([
   ['the place', getPosition, expect.objectContaining({ accuracy: 20 })],
   ['a permission', () => requestAndroidPermission(['location']), 1],
   ['leave to show notices', allowNotices, true],
-  ['a notice', () => showNotice({ title: '陈一诺', body: '打包好了' }), true],
-  ['no more notices', clearNotices, null],
+  ['a notice', () => showNotice({ title: '陈一诺', body: '打包好了', place: 'C2CCG-1' }), true],
+  ['no more notices', () => clearNotices(['C2CCG-1']), null],
 ])('gives %s on a phone', async (_, ask, answer) => {
   expect(await ask()).toEqual(answer)
 })

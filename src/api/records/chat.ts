@@ -1,3 +1,6 @@
+/** The sender of notices that no person has written. */
+export const administrator = 'administrator'
+
 /** A message pinned for everyone in its conversation. */
 export interface TopMsgRecord {
   id: string

@@ -83,7 +83,9 @@ export class CompanyChat implements ChatClient {
   private readonly requests = new Set<Request>()
   /** Messages on their way, by their `ID`. */
   private readonly sending = new Map<string, Promise<ChatMessage>>()
-  private readonly conversations = new ConversationList()
+  private readonly conversations = new ConversationList(conversationID =>
+    this.emit(EVENT.CONVERSATION_READ, conversationID),
+  )
   private plugins: ChatPlugins = {}
 
   /** The service's version up to which this phone has all messages. */
@@ -403,6 +405,7 @@ export class CompanyChat implements ChatClient {
    * been told of any yet can't say which, and gives up.
    */
   async markRead(conversationID: string) {
+    this.emit(EVENT.CONVERSATION_READ, conversationID)
     const held = this.conversations.get(conversationID)
     if (held && !held.unreadCount && !held.groupAtInfoList.length) return ok(null)
     this.conversations.markRead(conversationID)

@@ -15,15 +15,16 @@ export function readConversation({ lastMessage, ...conversation }: WireConversat
 export class ConversationList {
   private readonly held = new Map<string, Conversation & { order: number }>()
 
+  constructor(private readonly onRead: (conversationID: string) => void) {}
+
   get = (conversationID: string) => this.held.get(conversationID)
 
   /** A conversation that comes with an event lacks its newest message: that is `message`. */
   put(conversation: WireConversation, message = conversation.lastMessage) {
-    const { order } = conversation
-    this.held.set(conversation.conversationID, {
-      ...readConversation({ ...conversation, lastMessage: message }),
-      order,
-    })
+    const { conversationID, order, unreadCount } = conversation
+    const wasRead = this.held.get(conversationID)?.unreadCount === 0
+    this.held.set(conversationID, { ...readConversation({ ...conversation, lastMessage: message }), order })
+    if (!unreadCount && !wasRead) this.onRead(conversationID)
   }
 
   /** The newest message of a conversation has changed. */
@@ -38,7 +39,10 @@ export class ConversationList {
     if (held) this.held.set(conversationID, { ...held, unreadCount: 0, groupAtInfoList: [] })
   }
 
-  remove = (conversationID: string) => this.held.delete(conversationID)
+  remove = (conversationID: string) => {
+    this.held.delete(conversationID)
+    this.onRead(conversationID)
+  }
   clear = () => this.held.clear()
 
   /** Pinned first, then newest. A conversation stays the same record until something in it changes. */

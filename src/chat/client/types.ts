@@ -36,6 +36,8 @@ export const EVENT = {
   /** So much was missed that open lists should load again from the start. */
   SDK_RELOAD: 'reload',
   CONVERSATION_LIST_UPDATED: 'conversationListUpdated',
+  /** Nothing in the conversation is unread any more, wherever it was read. */
+  CONVERSATION_READ: 'conversationRead',
   FRIEND_LIST_UPDATED: 'friendListUpdated',
   FRIEND_APPLICATION_LIST_UPDATED: 'friendApplicationListUpdated',
   /** Messages of others, and the user's own from other devices, in order, each once. */
@@ -68,6 +70,8 @@ export interface EventData {
   netStateChange: { state: 'connected' | 'connecting' | 'disconnected' }
   reload: undefined
   conversationListUpdated: undefined
+  /** Its `conversationID`. */
+  conversationRead: string
   friendListUpdated: undefined
   friendApplicationListUpdated: FriendApplications
   messageReceived: ChatMessage[]

@@ -1,3 +1,4 @@
+import { administrator } from '@/api/records/chat'
 import { computed, onScopeDispose, shallowReactive, shallowRef, watchEffect } from 'vue'
 import { answerCall, refuseCall, startCall } from '@/api/calls'
 import type { Call, CallLink, NewCall } from '@/api/records/calls'
@@ -83,7 +84,7 @@ async function refuse(id: string) {
 }
 
 /** Only the service itself rings: what other phones send under the same name is nothing to rely on. */
-const isGenuine = ({ from }: { from: string }) => from === 'administrator'
+const isGenuine = ({ from }: { from: string }) => from === administrator
 
 /** Hears of calls as long as the calling component stands, which is as long as someone is signed in. */
 export function startCallKit() {

@@ -1,0 +1,52 @@
+import { noticeConversation, noticePlace, type NoticeExtras, type PushNotice } from '@/api/records/push'
+import { clearNotices, showNotice } from '@/platform/notifications'
+import { localGet, localSave } from '@/platform/storage'
+import { useRootStore } from '@/stores/root'
+
+/** What the notices outside the app tell of, by their places. The system does not give it back. */
+const key = 'standingNotices'
+const standing = () => localGet<Record<string, NoticeExtras>>(key) ?? {}
+
+/** What a notice tells of. Nothing when it can't be read. */
+export function readExtras(extras: string) {
+  try {
+    const about = JSON.parse(extras) as NoticeExtras | null
+    return about?.conversationType && about.to && about.from ? about : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function conversationOf(extras: string) {
+  const about = readExtras(extras)
+  return about && noticeConversation(about)
+}
+
+export function placeOf({ extras, messageID }: PushNotice) {
+  const about = readExtras(extras)
+  return about ? noticePlace(about) : messageID
+}
+
+/** Shows a notice outside the app. False when the user does not allow them. */
+export async function putNotice(notice: PushNotice) {
+  const { title, text, extras } = notice
+  const about = readExtras(extras)
+  const place = placeOf(notice)
+  const shown = await showNotice({ title, body: text, data: extras, place })
+  if (shown && about) localSave(key, { ...standing(), [place]: about })
+  return shown
+}
+
+/** Takes away the notices of what is over, outside the app and in it. */
+export function dropNotices(isOver: (about: NoticeExtras) => boolean) {
+  const root = useRootStore()
+  for (const notice of root.toastNotifierList) {
+    const about = readExtras(notice.extras)
+    if (about && isOver(about)) root.removeToastNotifier(notice)
+  }
+  const known = Object.entries(standing())
+  const rest = known.filter(([, about]) => !isOver(about))
+  if (rest.length === known.length) return
+  localSave(key, Object.fromEntries(rest))
+  void clearNotices(known.flatMap(([place, about]) => (isOver(about) ? place : [])))
+}
