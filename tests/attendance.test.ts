@@ -209,3 +209,52 @@ it('agrees on a night shift, on work past midnight and on half a day off at the 
   }
   expect(app.errors).toEqual([])
 })
+
+it('takes two nights off, the later one first, works before a third, and is late after a leave until nine', async () => {
+  now = new Date('2025-05-06T10:00').getTime()
+  const passed = { ago: 0, reason: '家里有事', then: [100, 100] }
+  const samples: ApprovalSample[] = [
+    {
+      ...passed,
+      from: 'hejs',
+      template: '加班申请',
+      title: '盘点',
+      span: [0, '18:00', 0, '22:00'],
+      exchangeMethod: 2,
+    },
+    { ...passed, from: 'zhaozx', template: '事假申请', title: '搬家', span: [0, '14:00', 1, '09:00'] },
+  ]
+  addSamples(app.services, app.services.people.called('hejs').companyId, samples)
+  const [he, zhao] = [await openPhone('hejs'), await openPhone('zhaozx')]
+
+  for (const date of ['8日', '7日']) {
+    await he.goto(`${app.url}/examine_packages/examine/create/select-template`)
+    await top(he).getByText('事假申请', { exact: true }).click()
+    await top(he).getByPlaceholder('请输入标题').fill('休息')
+    const wheels = top(he).locator('.van-popup').filter({ visible: true })
+    const confirm = async () => {
+      await wheels.getByRole('button', { name: '确认' }).click()
+      await wheels.waitFor({ state: 'hidden' })
+    }
+    // The wheels stand at the begin of a shift, and then at its end.
+    await top(he).getByText('请选择', { exact: true }).first().click()
+    await wheels.getByRole('button', { name: date, exact: true }).dispatchEvent('click')
+    await confirm()
+    await top(he).getByText('请选择', { exact: true }).first().click()
+    await confirm()
+    await expect.poll(() => top(he).getByPlaceholder('请输入总时长').inputValue()).toBe('8')
+    await top(he).getByPlaceholder('请输入理由').fill('连续夜班')
+    await top(he).getByRole('button', { name: '提交' }).click()
+    await he.waitForURL('**/examine/index*')
+  }
+
+  await clockIn(he, '2025-05-06T17:55', on)
+  await clockIn(he, '2025-05-07T06:05', off)
+  await openAt(he, '2025-05-07T10:00', 'statistics/index')
+  await expect.poll(() => row(he, '05-06')).toContain('17:55 正常 06:05 正常')
+  expect(await totalsOf(he)).toContain('实际加班转工资时长 4.0小时')
+
+  await clockIn(zhao, '2025-05-07T11:00', on)
+  await top(zhao).getByText('迟到120分钟').waitFor()
+  expect(app.errors).toEqual([])
+})
