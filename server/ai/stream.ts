@@ -18,6 +18,9 @@ const longestAnswer = 5 * 60_000
 export class Answers {
   private readonly writing = new Map<string, Writing>()
 
+  /** Of some answers nothing is kept: they end when nobody listens any more. */
+  constructor(private readonly endsUnheard = false) {}
+
   /** Refuses whoever waits for several answers already. */
   checkRoom(asker: string) {
     if ([...this.writing.values()].filter(writing => writing.asker === asker).length >= mostAnswers)
@@ -49,8 +52,8 @@ export class Answers {
   }
 
   /**
-   * Sends an answer as it is written, and then what `finished` makes of the whole. It is written to its end
-   * also when nobody listens any more. After a failure the stream ends without the whole answer.
+   * Sends an answer as it is written, and then what `finished` makes of the whole. Unless it `endsUnheard`, it is
+   * written to its end also when nobody listens any more. After a failure the stream ends without the whole answer.
    */
   stream(
     c: Context,
@@ -84,6 +87,9 @@ export class Answers {
       },
       cancel: () => {
         isHeard = false
+        if (!this.endsUnheard) return
+        stop.abort()
+        this.writing.delete(id)
       },
     })
     return c.body(body, 200, {

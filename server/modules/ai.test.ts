@@ -237,3 +237,18 @@ it('passes the question, the talk and the finds to the model, and what it says t
   const types = several.map(({ headers }) => headers.get('Content-Type')).sort()
   expect(types).toEqual(['application/json', ...Array(3).fill('text/event-stream')])
 })
+
+it('ends the minutes of a meeting when nobody waits for them any more', async () => {
+  const { as, company } = await openCompany({ settings: { ...settings, modelService } })
+  const headers = { Authorization: as('linxm').token }
+  const body = JSON.stringify({ contentText: '很长' })
+  for (let time = 0; time < 4; time++) {
+    const minutes = await company.request('/api/office/meeting/buildMeetingResult', {
+      method: 'POST',
+      headers,
+      body,
+    })
+    expect(minutes.headers.get('Content-Type')).toBe('text/event-stream')
+    await minutes.body!.cancel()
+  }
+})

@@ -20,7 +20,7 @@ export function routes(services: Services) {
   const meetings = meetingsOf(services)
   const recordings = recordingsOf(services)
   new Transcripts(services, recordings)
-  const answers = new Answers()
+  const answers = new Answers(true)
   search.add('会议', {
     records: meetings.records,
     readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
