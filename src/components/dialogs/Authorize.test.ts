@@ -3,10 +3,10 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { localGet, localSave } from '@/platform/storage'
 import Authorize from './Authorize.vue'
-import { clearPermissionStorageKey } from './permissions'
+import { clearPermissionStorageKey } from './whenAllowed'
 
 const phone = vi.hoisted(() => ({ isIOS: false, answer: 1, asked: 0, settings: 0 }))
-vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
+vi.mock('@/app/pageStack', () => ({ onBack() {}, topPage() {}, usePage() {} }))
 vi.mock('@/platform/system', () => ({
   get isIOS() {
     return phone.isIOS
@@ -52,7 +52,7 @@ it.each([
 
 it('leads to the settings after a position that could not be read', async () => {
   const authorize = prompt()
-  authorize.vm.locationFail()
+  authorize.vm.tellRefusal('LOCATION')
   await authorize.vm.$nextTick()
   expect(authorize.text()).toContain('您已禁止位置权限')
   await authorize.get('button').trigger('click')
@@ -60,7 +60,7 @@ it('leads to the settings after a position that could not be read', async () => 
   expect(authorize.text()).toBe('')
 })
 
-it('forgets an answer that no longer holds, and retries once', () => {
+it('forgets an answer that no longer holds, and retries once before it leads to the settings', async () => {
   localSave('permission', { CAMERA: 1, LOCATION: 1 })
   const retry = vi.fn()
   clearPermissionStorageKey('CAMERA', new DOMException('', 'AbortError'), retry)
@@ -69,4 +69,6 @@ it('forgets an answer that no longer holds, and retries once', () => {
     clearPermissionStorageKey('CAMERA', new DOMException('', 'NotAllowedError'), retry)
   expect(localGet('permission')).toEqual({ LOCATION: 1 })
   expect(retry).toHaveBeenCalledTimes(1)
+  await flushPromises()
+  expect(document.body.textContent).toContain('您已禁止相机权限')
 })

@@ -63,31 +63,3 @@ export const permissionAnswers = () => localGet<Record<string, number>>('permiss
 
 export const keepPermissionAnswer = (key: PermissionKey, answer: number) =>
   localSave('permission', { ...permissionAnswers(), [tipsConfig[key].key]: answer })
-
-/** Browsers name the error, positions carry code 1, the shells say it in words. */
-const isRefusal = (failure: unknown) => {
-  const {
-    name = '',
-    code,
-    message = '',
-  } = (failure ?? {}) as { name?: string; code?: unknown; message?: string }
-  return name === 'NotAllowedError' || code === 1 || /denied|permission/i.test(message)
-}
-
-const patience = 30_000
-const retries = new Map<PermissionKey, number>()
-
-/**
- * For a device operation that failed although the prompt let it through: when the user has taken the
- * permission back, forgets the stored answer and retries once. Other failures and a cancel change nothing.
- */
-export function clearPermissionStorageKey(key: PermissionKey, failure: unknown, retry: () => void) {
-  if (!isRefusal(failure)) return
-  const answers = permissionAnswers()
-  delete answers[tipsConfig[key].key]
-  localSave('permission', answers)
-  const now = Date.now()
-  if (now - (retries.get(key) ?? -Infinity) < patience) return
-  retries.set(key, now)
-  retry()
-}

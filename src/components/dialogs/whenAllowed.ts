@@ -1,7 +1,8 @@
 import type { VNode } from 'vue'
 import { showOver } from '@/app/overlay'
+import { localSave } from '@/platform/storage'
 import Authorize from './Authorize.vue'
-import type { PermissionKey } from './permissions'
+import { permissionAnswers, tipsConfig, type PermissionKey } from './permissions'
 
 type Prompt = InstanceType<typeof Authorize>
 
@@ -15,4 +16,33 @@ const open = (use: (prompt: Prompt) => unknown) =>
 export const whenAllowed = (key: PermissionKey, run: () => void) => open(prompt => prompt.showView(key, run))
 
 /** Says that the position could not be read, and where to allow it. */
-export const tellNoPosition = () => open(prompt => prompt.locationFail())
+export const tellNoPosition = () => open(prompt => prompt.tellRefusal('LOCATION'))
+
+/** Browsers name the error, positions carry code 1, the shells say it in words. */
+const isRefusal = (failure: unknown) => {
+  const {
+    name = '',
+    code,
+    message = '',
+  } = (failure ?? {}) as { name?: string; code?: unknown; message?: string }
+  return name === 'NotAllowedError' || code === 1 || /denied|permission/i.test(message)
+}
+
+const patience = 30_000
+const retries = new Map<PermissionKey, number>()
+
+/**
+ * For a device operation that failed although the prompt let it through: when the user has taken the
+ * permission back, forgets the stored answer and retries once. If that is refused too, the system's settings forbid
+ * it, and the user reads so. Other failures and a cancel change nothing.
+ */
+export function clearPermissionStorageKey(key: PermissionKey, failure: unknown, retry: () => void) {
+  if (!isRefusal(failure)) return
+  const answers = permissionAnswers()
+  delete answers[tipsConfig[key].key]
+  localSave('permission', answers)
+  const now = Date.now()
+  if (now - (retries.get(key) ?? -Infinity) < patience) return open(prompt => prompt.tellRefusal(key))
+  retries.set(key, now)
+  retry()
+}
