@@ -48,13 +48,11 @@ it.each([
 })
 
 it('lets a mail keep its style sheets and classes, and no script', () => {
-  const page = document.createElement('div')
-  page.append(
-    cleanMail(
-      '<style>.a { color: red }</style><p class="a" onclick="alert(1)">x</p><script>alert(1)</script>',
-    )!,
-  )
-  expect(page.innerHTML).toBe('<style>.a { color: red }</style><p class="a">x</p>')
+  const text = cleanMail(
+    '<style>p { top: 0 }</style><p class="a" onclick="alert(1)">x</p><script>alert(1)</script>',
+  )!
+  expect([...text.children].map(({ tagName }) => tagName)).toEqual(['STYLE', 'P'])
+  expect(text.querySelector('p')!.outerHTML).toBe('<p class="a">x</p>')
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify'
 import { fileAddress, isStoredFile, sessionPrefix } from '@/components/files/attachments'
+import { cleanStyles } from './cleanStyles'
 import { looksOfAttributes, shownAttributes, shownLooks, shownTags } from './shownFormats'
 import { webAddress } from './webAddress'
 
@@ -15,6 +16,7 @@ purify.addHook('beforeSanitizeAttributes', node => {
 
 purify.addHook('afterSanitizeAttributes', node => {
   if (!(node instanceof HTMLElement)) return
+  if (node instanceof HTMLStyleElement) node.textContent = cleanStyles(node.textContent)
   for (const name of Array.from(node.style))
     if (!shownLooks.test(name) || /url\(|expression|^-|\s-\d/i.test(node.style.getPropertyValue(name)))
       node.style.removeProperty(name)
@@ -98,8 +100,9 @@ const mediaNames: Record<string, string> = { IMG: '图片', VIDEO: '视频', AUD
  * Shows pictures and films from elsewhere after a tap, all of them at once: their writer could learn from that server
  * who reads the text, and when.
  */
-export function holdForeignMedia(area: ParentNode) {
-  const held = [...area.querySelectorAll('img, video, audio')].flatMap(element => {
+export function holdForeignMedia(...areas: ParentNode[]) {
+  const media = areas.flatMap(area => [...area.querySelectorAll('img, video, audio')])
+  const held = media.flatMap(element => {
     if (![element, ...element.children].some(part => foreignLinks(part).length)) return []
     const button = document.createElement('button')
     button.type = 'button'

@@ -8,7 +8,7 @@ it.each([
     '新签客户 12 14 下季度',
   ],
   ['第一行<br>第二行\n&lt;b&gt;', '第一行 第二行 <b>'],
-  ['<p><br></p>', ''],
+  ['<p><br></p><style>p { color: red }</style>', ''],
   [null, ''],
 ])('reads %s as "%s"', (html, text) => {
   expect(plainText(html)).toBe(text)

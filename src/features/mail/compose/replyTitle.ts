@@ -52,3 +52,13 @@ export function partsOf(content: string) {
     ? { content, quoted: '' }
     : { content: content.slice(0, place), quoted: content.slice(place) }
 }
+
+/** What a mail is made of: each quoted header up to the end of its style sheet, and each text behind one. */
+export function sectionsOf(content: string) {
+  const [own, ...quoted] = content.split(beginning)
+  const parts = quoted.flatMap(text => {
+    const [header] = /^[^]*?<\/style>/.exec(text) ?? [text]
+    return [beginning + header, text.slice(header.length)]
+  })
+  return [own, ...parts].filter(section => section.trim())
+}
