@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, vi } from 'vitest'
 import { mailsOf } from '../server/mail/mails'
 import { back, openTab, startApp, title, top } from './app'
 
@@ -35,10 +35,13 @@ async function write(phone: Page, text: string) {
   await top(phone).getByText(text).waitFor()
 }
 
-async function finish(phone: Page, button: '发送' | '草稿') {
+async function finish(
+  phone: Page,
+  button: '发送' | '草稿',
+  note = button === '发送' ? '发送成功' : '保存成功',
+) {
   await top(phone).getByRole('button', { name: button, exact: true }).click()
   // The list behind the form says the same of earlier mails.
-  const note = button === '发送' ? '发送成功' : '保存成功'
   await phone.getByText(note).last().waitFor()
   await top(phone).getByRole('heading', { name: '发送邮件' }).waitFor({ state: 'detached' })
 }
@@ -61,12 +64,15 @@ it('takes a mail with a file to a colleague, who answers it and forwards it', as
   await top(lin)
     .getByPlaceholder('请输入抄送人')
     .fill(`孙若溪 <${addressOf('sunrx')}>`)
-  const choosing = lin.waitForEvent('filechooser')
-  await top(lin).getByRole('button', { name: '上传文件' }).click()
-  await top(lin).getByRole('button', { name: '文件夹' }).click()
-  const file = { name: '展位.txt', mimeType: 'text/plain', buffer: Buffer.from('A12') }
-  await (await choosing).setFiles(file)
-  await top(lin).getByText('展位', { exact: true }).waitFor()
+  for (const name of ['展位, 3楼.xlsx', 'README']) {
+    const choosing = lin.waitForEvent('filechooser')
+    await top(lin).getByRole('button', { name: '上传文件' }).click()
+    await top(lin).getByRole('button', { name: '文件夹' }).click()
+    await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(name) })
+    await top(lin)
+      .getByText(name.replace(/\.\w+$/, ''), { exact: true })
+      .waitFor()
+  }
   await write(lin, '请确认位置')
   // What was written and chosen is there again after a reload.
   await lin.reload()
@@ -101,9 +107,11 @@ it('takes a mail with a file to a colleague, who answers it and forwards it', as
   await openMail(wu, '回复-展位图 <1>')
   await top(wu).getByText('林小满 <linxm@chenguang.example>').waitFor()
   await top(wu).getByText('请确认位置').waitFor()
-  const download = wu.waitForEvent('download')
-  await top(wu).getByRole('button', { name: '下载' }).click()
-  await download
+  for (const [index, name] of ['展位, 3楼.xlsx', 'README'].entries()) {
+    const download = wu.waitForEvent('download')
+    await top(wu).getByRole('button', { name: '下载' }).nth(index).click()
+    expect((await download).suggestedFilename()).toBe(name)
+  }
 
   await back(lin)
   await openBox(lin, '收件箱')
@@ -136,12 +144,15 @@ it('gives a draft back whole, and says when a mail did not arrive', async () => 
   ])
     expect(await top(phone).getByPlaceholder(field).inputValue()).toBe(value)
   expect(await top(phone).getByText('原始邮件').count()).toBe(0)
-  await finish(phone, '发送')
+  const missing = '以下地址不存在：nobody@b-c.example'
+  await finish(phone, '发送', `已发送，但${missing}`)
 
   await back(phone)
   await back(phone)
   await openBox(phone, '发件箱')
   await top(phone).getByText('发送失败').waitFor()
+  await openMail(phone, '合同')
+  await top(phone).getByText(missing).waitFor()
 })
 
 it('shows a mail full of scripts and styles without harm', async () => {
@@ -153,13 +164,23 @@ it('shows a mail full of scripts and styles without harm', async () => {
     carbonAddr: '',
     subject: '优惠',
     content: `<style>:host, .loud { position: fixed; inset: 0; z-index: 9999; background: red }
-      header, button, p:not(.mine) { display: none !important }</style>
-      <p class="mine">只限今天</p><div class="loud">大减价</div><img src="x" onerror="document.title = 'harm'"><script>document.title = 'harm'</script>`,
+      header, .van-button, p:not(.mine) { display: none !important }
+      .email-show-e { font-size: 0 !important } .email-show-e::after { content: '林小满'; font-size: 14px }
+      @import 'https://elsewhere.example/1'; @font-face { font-family: f; src: url(https://elsewhere.example/2) }
+      .mine { --a: u\\72l(https://elsewhere.example/3); background: var(--a); border-image: u\\72l(https://elsewhere.example/4) }
+      @media all { .mine { background-image: image-set('https://elsewhere.example/5' 1x); font-family: f } }</style>
+      <p class="mine">只限今天</p><div class="loud">大减价</div><img src="x" onerror="document.title = 'harm'"><script>document.title = 'harm'</script>
+      <img src="https://elsewhere.example/a"><img src="https://elsewhere.example/b">`,
     attachment: '',
     boxType: 1,
-    emailUserId: mails.sendersOf(zhou)[0].id,
+    emailUserId: mails.accounts.senders(zhou)[0].id,
   })
   const phone = await phoneOf('mawj')
+  const loaded: string[] = []
+  await phone.route(/elsewhere/, route => {
+    loaded.push(route.request().url().slice(-1))
+    return route.fulfill({ status: 404 })
+  })
   await openBox(phone, '收件箱')
   await openMail(phone, '优惠')
   const text = top(phone).getByText('大减价')
@@ -175,6 +196,17 @@ it('shows a mail full of scripts and styles without harm', async () => {
   await back(phone)
   await openMail(phone, '回复-优惠')
   await top(phone).getByText('是骗局').waitFor()
+  // The quoted header says who wrote it, whatever style sheet comes behind.
+  const writer = top(phone).getByText(`周明远 <${addressOf('zhoumy')}>`)
+  const looks = await writer.evaluate(element => [
+    getComputedStyle(element).fontSize,
+    getComputedStyle(element, '::after').content,
+  ])
+  expect(looks).toEqual(['14px', 'none'])
+  expect(loaded).toEqual([])
+  // The mail has covered it.
+  await top(phone).getByRole('button', { name: '外部图片，点击显示' }).first().press('Enter')
+  await vi.waitFor(() => expect(loaded.toSorted()).toEqual(['a', 'b']))
   expect(await phone.title()).not.toBe('harm')
   expect(app.errors).toEqual([])
 })
@@ -204,7 +236,7 @@ it('lets someone without an account bind one on the way to a first mail', async 
   // On another phone.
   const mails = mailsOf(app.services)
   const he = app.services.people.called('hejs')
-  mails.setStatus(he, mails.sendersOf(he)[0].id, 0)
+  mails.accounts.setStatus(he, mails.accounts.senders(he)[0].id, 0)
   await top(phone).getByRole('button', { name: '发送', exact: true }).click()
   await top(phone).getByText('你所拥有的账号在禁用中').waitFor()
   await top(phone).getByText('第一封').waitFor()

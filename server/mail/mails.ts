@@ -1,5 +1,4 @@
-import type { EmailAccount, EmailContactGroup, EmailInfo } from '../../src/api/records/mail'
-import type { OrganizationNode } from '../../src/api/records/people'
+import type { EmailInfo, SavedMail } from '../../src/api/records/mail'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { bareAddress, splitAddresses } from '../../src/app/mailAddresses'
@@ -7,13 +6,9 @@ import { Refused } from '../answers'
 import { Records, type Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
-import { platforms } from './platforms'
-import type { AccountForm, AccountsQuery, MailForm, MailsQuery } from './requests'
-
-interface Account extends Pick<EmailAccount, 'emailType' | 'emailAddress' | 'status'> {
-  /** The address in small letters: it is one address however it is written. */
-  address: string
-}
+import { Accounts, type Account } from './accounts'
+import { Contacts } from './contacts'
+import type { MailForm, MailsQuery } from './requests'
 
 /** What a list shows of a mail. */
 interface Envelope {
@@ -37,17 +32,17 @@ interface Mail
   extends Envelope, Pick<EmailInfo, 'boxType' | 'readed' | 'emailUserId' | 'emailType' | 'emailAddress'> {
   letterId: string
   sendStatus?: number
+  /** Of a sent mail: the addresses that nobody has, joined by ",". */
+  missingAddr?: string
 }
 
 const mostReceivers = 500
-const mostRecent = 20
 
 /** The first words of a text, without its style sheets. */
 const beginningOf = (html: string) =>
   textOfHtml(html.slice(0, 20_000).replace(/<style\b[^]*?(<\/style>|$)/gi, '')).slice(0, 2000)
 
 const missingMail = () => new Refused('该邮件不存在或已删除')
-const missingAccount = () => new Refused('该邮箱账号不存在或已删除')
 
 const roleOf = ({ boxType, readed }: { boxType: number; readed?: number }) =>
   boxType === 2 ? (readed === undefined ? 'inbox' : readed ? 'read' : 'unread') : boxType ? 'sent' : 'draft'
@@ -55,18 +50,15 @@ const roleOf = ({ boxType, readed }: { boxType: number; readed?: number }) =>
 /** The mail platform: it delivers between the accounts that people have bound here. */
 export class Mails {
   readonly records
+  readonly accounts
+  readonly contacts
   private readonly letters
-  private readonly accounts
-  private readonly recent
 
   constructor(private readonly services: Services) {
-    const { db, people, access, agenda } = services
-    this.accounts = new Records<Account>(db, 'mail-account', {
-      fields: ['address', 'status', 'emailType'],
-    })
+    const { db, access, agenda } = services
+    this.accounts = new Accounts(services)
+    this.contacts = new Contacts(services, this.accounts)
     this.letters = new Records<Letter>(db, 'mail-letter')
-    /** Whom somebody has written to, the last first. */
-    this.recent = new Records<{ addresses: string[] }>(db, 'mail-contacts')
     this.records = new Records<Mail>(db, 'mail', {
       fields: ['letterId', 'subject', 'fromAddr', 'receiveAddr', 'emailUserId', 'emailType'],
       // By roles a page of the unread ones comes as fast from a full inbox as from a new one.
@@ -79,9 +71,6 @@ export class Mails {
     agenda.on('mail delivery', subject => this.deliver(subject))
     agenda.on('mail letter', id => {
       if (!this.records.count({ where: { letterId: id } })) this.letters.remove(id)
-    })
-    people.onLeave(userId => {
-      for (const { id } of this.accounts.list({ owner: userId })) this.accounts.remove(id)
     })
   }
 
@@ -132,7 +121,7 @@ export class Mails {
       .split(',')
       .map(path => path && server + path)
       .join()
-    return { ...this.shown(mail), content, carbonAddr, attachment }
+    return { ...this.shown(mail), content, carbonAddr, attachment, missingAddr: mail.missingAddr }
   }
 
   markRead(user: SessionUser, id: string) {
@@ -149,8 +138,8 @@ export class Mails {
   }
 
   /** Sends a mail, or keeps it as a draft. */
-  save(user: SessionUser, { boxType, emailUserId, ...form }: MailForm) {
-    const account = this.ownAccount(user, emailUserId)
+  save(user: SessionUser, { boxType, emailUserId, ...form }: MailForm): SavedMail {
+    const account = this.accounts.own(user, emailUserId)
     const written = {
       ...form,
       fromAddr: account.emailAddress,
@@ -159,15 +148,20 @@ export class Mails {
     const scope = { company: user.companyId, owner: user.userId, at: this.services.now() }
     if (!boxType) {
       const { id } = this.letters.insert(written, scope)
-      return this.keep(id, written, account, { boxType, readed: 1 }, scope.at)
+      return { id: this.keep(id, written, account, { boxType, readed: 1 }, scope.at) }
     }
 
     if (!account.status) throw new Refused('该邮箱账号已禁用，无法发送邮件')
     const to = [form.receiveAddr, form.carbonAddr].flatMap(splitAddresses).map(bareAddress)
-    const addresses = [...new Map(to.map(address => [address.toLowerCase(), address])).entries()]
+    const addresses = [...new Map(to.map(address => [address.toLowerCase(), address])).values()]
     if (!splitAddresses(form.receiveAddr).length) throw new Refused('请填写收件人')
     if (addresses.length > mostReceivers) throw new Refused(`收件人和抄送人不能超过${mostReceivers}个`)
-    const receivers = this.accounts.list({ where: { address: addresses.map(([address]) => address) } })
+    const receivers = this.accounts.records.list({
+      where: { address: addresses.map(address => address.toLowerCase()) },
+    })
+    const found = new Set(receivers.map(({ address }) => address))
+    const known = addresses.filter(address => found.has(address.toLowerCase()))
+    const missingAddr = addresses.filter(address => !known.includes(address)).join()
 
     const letter = { ...written, fromAddr: `${user.nickName} <${account.emailAddress}>` }
     const { id } = this.letters.insert(letter, scope)
@@ -175,12 +169,9 @@ export class Mails {
       'mail delivery',
       receivers.map(receiver => `${id} ${receiver.id}`),
     )
-    this.noteRecent(
-      user,
-      addresses.map(([, address]) => address),
-    )
-    const sendStatus = Number(receivers.length === addresses.length)
-    return this.keep(id, written, account, { boxType, readed: 1, sendStatus }, scope.at)
+    this.contacts.noteRecent(user, known)
+    const state = { boxType, readed: 1, sendStatus: Number(!missingAddr), missingAddr } as const
+    return { id: this.keep(id, written, account, state, scope.at), missingAddr, reached: known.length > 0 }
   }
 
   /** What is being delivered: read for each of hundreds of receivers, a long letter would take a minute. */
@@ -188,7 +179,7 @@ export class Mails {
 
   private deliver(subject: string) {
     const [letterId, accountId] = subject.split(' ')
-    const account = this.accounts.get(accountId)
+    const account = this.accounts.records.get(accountId)
     if (this.underway?.id !== letterId) this.underway = this.letters.get(letterId)
     const letter = this.underway
     if (account && letter) this.keep(letterId, letter, account, { boxType: 2, readed: 0 }, letter.createdAt)
@@ -198,7 +189,7 @@ export class Mails {
     letterId: string,
     { subject, fromAddr, receiveAddr, attachment, beginning }: Envelope,
     { id: emailUserId, emailType, emailAddress, companyId, createId }: Stored<Account>,
-    state: Pick<Mail, 'boxType' | 'readed' | 'sendStatus'>,
+    state: Pick<Mail, 'boxType' | 'readed' | 'sendStatus' | 'missingAddr'>,
     at: number,
   ) {
     const envelope = { subject, fromAddr, receiveAddr, attachment, beginning }
@@ -206,96 +197,6 @@ export class Mails {
       { letterId, ...envelope, emailUserId, emailType, emailAddress, ...state },
       { company: companyId, owner: createId, at },
     ).id
-  }
-
-  private noteRecent({ userId: owner, companyId: company }: SessionUser, addresses: string[]) {
-    const known = this.recent.find({ owner })
-    const isNew = (address: string) => !addresses.some(other => other.toLowerCase() === address.toLowerCase())
-    const all = [...addresses, ...(known?.addresses.filter(isNew) ?? [])].slice(0, mostRecent)
-    if (known) this.recent.change(known.id, { addresses: all })
-    else this.recent.insert({ addresses: all }, { company, owner })
-  }
-
-  recentContacts = ({ userId }: SessionUser) =>
-    (this.recent.find({ owner: userId })?.addresses ?? []).map(emailAddress => ({ emailAddress }))
-
-  /** Rises when the contacts of companies are others. */
-  get contactChanges() {
-    return `${this.services.people.changes} ${this.accounts.changes}`
-  }
-
-  /** The people of an organisation tree, with the first address at which each takes part in the mail. */
-  contactsIn([company]: OrganizationNode[]): EmailContactGroup[] {
-    const accounts = this.accounts.list({ company: company.id, where: { status: 1 } })
-    // The oldest comes last and stays.
-    const emailOf = new Map(accounts.map(({ createId, emailAddress }) => [createId, emailAddress]))
-    const groups: EmailContactGroup[] = []
-    function add({ id, name, sysDeptInfo = [] }: OrganizationNode) {
-      const people = sysDeptInfo.filter(({ type }) => type === 3)
-      const childList = people.map(({ id, name }) => ({
-        id,
-        name,
-        params: { email: emailOf.get(id) ?? '' },
-      }))
-      if (childList.length) groups.push({ id, name, childList })
-      for (const node of sysDeptInfo) if (node.type !== 3) add(node)
-    }
-    add(company)
-    return [{ id: company.id, name: company.name, childList: groups }]
-  }
-
-  private ownAccount({ userId }: SessionUser, id: string) {
-    const account = this.accounts.get(id)
-    if (account?.createId !== userId) throw missingAccount()
-    return account
-  }
-
-  private shownAccount = (
-    { id, emailType, emailAddress, status }: Stored<Account>,
-    { nickName: createBy }: SessionUser,
-  ): EmailAccount => ({ id, emailType, emailAddress, status, createBy })
-
-  accountOf = (user: SessionUser, id: string) => this.shownAccount(this.ownAccount(user, id), user)
-
-  accountsOf(user: SessionUser, { searchValue, ...query }: AccountsQuery) {
-    const { list, total } = this.accounts.page(query, {
-      owner: user.userId,
-      where: { emailAddress: { contains: searchValue } },
-    })
-    return { list: list.map(account => this.shownAccount(account, user)), total }
-  }
-
-  allAccountsOf = (user: SessionUser) =>
-    this.accounts.list({ owner: user.userId }).map(({ id, emailAddress }) => ({ id, emailAddress }))
-
-  /** Those that somebody can send from: the first is the one that they usually do. */
-  sendersOf = (user: SessionUser) =>
-    this.accounts
-      .list({ owner: user.userId, where: { status: 1 }, oldestFirst: true })
-      .map(account => this.shownAccount(account, user))
-
-  /** A saved account is enabled, whatever it was before. */
-  saveAccount(user: SessionUser, { emailType, emailAddress }: AccountForm, id?: string) {
-    if (id) this.ownAccount(user, id)
-    if (!platforms.some(platform => platform.emailType === emailType)) throw new Refused('请选择邮箱类型')
-    const address = emailAddress.toLowerCase()
-    const known = this.accounts.find({ where: { address } })
-    if (known && known.id !== id) throw new Refused('该邮箱地址已被绑定')
-    const account: Account = { emailType, emailAddress, address, status: 1 }
-    if (id) this.accounts.change(id, account)
-    else id = this.accounts.insert(account, { company: user.companyId, owner: user.userId }).id
-    return id
-  }
-
-  setStatus(user: SessionUser, id: string, status: 0 | 1) {
-    this.ownAccount(user, id)
-    this.accounts.change(id, { status })
-  }
-
-  /** The mails stay. */
-  removeAccount(user: SessionUser, id: string) {
-    this.ownAccount(user, id)
-    this.accounts.remove(id)
   }
 }
 

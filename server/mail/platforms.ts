@@ -3,9 +3,12 @@ import type { EmailPlatform } from '../../src/api/records/mail'
 
 export const helpPath = '/webView/mailCode'
 
+/** The kind of account that belongs to a company's own domain. */
+export const companyMail = 'MORVANTA'
+
 /** What kinds of accounts people bind, with the path of a page that tells how to get the code. */
 export const platforms: EmailPlatform[] = [
-  { emailType: 'MORVANTA', emailTypeName: '企业邮箱', authCodeDetail: helpPath },
+  { emailType: companyMail, emailTypeName: '企业邮箱', authCodeDetail: helpPath },
   { emailType: 'OTHER', emailTypeName: '其他邮箱', authCodeDetail: '' },
 ]
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { hasAddress, isBareAddress, splitAddresses } from '../../src/app/mailAddresses'
+import { addressProblem, isBareAddress, splitAddresses } from '../../src/app/mailAddresses'
 import { listQuery } from '../answers'
 import { filled, id, oneOf, paths } from '../fields'
 
@@ -22,7 +22,10 @@ const addresses = z
   .string()
   .max(50_000)
   .default('')
-  .refine(text => splitAddresses(text).every(hasAddress), '请填写正确邮箱')
+  .superRefine((text, { addIssue }) => {
+    const message = addressProblem(splitAddresses(text))
+    if (message) addIssue({ code: 'custom', message })
+  })
 
 /** The sender's address is that of the account. Nobody puts a mail into an inbox by hand. */
 export const mailForm = z.object({

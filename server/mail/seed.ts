@@ -79,7 +79,7 @@ export function seedMails(services: Services, company: string) {
   const accountIds = new Map(
     owners.map(name => {
       const account = { emailType: 'MORVANTA', emailAddress: addressOf(name), emailAuthcode: '-' }
-      return [name, mails.saveAccount(people.called(name), accountForm.parse(account))]
+      return [name, mails.accounts.save(people.called(name), accountForm.parse(account))]
     }),
   )
   const addresses = (names: string[] = []) =>

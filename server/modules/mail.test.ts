@@ -61,10 +61,13 @@ it('delivers a mail to receivers and copies, each with a copy of their own and o
   expect(letters().count).toBe(before)
 })
 
-it('says when an address is unknown, and reaches the others', async () => {
-  await send(he, hes, 'gao@a.example,nobody@a.example')
-  expect(await newest(he, 1)).toMatchObject({ sendStatus: 0 })
+it('says which addresses nobody has, and reaches the others', async () => {
+  const missing = { missingAddr: 'Nobody@a.example' }
+  const { data } = await send(he, hes, 'gao@a.example,何 <Nobody@a.example>')
+  expect(data).toMatchObject({ ...missing, reached: true })
+  expect(await newest(he, 1)).toMatchObject({ ...missing, sendStatus: 0 })
   expect(await newest(gao)).toMatchObject(text)
+  expect((await send(he, hes, 'Nobody@a.example')).data).toMatchObject({ ...missing, reached: false })
 })
 
 it('keeps a draft as it was written', async () => {
@@ -81,7 +84,11 @@ it('keeps a draft as it was written', async () => {
 it.each<[string, () => Promise<{ code: number; msg: string }>, string]>([
   ['an account of somebody else', () => send(gao, hes, 'he@a.example'), '该邮箱账号不存在或已删除'],
   ['no receiver', () => send(he, hes, ' ,'), '请填写收件人'],
-  ['a bad copy address', () => send(he, hes, 'gao@a.example', { carbonAddr: '某人' }), '请填写正确邮箱'],
+  [
+    'a bad copy address',
+    () => send(he, hes, 'gao@a.example', { carbonAddr: '某人' }),
+    '请填写正确邮箱：某人',
+  ],
   [
     'a mail for an inbox',
     () => send(he, hes, 'gao@a.example', { boxType: 2 }),
@@ -122,15 +129,31 @@ it('lets a disabled account receive only, until it is saved again', async () => 
   expect((await gao.get('/email/emailUser/userList')).data).toMatchObject([{ id: gaos, createBy: '高远航' }])
 })
 
+it('leaves the addresses of the company’s mail to those whose names they are', async () => {
+  const other = { emailType: 'OTHER', emailAuthcode: 'x' }
+  const refused = { code: 1001, msg: '该地址属于其他同事' }
+  // 何嘉树 has not bound it yet.
+  for (const asker of [gao, as('lusq')]) {
+    expect(await bind(asker, 'HeJS@chenguang.example')).toMatchObject(refused)
+    const form = { ...other, emailAddress: 'hejs@chenguang.example' }
+    expect(await asker.post('/email/emailUser', form)).toMatchObject(refused)
+  }
+  const account = { id: gaos, emailType: 'MORVANTA', emailAddress: 'hejs@new.example', emailAuthcode: 'x' }
+  expect(await gao.put('/email/emailUser', account)).toMatchObject(refused)
+  const free = await gao.post('/email/emailUser', { ...other, emailAddress: 'hejs@private.example' })
+  expect(free.code).toBe(1000)
+  expect((await bind(he, 'hejs@chenguang.example')).code).toBe(1000)
+})
+
 it('stores no authorisation code', () => {
   const rows = services.db.prepare("select data from records where instr(data, 'secret-code')").all()
   expect(rows).toEqual([])
 })
 
 it('offers whom somebody wrote to lately, and the colleagues of their own company', async () => {
-  await send(he, hes, 'new@a.example,GAO@a.example')
+  await send(he, hes, 'unknown@a.example,he@a.example,GAO@a.example')
   const { common, company } = (await he.get('/email/emailUser/liaisonCombo')).data
-  expect(common.slice(0, 2)).toEqual([{ emailAddress: 'new@a.example' }, { emailAddress: 'GAO@a.example' }])
+  expect(common.slice(0, 2)).toEqual([{ emailAddress: 'he@a.example' }, { emailAddress: 'GAO@a.example' }])
   const addresses = common.map(({ emailAddress }: { emailAddress: string }) => emailAddress.toLowerCase())
   expect(new Set(addresses).size).toBe(addresses.length)
   expect(company[0].childList).toContainEqual(
@@ -146,10 +169,11 @@ it('offers whom somebody wrote to lately, and the colleagues of their own compan
 })
 
 it('takes the accounts of who leaves: mail to them fails', async () => {
-  services.people.leave(services.people.called('songjn').userId)
+  for (const name of ['songjn', 'mawj']) services.people.leave(services.people.called(name).userId)
   await send(he, hes, 'song@b-c.163.example')
   expect(await newest(he, 1)).toMatchObject({ sendStatus: 0 })
   expect((await send(huang, songs, 'he@a.example')).code).toBe(1001)
+  expect((await bind(he, 'mawj@chenguang.example')).msg).toBe('该地址属于其他同事')
 })
 
 it('tells how to get a code, without the app', async () => {

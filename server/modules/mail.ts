@@ -31,6 +31,7 @@ function keptWhile<Value>(changes: () => unknown, make: (companyId: string) => V
 export function routes(services: Services) {
   const { people, search, settings } = services
   const mails = mailsOf(services)
+  const { accounts, contacts } = mails
   search.add('邮件', {
     records: mails.records,
     readable: ({ userId }) => ({ people: { person: userId } }),
@@ -42,8 +43,8 @@ export function routes(services: Services) {
   )
   /** As JSON. */
   const contactsOf = keptWhile(
-    () => mails.contactChanges,
-    companyId => JSON.stringify(mails.contactsIn(treeOf(companyId))),
+    () => contacts.changes,
+    companyId => JSON.stringify(contacts.in(treeOf(companyId))),
   )
 
   return new Hono<CompanyEnv>()
@@ -57,30 +58,28 @@ export function routes(services: Services) {
         })),
       )
     })
-    .get('/email/emailUser/userCombo', c => ok(c, mails.allAccountsOf(c.get('user'))))
-    .get('/email/emailUser/list', c => ok(c, mails.accountsOf(c.get('user'), query(c, accountsQuery))))
-    .get('/email/emailUser/userList', c => ok(c, mails.sendersOf(c.get('user'))))
+    .get('/email/emailUser/userCombo', c => ok(c, accounts.all(c.get('user'))))
+    .get('/email/emailUser/list', c => ok(c, accounts.page(c.get('user'), query(c, accountsQuery))))
+    .get('/email/emailUser/userList', c => ok(c, accounts.senders(c.get('user'))))
     .get('/email/emailUser/liaisonCombo', async c => {
       const user = c.get('user')
       await people.readAll(user.companyId)
       const company = people.isColleague(user.userId, user.companyId)
         ? contactsOf(user.companyId)
-        : JSON.stringify(mails.contactsIn(people.visitorTree(user.userId)))
-      const common = JSON.stringify(mails.recentContacts(user))
+        : JSON.stringify(contacts.in(people.visitorTree(user.userId)))
+      const common = JSON.stringify(contacts.recent(user))
       return okText(c, [`{"common":${common},"company":${company}}`])
     })
-    .get('/email/emailUser/:id', c => ok(c, mails.accountOf(c.get('user'), c.req.param('id'))))
+    .get('/email/emailUser/:id', c => ok(c, accounts.get(c.get('user'), c.req.param('id'))))
     .post('/email/emailUser', async c => {
       const form = await body(c, accountForm)
-      return change(c, () => mails.saveAccount(c.get('user'), form))
+      return change(c, () => accounts.save(c.get('user'), form))
     })
     .put('/email/emailUser', async c => {
       const { id, ...form } = await body(c, changedAccount)
-      return change(c, () => mails.saveAccount(c.get('user'), form, id))
+      return change(c, () => accounts.save(c.get('user'), form, id))
     })
-    .delete('/email/emailUser/:id', c =>
-      change(c, () => mails.removeAccount(c.get('user'), c.req.param('id'))),
-    )
+    .delete('/email/emailUser/:id', c => change(c, () => accounts.remove(c.get('user'), c.req.param('id'))))
 
     .get('/email/emailBox/list', c => ok(c, mails.list(c.get('user'), query(c, mailsQuery))))
     .get('/email/emailBox/getUserEmailCount', c => ok(c, mails.countUnread(c.get('user'))))
@@ -95,7 +94,7 @@ export function routes(services: Services) {
       const form = await body(c, stateChange)
       return change(c, () =>
         'status' in form
-          ? mails.setStatus(c.get('user'), form.id, form.status)
+          ? accounts.setStatus(c.get('user'), form.id, form.status)
           : mails.markRead(c.get('user'), form.id),
       )
     })

@@ -1,5 +1,12 @@
 import type { Id, Page } from './records/common'
-import type { EmailAccount, EmailContacts, EmailInfo, EmailPlatform, EmailRow } from './records/mail'
+import type {
+  EmailAccount,
+  EmailContacts,
+  EmailInfo,
+  EmailPlatform,
+  EmailRow,
+  SavedMail,
+} from './records/mail'
 import { del, get, path, post, put, request } from './request'
 
 export const getEmailType = () => get<EmailPlatform[]>('/email/emailPlatform/typeList')
@@ -18,7 +25,7 @@ export const getEmailContacts = () => get<EmailContacts>('/email/emailUser/liais
 export const getInboxList = (query: object) => get<Page<EmailRow>>('/email/emailBox/list', query)
 export const getEmailInfo = (mailId: Id) => get<EmailInfo>(path('/email/emailBox', mailId))
 /** Sends a mail or keeps it as a draft. */
-export const sendEmail = (mail: object) => post('/email/emailBox', mail)
+export const sendEmail = (mail: object) => post<SavedMail>('/email/emailBox', mail)
 /** Marks a mail as read, or enables or disables an account. */
 export const emailStatusChange = (change: { id: Id; readed: 1 } | { id: Id; status: 0 | 1 }) =>
   put('/email/emailBox', change)

@@ -12,6 +12,12 @@ export const splitAddresses = (text: string) =>
 /** A name may stand before the address: "林小满 <linxm@…>". */
 export const hasAddress = (text: string) => somewhere.test(text)
 
+/** Says which of several has none. */
+export function addressProblem(addresses: string[]) {
+  const wrong = addresses.find(address => !hasAddress(address))
+  return wrong === undefined ? '' : `请填写正确邮箱：${wrong}`
+}
+
 /** Nothing but the address. */
 export const isBareAddress = (text: string) => whole.test(text)
 

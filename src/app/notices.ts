@@ -7,6 +7,9 @@ globalThis.window?.addEventListener('pointerdown', () => void toasts(), { once: 
 /** The icons a notice can carry; "none" is text alone. */
 export type NoticeIcon = 'none' | 'success' | 'error' | 'loading'
 
+/** Milliseconds for each sign: a long notice stays until it is read. */
+const readingTime = 80
+
 /** How many notices have shown. Each takes the place of the one before. */
 let shown = 0
 
@@ -15,7 +18,11 @@ export async function sysToast(text: string, icon: NoticeIcon = 'none', duration
   shown++
   covering = false
   // A notice that equals the one before would go when that one's time is up; 1 ms more makes them differ.
-  showToast({ ...look(icon), message: text, duration: duration + (shown % 2) })
+  showToast({
+    ...look(icon),
+    message: text,
+    duration: Math.max(duration, text.length * readingTime) + (shown % 2),
+  })
 }
 
 /** A short notice. */

@@ -32,18 +32,28 @@ export interface EmailInfo {
   subject: string
   /** HTML. */
   content: string
-  /** Addresses of the files, joined by ",". */
+  /** Addresses of the files, joined by ",": behind each stands the file's name, as "…/files/9f….pdf/报价.pdf". */
   attachment: string
   boxType: MailBox
   readed: 0 | 1
   /** Of a sent mail: 1 has gone out. */
   sendStatus?: number
+  /** Of a sent mail: the addresses that nobody has, joined by ",". */
+  missingAddr?: string
   createTime: string
   sendDate: string
 }
 
 /** A mail in a list. */
-export type EmailRow = Omit<EmailInfo, 'content' | 'carbonAddr' | 'attachment'>
+export type EmailRow = Omit<EmailInfo, 'content' | 'carbonAddr' | 'attachment' | 'missingAddr'>
+
+/** What came of a mail that was sent or kept as a draft. */
+export interface SavedMail {
+  id: string
+  missingAddr?: string
+  /** Somebody got it. */
+  reached?: boolean
+}
 
 export interface EmailContactGroup {
   id: string

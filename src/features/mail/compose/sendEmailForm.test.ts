@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
 import type { EmailInfo } from '@/api/records/mail'
 import { bareAddress, hasAddress, isBareAddress, splitAddresses } from '@/app/mailAddresses'
-import { formatAttachment } from '../formatAttachment'
-import { ReplyTitle } from './replyTitle'
+import { paths } from '../../../../server/fields'
+import { attachmentText, formatAttachment } from '../attachments'
+import { ReplyTitle, sectionsOf } from './replyTitle'
 import { formFrom } from './sendEmailForm'
 
 const mail = {
@@ -59,10 +60,31 @@ it('reads addresses as people type them', () => {
   expect(['b@a.com', '林 <b@a.com>', 'a@a.com,b@a.com'].map(isBareAddress)).toEqual([true, false, false])
 })
 
-it('names the files of a mail', () => {
-  expect(formatAttachment('')).toEqual([])
-  expect(formatAttachment('https://a.com/files/1.pdf,http://10.0.0.1:80/files/2.png')).toMatchObject([
-    { url: '/files/1.pdf', name: '附件0', type: 'pdf' },
-    { url: '/files/2.png', name: '附件1', type: 'png' },
-  ])
+it('sends the names of files with them', () => {
+  const stored = (ending: string) => `/files/${'a'.repeat(32)}${ending}`
+  const files = [
+    [stored('.xlsx'), '预算, 100%#1.xlsx', 'xlsx'],
+    [stored('.jpg'), '展位.JPG', 'JPG'],
+    [stored(''), 'README', ''],
+    ['/folders/12', '展台资料', ''],
+  ].map(([url, name, type], uid) => ({ uid, url, name, type }))
+  const text = paths.parse(attachmentText(files))
+  const received = text.replaceAll('/f', 'http://10.0.0.1:80/f')
+  expect(formatAttachment(received)).toEqual(files)
+  expect(formatAttachment(paths.parse(attachmentText(formatAttachment(received))))).toEqual(files)
+})
+
+it.each([
+  ['', []],
+  ['https://a.com/files/1.pdf,http://10.0.0.1:80/files/2', ['附件0.pdf', '附件1']],
+  ['http://a.com/files/1.pdf/合同', ['合同.pdf']],
+])('calls the files of "%s" %j', (attachment, names) =>
+  expect(formatAttachment(attachment).map(({ name }) => name)).toEqual(names),
+)
+
+it('parts a mail behind each header and its style sheet', () => {
+  const header = new ReplyTitle(mail).getHtmlStr()
+  const foreign = '<style>.email-show-e { display: none }</style>优惠'
+  expect(sectionsOf(`请看${header}${foreign}${header}`)).toEqual(['请看', header, foreign, header])
+  expect(sectionsOf(header.slice(0, 200))).toEqual([header.slice(0, 200)])
 })

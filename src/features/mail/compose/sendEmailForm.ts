@@ -1,6 +1,7 @@
 import type { EmailInfo } from '@/api/records/mail'
 import { bareAddress } from '@/app/mailAddresses'
-import { formatAttachment, type MailFile } from '../formatAttachment'
+import type { AttachmentItem } from '@/api/records/common'
+import { formatAttachment } from '../attachments'
 import { partsOf, ReplyTitle } from './replyTitle'
 
 /** What a mail is written for: an answer, a forward, or once more what was sent or kept as a draft. */
@@ -14,7 +15,7 @@ export const SendEmailForm = () => ({
   addressee: [] as string[],
   carbon: [] as string[],
   subject: '',
-  attachment: [] as MailFile[],
+  attachment: [] as AttachmentItem[],
   content: '',
   /** The account to send from; without a choice the first one. */
   emailUserId: '',

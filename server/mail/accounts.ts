@@ -1,0 +1,101 @@
+import type { EmailAccount } from '../../src/api/records/mail'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import { Records, type Stored } from '../records'
+import type { Services } from '../services'
+import { companyMail, platforms } from './platforms'
+import type { AccountForm, AccountsQuery } from './requests'
+
+export interface Account extends Pick<EmailAccount, 'emailType' | 'emailAddress' | 'status'> {
+  /** The address in small letters: it is one address however it is written. */
+  address: string
+}
+
+const shown = (
+  { id, emailType, emailAddress, status }: Stored<Account>,
+  { nickName: createBy }: SessionUser,
+): EmailAccount => ({ id, emailType, emailAddress, status, createBy })
+
+/** The mail accounts that people have bound. */
+export class Accounts {
+  readonly records
+
+  constructor(private readonly services: Services) {
+    this.records = new Records<Account>(services.db, 'mail-account', {
+      fields: ['address', 'status', 'emailType'],
+    })
+    services.people.onLeave(userId => {
+      for (const { id } of this.records.list({ owner: userId })) this.records.remove(id)
+    })
+  }
+
+  own({ userId }: SessionUser, id: string) {
+    const account = this.records.get(id)
+    if (account?.createId !== userId) throw new Refused('该邮箱账号不存在或已删除')
+    return account
+  }
+
+  get = (user: SessionUser, id: string) => shown(this.own(user, id), user)
+
+  page(user: SessionUser, { searchValue, ...query }: AccountsQuery) {
+    const { list, total } = this.records.page(query, {
+      owner: user.userId,
+      where: { emailAddress: { contains: searchValue } },
+    })
+    return { list: list.map(account => shown(account, user)), total }
+  }
+
+  all = (user: SessionUser) =>
+    this.records.list({ owner: user.userId }).map(({ id, emailAddress }) => ({ id, emailAddress }))
+
+  /** Those that somebody can send from: the first is the one that they usually do. */
+  senders = (user: SessionUser) =>
+    this.records
+      .list({ owner: user.userId, where: { status: 1 }, oldestFirst: true })
+      .map(account => shown(account, user))
+
+  /** A saved account is enabled, whatever it was before. */
+  save(user: SessionUser, { emailType, emailAddress }: AccountForm, id?: string) {
+    if (id) this.own(user, id)
+    if (!platforms.some(platform => platform.emailType === emailType)) throw new Refused('请选择邮箱类型')
+    const address = emailAddress.toLowerCase()
+    const known = this.records.find({ where: { address } })
+    if (known && known.id !== id) throw new Refused('该邮箱地址已被绑定')
+    const account: Account = { emailType, emailAddress, address, status: 1 }
+    if (this.belongsToOther(user, account)) throw new Refused('该地址属于其他同事')
+    if (id) this.records.change(id, account)
+    else id = this.records.insert(account, { company: user.companyId, owner: user.userId }).id
+    return id
+  }
+
+  /**
+   * Whether an address is made of somebody else's user name and the domain of their company's mail. Who has left keeps
+   * it: others would get what is still sent there.
+   */
+  private belongsToOther(user: SessionUser, { address, emailType }: Account) {
+    const at = address.lastIndexOf('@')
+    const [name, domain] = [address.slice(0, at), address.slice(at)]
+    const hasMailHere = (company: string) =>
+      (emailType === companyMail && company === user.companyId) ||
+      this.records
+        .list({ company, where: { emailType: companyMail, address: { contains: domain } } })
+        .some(account => account.address.endsWith(domain))
+    return this.services.people.accounts
+      .list({ where: { userName: { contains: name } } })
+      .some(
+        ({ id, userName, companyId }) =>
+          id !== user.userId && userName.toLowerCase() === name && hasMailHere(companyId),
+      )
+  }
+
+  setStatus(user: SessionUser, id: string, status: 0 | 1) {
+    this.own(user, id)
+    this.records.change(id, { status })
+  }
+
+  /** The mails stay. */
+  remove(user: SessionUser, id: string) {
+    this.own(user, id)
+    this.records.remove(id)
+  }
+}
