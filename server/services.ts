@@ -110,7 +110,8 @@ export function openServices({
   const database = join(settings.data, 'company.db')
   if (!memory) keepPrivate(database, files)
   const db = new Database(memory ? ':memory:' : database)
-  db.exec('pragma journal_mode = wal; pragma synchronous = normal; pragma busy_timeout = 5000')
+  // What was acknowledged lies on the disk: a power cut takes nothing that a phone believes to be saved.
+  db.exec('pragma journal_mode = wal; pragma synchronous = full; pragma busy_timeout = 5000')
   const people = new People({ db })
   const sessions = new Sessions({ db, now })
   const steps = new Steps<Services>(db, people)

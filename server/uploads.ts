@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { createWriteStream, readdirSync, rmSync } from 'node:fs'
-import { rename, rm } from 'node:fs/promises'
+import { open, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -61,6 +61,12 @@ export function removePartial(files: string) {
   for (const name of readdirSync(files)) if (name.endsWith(partialEnding)) rmSync(join(files, name))
 }
 
+/** The names in a folder reach the disk, as `flush` does it for what is in its files. */
+async function writeDown(folder: string) {
+  const names = await open(folder)
+  await names.sync().finally(() => names.close())
+}
+
 /**
  * Writes the form's one file to the disk as it comes in. Pictures and players send no token when they load
  * it, so its name is one that nobody can guess; nothing of the sender's name but a known extension is in it.
@@ -98,7 +104,7 @@ export async function receiveFile(
         onBytes?.(size, info.filename ?? '')
       })
       content.on('limit', () => (tooLarge = true))
-      written = pipeline(content, createWriteStream(partial))
+      written = pipeline(content, createWriteStream(partial, { flush: true }))
       written.catch(() => {})
     })
     await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form, { signal: silence.signal })
@@ -110,6 +116,7 @@ export async function receiveFile(
     const mark = pictures.includes(extension) ? await sizeMark(partial) : ''
     const stored = `${id}${mark}${extension && `.${extension}`}`
     await rename(partial, join(files, stored))
+    await writeDown(files)
     return { path: `/files/${stored}`, name, size, fields }
   } catch (error) {
     await written?.catch(() => {})
