@@ -56,9 +56,10 @@ export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::
 
 /** Why the server must not start like this. */
 export function mistakeIn(settings: Settings) {
-  if (isLoopback(settings)) return
+  // Behind a proxy it listens on this machine alone, and anybody reaches it.
+  if (isLoopback(settings) && !settings.publicUrl) return
   if (settings.password === samplePassword)
-    return 'Set SAMPLE_PASSWORD before the server listens beyond this machine'
+    return 'Set SAMPLE_PASSWORD before anybody reaches the server from beyond this machine'
   if (settings.fixedCode || settings.weChatTestIdentity)
     return 'FIXED_CODE and WECHAT_TEST_IDENTITY are for this machine only'
 }

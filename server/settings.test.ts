@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest'
+import { mistakeIn, settings } from './settings'
+
+const password = 'its own'
+
+it.each([
+  ['listens beyond this machine', { host: '0.0.0.0' }],
+  ['stands behind a proxy', { publicUrl: 'https://office.example' }],
+])('refuses the passwords and codes that everybody knows when it %s', (_, way) => {
+  expect(mistakeIn({ ...settings, ...way })).toContain('SAMPLE_PASSWORD')
+  expect(mistakeIn({ ...settings, ...way, password, fixedCode: '1234' })).toContain('FIXED_CODE')
+  expect(mistakeIn({ ...settings, ...way, password, fixedCode: undefined })).toBeUndefined()
+  expect(mistakeIn(settings)).toBeUndefined()
+})
