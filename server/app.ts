@@ -15,6 +15,8 @@ import { takesFile } from './uploads'
 
 /** One business domain of the server: a file of `modules/`. */
 export interface Module extends DomainSteps<Services> {
+  /** Who may not come to which addresses under /api. It holds for the routes of all modules. */
+  guards?: (services: Services) => Hono<CompanyEnv>
   /** Routes under /api for the signed-in: the caller stands in `c.get('user')`. */
   routes?: (services: Services) => Hono<CompanyEnv>
   /** Routes under /api that need no session. */
@@ -102,6 +104,7 @@ function createApi(modules: Module[], services: Services) {
     await next()
   })
 
+  for (const { guards } of modules) if (guards) api.route('/', guards(services))
   for (const { routes } of modules) if (routes) api.route('/', routes(services))
   return api
 }

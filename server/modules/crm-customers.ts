@@ -11,12 +11,7 @@ const families =
     ' ',
   )
 
-/** The company's customers and its public pool. What belongs to a customer has modules of its own. */
-export function routes(services: Services) {
-  const customers = customersOf(services)
-  const { people, search } = services
-  search.add('客户', { records: customers.records, readable: customers.readable })
-
+export function guards({ people }: Services) {
   const crm = new Hono<CompanyEnv>()
   for (const family of families)
     crm.use(`/${family}/*`, (c, next) => {
@@ -24,8 +19,15 @@ export function routes(services: Services) {
       if (!people.isColleague(userId, companyId)) throw new Refused('您不能查看公司的客户')
       return next()
     })
-
   return crm
+}
+
+/** The company's customers and its public pool. What belongs to a customer has modules of its own. */
+export function routes(services: Services) {
+  const customers = customersOf(services)
+  services.search.add('客户', { records: customers.records, readable: customers.readable })
+
+  return new Hono<CompanyEnv>()
     .post('/customer/v1/customerPage', async c =>
       ok(c, customers.list(c.get('user'), await body(c, customerSearch))),
     )
