@@ -1,11 +1,11 @@
-import type { Context } from 'hono'
+import type { Context, MiddlewareHandler } from 'hono'
 import { stream } from 'hono/streaming'
 import { z } from 'zod'
 import type { Page } from '../src/api/records/common'
 import type { SessionUser } from '../src/api/records/session'
 import { breathe } from '../src/app/timing'
 import { fieldNames } from './fieldNames'
-import { Refused } from './refused'
+import { guestsOnlyRead, Refused } from './refused'
 import type { CompanyEnv } from './services'
 
 export { Refused }
@@ -46,7 +46,7 @@ export function change<Saved>(
   }: {
     /** The answer has a token, which nobody keeps but the phone. */
     isSecret?: boolean
-    /** Views and the like: the user's other phones show nothing else after it. */
+    /** Views and the like: the user's other phones show nothing else after it, and guests leave them too. */
     isQuiet?: boolean
     /**
      * The user has changed a form that was saved already, whose answer got lost. This gets what `work` returned then,
@@ -55,6 +55,7 @@ export function change<Saved>(
     again?: (saved: Saved) => Saved | void
   } = {},
 ) {
+  if (c.get('isGuest') && !isQuiet) throw new Refused(guestsOnlyRead)
   const { db, agenda, repeats, chat } = c.get('services')
   const request = isSecret ? undefined : c.get('request')
   const answer = db.transaction(() => {
@@ -101,6 +102,12 @@ function isOverfull(json: string) {
     if (depth > deepest || values > mostValues) return true
   }
   return false
+}
+
+/** For what changes something without `change`. */
+export const membersOnly: MiddlewareHandler<CompanyEnv> = (c, next) => {
+  if (c.get('isGuest')) throw new Refused(guestsOnlyRead)
+  return next()
 }
 
 /** What someone outside has written as JSON; nothing when it is none. */

@@ -100,6 +100,7 @@ function createApi(modules: Module[], services: Services) {
     if (!user) throw sessionOver()
     c.set('user', user)
     c.set('token', token)
+    c.set('isGuest', services.sessions.isGuests(services.sessions.idOf(token)))
     await turnOf(userId)
     await next()
   })

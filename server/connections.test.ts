@@ -5,7 +5,8 @@ import { WebSocket } from 'ws'
 import { serve } from './serve'
 import { openServices } from './services'
 
-const server = await serve(openServices({ memory: true }))
+const services = openServices({ memory: true })
+const server = await serve(services)
 afterAll(server.close)
 
 it.each(['/api/chat', '/api/jPush/connection'])('closes connections to %s that make no sense', async path => {
@@ -15,6 +16,23 @@ it.each(['/api/chat', '/api/jPush/connection'])('closes connections to %s that m
     phone.send(words)
     await once(phone, 'close')
   }
+})
+
+it('lets guests read in the chat, and write nothing', async () => {
+  const { people, sessions, chat } = services
+  const { userId, userCode } = people.called('lusq')
+  const { userSig } = chat.account(userCode, sessions.startForGuest(userId))
+  const phone = new WebSocket(`${server.url.replace('http', 'ws')}/api/chat`)
+  await once(phone, 'open')
+  const ask = async (name: string, data: object = {}) => {
+    phone.send(JSON.stringify({ id: 1, name, data }))
+    const [frame] = await once(phone, 'message')
+    return JSON.parse(String(frame)).items[0]
+  }
+  expect(await ask('login', { userID: userCode, userSig })).toMatchObject({ code: 0 })
+  expect(await ask('groups')).toMatchObject({ code: 0 })
+  expect(await ask('deleteFriends', { userIDList: ['x'] })).toMatchObject({ message: '请登录后操作' })
+  phone.terminate()
 })
 
 it.each(['//', '/api/nothing'])('closes connections to %s, which nobody takes', async path => {

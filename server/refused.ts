@@ -9,3 +9,6 @@ export class Refused extends Error {
     super(message)
   }
 }
+
+/** Guests share an account: what one changes, all would see. */
+export const guestsOnlyRead = '请登录后操作'

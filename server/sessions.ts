@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Base } from './base'
+import { addColumn } from './database'
 
 const hour = 3600_000
 /** A session ends 30 days after its last use. */
@@ -26,6 +27,7 @@ export class Sessions {
     );
     create index if not exists sessions_of_user on sessions (user);
     create table if not exists session_changes (hash text primary key, former text not null);`)
+    addColumn(services.db, 'sessions', 'guest integer not null default 0')
   }
 
   /** The session of the token `instead` ends with the first use of the new one: until then its answer may be lost. */
@@ -43,6 +45,17 @@ export class Sessions {
       this.run('insert into session_changes (hash, former) values (?, ?)', hash(token), hash(instead))
     return token
   }
+
+  /** For whoever comes without an account of their own. */
+  startForGuest(userId: string) {
+    const token = this.start(userId)
+    this.run('update sessions set guest = 1 where hash = ?', hash(token))
+    return token
+  }
+
+  /** Guests share an account: they read, and change nothing. */
+  isGuests = (id: string) =>
+    !!this.services.db.prepare('select 1 from sessions where hash = ? and guest').get(id)
 
   idOf = hash
 

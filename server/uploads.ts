@@ -8,7 +8,9 @@ import type { ReadableStream } from 'node:stream/web'
 import busboy from 'busboy'
 import type { Context, MiddlewareHandler } from 'hono'
 import { imageSizeFromFile } from 'image-size/fromFile'
+import { membersOnly } from './answers'
 import { Refused } from './refused'
+import type { CompanyEnv } from './services'
 
 /** A file that came with a request and lies in the folder of the uploaded files. */
 export interface Upload {
@@ -52,7 +54,7 @@ async function sizeMark(file: string) {
 }
 
 /** Stands before the handler of each route that calls `receiveFile`: requests to all others have to be small. */
-export const takesFile: MiddlewareHandler = (_, next) => next()
+export const takesFile: MiddlewareHandler<CompanyEnv> = (c, next) => membersOnly(c, next)
 
 const partialEnding = '.part'
 

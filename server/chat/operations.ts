@@ -214,3 +214,21 @@ export function operationsOf(chat: Chat) {
 }
 
 export type Operations = ReturnType<typeof operationsOf>
+
+/** What changes nothing: guests may ask for it. */
+const readings: (keyof Operations)[] = [
+  'ping',
+  'catchUp',
+  'conversation',
+  'history',
+  'profiles',
+  'friends',
+  'checkFriend',
+  'applications',
+  'friendGroups',
+  'blacklist',
+  'groups',
+  'group',
+  'groupMembers',
+]
+export const isReading = (name: string) => (readings as string[]).includes(name)

@@ -6,8 +6,9 @@ import { CODE } from '../../src/chat/client/types'
 import type { LineAnswer } from '../../src/platform/line'
 import { readJson } from '../answers'
 import { takeConnections } from '../connections'
+import { guestsOnlyRead } from '../refused'
 import type { Chat } from './chat'
-import { operationsOf, type Operations } from './operations'
+import { isReading, operationsOf, type Operations } from './operations'
 import type { Phone } from './phones'
 import { ChatRefusal } from './refusals'
 
@@ -32,6 +33,7 @@ export function attachChat(chat: Chat, server: Server) {
 function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letIn: () => void) {
   let phone: Phone | undefined
   let session = ''
+  let isGuest = false
   const send = (frame: string) => socket.send(frame)
 
   function logIn({ id, data }: Request) {
@@ -48,6 +50,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     if (!chat.sessions.use(known)) return refuse(CODE.SIGNATURE_EXPIRED, '聊天登录已过期')
     letIn()
     session = known
+    isGuest = chat.sessions.isGuests(session)
     socket.on(
       'close',
       chat.sessions.onEnd(session, () => socket.close()),
@@ -59,6 +62,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
 
   function answer({ id, name, data }: Request, phone: Phone): LineAnswer {
     if (!Object.hasOwn(operations, name)) return { id, code: CODE.WRONG_REQUEST, message: '不支持的操作' }
+    if (isGuest && !isReading(name)) return { id, code: CODE.NOT_ALLOWED, message: guestsOnlyRead }
     try {
       return { id, code: 0, data: operations[name as keyof Operations](data, phone) ?? null }
     } catch (error) {

@@ -13,7 +13,7 @@ import { samples } from '../ai/seed'
 import { Answers } from '../ai/stream'
 import { Summaries } from '../ai/summaries'
 import { summarize } from '../ai/summary'
-import { body, listQuery, ok, query } from '../answers'
+import { body, listQuery, membersOnly, ok, query } from '../answers'
 import type { KnownFind } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
@@ -96,7 +96,7 @@ export function routes(services: Services) {
       const { botId, talkId } = c.req.param()
       return ok(c, { messageList: JSON.stringify({ data: helpers.history(talkId, botId, c.get('user')) }) })
     })
-    .post('/cozeAgents/chat', async c => {
+    .post('/cozeAgents/chat', membersOnly, async c => {
       const user = c.get('user')
       const { botId, content, conversationId, fileUrl } = await body(c, question)
       const { instruction, sources } = helpers.get(botId, user)
@@ -142,7 +142,7 @@ export function routes(services: Services) {
       answers.stop((await body(c, stopping)).chatId, c.get('user').userId)
       return ok(c)
     })
-    .post('/cozeAgents/buildResult', async c => {
+    .post('/cozeAgents/buildResult', membersOnly, async c => {
       const user = c.get('user')
       const form = await body(c, summaryForm)
       const conversation = conversationOf(form)

@@ -16,7 +16,9 @@ export function routes(services: Services) {
     )
     .get('/businessCircle/getDetailById/:id', c => {
       const { viewTime } = query(c, postQuery)
-      return change(c, () => circle.open(c.get('user'), c.req.param('id'), viewTime))
+      return change(c, () => circle.open(c.get('user'), c.req.param('id'), viewTime), {
+        isQuiet: true,
+      })
     })
     .post('/businessCircle/add', async c => {
       const post = await body(c, postForm)

@@ -41,8 +41,10 @@ export function routes(services: Services) {
       const [user, id] = [c.get('user'), c.req.param('id')]
       const seconds = checked(c.req.param('seconds'), readingSeconds)
       const leaves = c.req.query('leaves')
-      return change(c, () =>
-        leaves ? void articles.read(user, id, seconds) : articles.get(user, id, seconds),
+      return change(
+        c,
+        () => (leaves ? void articles.read(user, id, seconds) : articles.get(user, id, seconds)),
+        { isQuiet: true },
       )
     })
 

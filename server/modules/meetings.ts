@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { Hono } from 'hono'
 import { Answers } from '../ai/stream'
 import { minutesOf } from '../ai/summary'
-import { body, change, checked, ok, query } from '../answers'
+import { body, change, checked, membersOnly, ok, query } from '../answers'
 import { renewMeetings } from '../meetings/earlier'
 import { meetingsOf } from '../meetings/meetings'
 import { recordingsOf } from '../meetings/recordings'
@@ -57,7 +57,7 @@ export function routes(services: Services) {
     .post('/office/meeting/meetingRecordParse/:id', c =>
       change(c, () => recordings.writeDown(c.get('user'), c.req.param('id'))),
     )
-    .post('/office/meeting/buildMeetingResult', async c => {
+    .post('/office/meeting/buildMeetingResult', membersOnly, async c => {
       const { contentText } = await body(c, minutesForm)
       return answers.stream(
         c,

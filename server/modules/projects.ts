@@ -37,12 +37,16 @@ export function routes(services: Services) {
       ok(c, projects.history(c.get('user'), c.req.param('id'))),
     )
     .get('/target-plan/v1/getSheetPage/:id', c =>
-      change(c, () => {
-        const { targetPlanId: id, ctype } = projects.get(c.get('user'), c.req.param('id'))
-        if (!ctype) throw new Refused('该项目没有计划表格')
-        const code = services.codes.give('project', { id, reader: c.get('user').userId })
-        return `${serverAddress(services.settings, c.req)}/webView/targetPlanLuckySheet?code=${code}`
-      }),
+      change(
+        c,
+        () => {
+          const { targetPlanId: id, ctype } = projects.get(c.get('user'), c.req.param('id'))
+          if (!ctype) throw new Refused('该项目没有计划表格')
+          const code = services.codes.give('project', { id, reader: c.get('user').userId })
+          return `${serverAddress(services.settings, c.req)}/webView/targetPlanLuckySheet?code=${code}`
+        },
+        { isQuiet: true },
+      ),
     )
     .post('/target-plan/v1/addTargetPlan', async c => {
       const form = await body(c, project)

@@ -3,7 +3,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { pushAlias, type NoticeExtras } from '../../src/api/records/push'
 import { TYPES } from '../../src/chat/client/types'
-import { body, ok, readJson, Refused } from '../answers'
+import { body, membersOnly, ok, readJson, Refused } from '../answers'
 import { groupThread, threadOf } from '../chat/threads'
 import { takeConnections } from '../connections'
 import { tell } from '../push'
@@ -46,7 +46,7 @@ const noticeForm = z.object({
 })
 
 export function routes(company: Services) {
-  return new Hono<CompanyEnv>().post('/jPush/sendToAliasList', async c => {
+  return new Hono<CompanyEnv>().post('/jPush/sendToAliasList', membersOnly, async c => {
     const { alias, extras, notificationTitle, messageID: message } = await body(c, noticeForm)
     const { userCode, nickName } = c.get('user')
     if (extras.from !== userCode) throw new Refused('只能通知自己发送的消息')

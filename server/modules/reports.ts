@@ -33,14 +33,18 @@ export function routes(services: Services) {
       return change(c, () => reports.save(c.get('user'), form, id))
     })
     .get('/report-logic/report/v1/getInfo/:id', c =>
-      change(c, () => reports.open(c.get('user'), c.req.param('id'))),
+      change(c, () => reports.open(c.get('user'), c.req.param('id')), { isQuiet: true }),
     )
     .get('/report-logic/report/v1/getWebPage/:id', c =>
-      change(c, () => {
-        const { id } = reports.open(c.get('user'), c.req.param('id'))
-        const code = services.codes.give('report', { id, reader: c.get('user').userId })
-        return `${serverAddress(services.settings, c.req)}/webView/workReport?code=${code}`
-      }),
+      change(
+        c,
+        () => {
+          const { id } = reports.open(c.get('user'), c.req.param('id'))
+          const code = services.codes.give('report', { id, reader: c.get('user').userId })
+          return `${serverAddress(services.settings, c.req)}/webView/workReport?code=${code}`
+        },
+        { isQuiet: true },
+      ),
     )
     .get('/question/form/getQuestionFormByPost', c => ok(c, questions.offered(c.get('user'))))
     .get('/question/form/getQuestionForm/:id', c => ok(c, questions.get(c.get('user'), c.req.param('id'))))

@@ -29,7 +29,7 @@ async function start() {
     return (await stranger.get(`/getSmsCode?phoneNumber=${phone}`)).data.uuid
   }
   const whoIs = async (token: string) => (await withToken(token).get('/getInfo')).data?.user.userName
-  return { as, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
+  return { as, withToken, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
 }
 
 it('opens a session for the right password and captcha only', async () => {
@@ -112,6 +112,24 @@ it('opens a session for guests with the account of a visitor, never with a colle
   for (let reader = 0; reader < 12; reader++) expect(await whoIs((await enter('lusq')).data)).toBe('lusq')
   for (let tries = 0; tries < 10; tries++) expect((await enter('lusq', 'wrong')).msg).toBe('账号或密码错误')
   expect((await enter('lusq')).msg).toMatch('操作过于频繁')
+})
+
+it('lets guests read, and change nothing for the others who share their account', async () => {
+  const { as, stranger, withToken, whoIs } = await start()
+  const guest = withToken(
+    (await stranger.post('/loginDebug', { username: 'lusq', password: settings.password })).data,
+  )
+  const file = new File(['x'], 'a.txt')
+  for (const answer of [
+    await guest.del('/sys/monitor/v1/online/logoutAndDel'),
+    await guest.post('/marked/key/v1/add', { content: 'x', source: 4 }),
+    await guest.upload('/storage/v1/uploadAvatar', file),
+  ])
+    expect(answer).toMatchObject({ code: 1001, msg: '请登录后操作' })
+  expect(await whoIs(guest.token)).toBe('lusq')
+  const { data } = await guest.post('/university/queryList')
+  expect((await guest.get(`/university/getInfoById/${data.list[0].universityId}/5`)).code).toBe(1000)
+  expect((await as('lusq').post('/marked/key/v1/add', { content: 'x', source: 4 })).code).toBe(1000)
 })
 
 it('moves a session only to companies of the same person', async () => {

@@ -122,7 +122,7 @@ export function openRoutes(services: Services) {
       const { id, personId } = await prove(c, username, guest, password)
       // All guests are one person.
       tries.forget('passwordAnywhere', personId)
-      return begin(c, () => sessions.start(id))
+      return begin(c, () => sessions.startForGuest(id))
     })
     .post('/resetPwd', async c => {
       const { username, code, uuid, password } = await body(c, resetForm)
