@@ -170,7 +170,7 @@ const mostLong = 100
 /** Signs of a record from which on its people, some thousand, are listed behind the request that saves it. */
 const manyPeople = 150_000
 /** Signs that searches read of a record. */
-const longestText = 20_000
+export const longestText = 20_000
 /** Milliseconds that a search goes on before waiting requests are answered. */
 const turn = 5
 

@@ -1,7 +1,7 @@
 import { html } from 'hono/html'
 import type { SessionUser } from '../src/api/records/session'
 import { breathe } from '../src/app/timing'
-import type { Filter, Records, Stored } from './records'
+import { longestText, type Filter, type Records, type Stored } from './records'
 
 /** Something of the company's records that has to do with a question. */
 export interface Find {
@@ -110,10 +110,19 @@ const sourceOf =
     const found = new Map<string, Stored<T>>()
     for (const list of [readable(user)].flat())
       for (const record of await records.search(words, list)) found.set(record.id, record)
-    return [...found.values()].map(record => {
-      const [title = '', ...content] = records.texts!(record)
-      return { title, at: record.createdAt, content: content.join('\n'), ...show?.(record, user) }
-    })
+    const finds: Find[] = []
+    for (const record of found.values()) {
+      // Others get their turn in between: some texts are a day's meeting.
+      await breathe()
+      const [title = '', ...content] = records.texts!(record).map(text => text.slice(0, longestText))
+      finds.push({
+        title,
+        at: record.createdAt,
+        content: content.join('\n').slice(0, longestText),
+        ...show?.(record, user),
+      })
+    }
+    return finds
   }
 
 /** Searches the records of all domains by a question. */
