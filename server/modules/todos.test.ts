@@ -152,6 +152,22 @@ it('lets its sender add people once and delete what nobody has begun', async () 
   expect(await lin.task()).toBeUndefined()
 })
 
+it('shows the first receivers the proof that came with the task, until they bring their own', async () => {
+  const { phone, idOf } = await openTodos()
+  const [lin, chen] = ['linxm', 'chenyn'].map(phone)
+  const voucher = JSON.stringify([
+    { uid: 1, name: 'a.jpg', url: `/files/${'0'.repeat(32)}.jpg`, type: '', fileUrl: '' },
+  ])
+  await lin.add(['chenyn', 'wujj'], { voucher })
+  await lin.post('/todos/v1/add', { ...(await lin.task()), reciever: idOf('hejs'), voucher: '' })
+  const { jobIds } = await lin.task()
+  await chen.report(jobIds[0], 10, 2, { voucher: '' })
+  const shown = await Promise.all(
+    jobIds.map(async id => (await lin.get(`/todos/v1/getInfo/${id}`)).data.voucher),
+  )
+  expect(shown).toEqual(['', voucher, ''])
+})
+
 it('gives thousands the same to do', async () => {
   const { phone, services } = await openTodos()
   hire(services)

@@ -48,6 +48,8 @@ interface Content {
 
 /** What its owner, the sender, has handed to one or more receivers. */
 export interface Task extends Content {
+  /** With this proof begin the jobs that have none of their own. */
+  voucher?: string
   jobs: Job[]
   /** How many it has ever had: no other gets the id of one that was deleted. */
   jobCount: number
@@ -95,14 +97,13 @@ const jobsFor = ({ type, jobs }: Task, ...viewers: string[]) =>
 /** The id of a job begins with that of its task. */
 const taskIdOf = (id: string) => id.split('-')[0]
 
-/** They begin with the same proof. */
-const newJobs = (taskId: string, count: number, recievers: string[], voucher = '') =>
+const newJobs = (taskId: string, count: number, recievers: string[], voucher?: string) =>
   recievers.map((reciever, index): Job => ({
     id: `${taskId}-${count + index + 1}`,
     reciever,
     status: 1,
     schedule: 0,
-    voucher: voucher || undefined,
+    voucher,
   }))
 
 /** What a reminder says of a long text. Thousands may get it, and a tap on it opens the whole. */
@@ -339,6 +340,7 @@ export class Tasks {
     return {
       ...contentOf(task),
       ...blank,
+      voucher: task.voucher ?? '',
       ...own,
       jobId: id,
       sender: task.createId,
@@ -376,8 +378,8 @@ export class Tasks {
 
   keep(company: string, { sender, recievers, voucher, ...content }: NewTask) {
     const id = newId()
-    const jobs = newJobs(id, 0, recievers, voucher)
-    const task = { ...content, jobs, jobCount: jobs.length }
+    const jobs = newJobs(id, 0, recievers)
+    const task = { ...content, voucher: voucher || undefined, jobs, jobCount: jobs.length }
     const kept = this.records.insert(task, { company, owner: sender, at: this.services.now() }, id)
     this.planEnd(kept)
     return kept
@@ -394,7 +396,8 @@ export class Tasks {
   }
 
   private takeIn(task: Stored<Task>, recievers: string[]) {
-    const jobs = newJobs(task.id, task.jobCount, recievers)
+    // The proof of the first ones is not theirs.
+    const jobs = newJobs(task.id, task.jobCount, recievers, '')
     const jobCount = task.jobCount + jobs.length
     const saved = this.save(task, { jobs: [...task.jobs, ...jobs], jobCount, waiting: undefined })
     this.tellOfNew(task.createId, saved, jobs)
