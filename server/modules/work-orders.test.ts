@@ -73,20 +73,59 @@ it.each<[what: string, rule: Partial<AddForm>, from: string, to: string, days: s
   ['Friday to Sunday', weekly, '2025-01-27', '2025-02-10', '01-31 to 02-02, 02-07 to 02-09'],
   ['the 31st', monthly(31, 31), '2025-12-30', '2026-04-30', '12-31, 01-31, 02-28, 03-31, 04-30'],
   ['from the 30th on', monthly(30, 32), '2025-01-01', '2025-04-01', '01-30 to 01-31, 02-28, 03-30 to 03-31'],
-])('brings on its first day what repeats: %s', async (_, rule, from, to, days) => {
-  const { user, idOf, wait } = await openAtNine(from)
-  const period = { startTime: `${from} 09:00:00`, endTime: `${to} 23:00:00` }
-  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule })
+])(
+  'brings what repeats on its first day, and the first with its form: %s',
+  async (_, rule, from, to, days) => {
+    const { user, idOf, wait } = await openAtNine(from)
+    const period = { startTime: `${from} 09:00:00`, endTime: `${to} 23:00:00` }
+    await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule })
 
-  const seen: string[] = []
-  for (let today = Date.parse(from); today < Date.parse(to) + 31 * day; today += day, wait(day)) {
-    const list = await user('chenyn').list()
-    if (list.length === seen.length) continue
-    const [first, last] = [list[0].startTime, list[0].endTime].map(time => time.slice(5, 10))
-    expect(first).toBe(new Date(today).toISOString().slice(5, 10))
-    seen.push(first === last ? first : `${first} to ${last}`)
-  }
-  expect(seen.join(', ')).toBe(days)
+    const seen: string[] = []
+    for (let today = Date.parse(from); today < Date.parse(to) + 31 * day; today += day, wait(day)) {
+      const list = await user('chenyn').list()
+      if (list.length === seen.length) continue
+      const [first, last] = [list[0].startTime, list[0].endTime].map(time => time.slice(5, 10))
+      if (seen.length) expect(first).toBe(new Date(today).toISOString().slice(5, 10))
+      seen.push(first === last ? first : `${first} to ${last}`)
+    }
+    expect(seen.join(', ')).toBe(days)
+  },
+)
+
+it('tells others at once of what begins later, and moves it with its rule until somebody has begun', async () => {
+  // A Friday.
+  const { user, idOf, wait } = await openAtNine('2025-03-07')
+  const [lin, chen] = [user('linxm'), user('chenyn')]
+  const principal = ['linxm', 'chenyn'].map(idOf)
+  const order = { principal, isRepetition: 2, ...period, startTime: '2025-03-08 09:00:00' }
+  await lin.add(order)
+  expect([chen.reasons(), lin.reasons()]).toEqual([[1], []])
+  const days = async () => (await chen.list()).map(({ startTime }) => startTime.slice(5, 10)).join()
+  expect(await days()).toBe('03-10')
+
+  const [{ workOrderId }] = await lin.list('status=1')
+  const stored = (await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)).data
+  const change = (rule: object) => lin.put('/workOrder/updateByWorkOrder', { ...stored, ...rule })
+  expect(await change({ endTime: '2025-03-09 18:00:00' })).toMatchObject({
+    msg: '按所选周期和重复规律没有派发日',
+  })
+  await change({ timeType: 2, repetitionStartWeekday: 3, repetitionEndWeekday: 3 })
+  expect(await days()).toBe('03-12')
+  await change({ skipDayOfWeek: '7' })
+  expect(await days()).toBe('03-08')
+  await change({})
+  wait(3 * day)
+  expect(await days()).toBe('03-10')
+  wait(day)
+  expect(await days()).toBe('03-11,03-10')
+
+  await lin.add({ ...order, title: '周末巡检', startTime: '2025-03-15 09:00:00' })
+  const { workOrderDetailPrincipalId } = await chen.part()
+  await chen.put('/workOrder/addPrincipalSchedule', { schedule: 10, workOrderDetailPrincipalId })
+  const [begun] = await lin.list()
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${begun.workOrderId}`)
+  await lin.put('/workOrder/updateByWorkOrder', { ...data, startTime: '2025-03-19 09:00:00' })
+  expect(await days()).toBe('03-17,03-11,03-10')
 })
 
 it.each<[what: string, rule: Partial<AddForm>]>([

@@ -22,7 +22,7 @@ export interface Order extends Content, Schedule {
 }
 
 interface KeptOrder extends Order {
-  /** The day on which the latest occurrence began. */
+  /** The day of the latest occurrence. The first comes with the work order, before its day. */
   lastDay: string
 }
 
@@ -65,15 +65,21 @@ export class Series {
   }
 
   create(me: string, order: Order) {
-    const { people, now } = this.services
     this.checkPeople(me, [...order.principal, ...order.carbon])
-    if (order.isRepetition === 2 && !nextOccasion(order, new Date(now())))
-      throw new Refused('按所选周期和重复规律没有派发日')
-    const { companyId } = people.user(me)!
-    const kept = this.orders.insert({ ...order, lastDay: '' }, { company: companyId, owner: me, at: now() })
-    if (order.isRepetition === 2) this.plan(kept, now())
-    else this.begin(kept, { ...order, day: formatDate(now(), 'YYYY-MM-DD') }, now())
+    const at = this.services.now()
+    const first = this.firstOccasion(order, at)
+    const { companyId: company } = this.services.people.user(me)!
+    const kept = this.orders.insert({ ...order, lastDay: first.day }, { company, owner: me, at })
+    this.begin(kept, first, at, me)
+    this.plan(kept, at)
     return kept.id
+  }
+
+  private firstOccasion(order: Order, now: number): Occasion {
+    if (order.isRepetition === 1) return { ...order, day: formatDate(now, 'YYYY-MM-DD') }
+    const first = nextOccasion(order, new Date(now))
+    if (!first) throw new Refused('按所选周期和重复规律没有派发日')
+    return first
   }
 
   /**
@@ -85,25 +91,34 @@ export class Series {
     const joined = without(order.principal, before.principal)
     const left = without(before.principal, order.principal)
     this.checkPeople(me, [...joined, ...without(order.carbon, before.carbon)])
-    const { type, isRepetition } = before
-    const after = this.orders.change(id, { ...order, type, isRepetition })!
-    this.plan(after, this.services.now())
-
     const texts: Partial<Content> = {}
     for (const field of ['title', 'description', 'attachment', 'cooperativeFile', 'isNeedVoucher'] as const)
-      if (before[field] !== after[field]) Object.assign(texts, { [field]: after[field] })
+      if (before[field] !== order[field]) Object.assign(texts, { [field]: order[field] })
     this.edit(id, texts)
 
+    const now = this.services.now()
     const ahead = this.occurrences.ahead(id)
+    const follows = ({ parts, cycleUpdateNum }: Occurrence) => !cycleUpdateNum && isUntouched(parts)
+    // The first one stands in the lists before its day: it goes to the first day of the new rule.
+    const first = ahead.find(each => each.day > formatDate(now, 'YYYY-MM-DD') && follows(each))
+    const { type, isRepetition } = before
+    const changed = { ...order, type, isRepetition }
+    const start = first && this.firstOccasion(changed, now)
+    const after = this.orders.change(id, { ...changed, lastDay: start?.day ?? before.lastDay })!
+    this.plan(after, now)
+
     for (const occurrence of ahead) {
-      const { day, parts, cycleUpdateNum } = occurrence
+      const { day, parts } = occurrence
       const staying = parts.filter(({ principal, schedule }) => schedule || !left.includes(principal))
       const changes: Partial<Occurrence> = {
         parts: [...staying, ...newParts(occurrence.id, without(joined, peopleOf(staying)))],
         carbon: after.carbon,
       }
-      const occasion = !cycleUpdateNum && isUntouched(parts) && occasionOfDay(after, day)
-      if (occasion) Object.assign(changes, occasion, { hasLimit: after.hasLimit })
+      const occasion = occurrence === first ? start : follows(occurrence) && occasionOfDay(after, day)
+      if (occasion) {
+        const { day, startTime, endTime } = occasion
+        Object.assign(changes, { day, startTime, endTime, hasLimit: after.hasLimit })
+      }
       this.occurrences.change(occurrence, changes)
     }
     const newest = ahead.at(-1)
@@ -172,7 +187,12 @@ export class Series {
     this.plan(this.orders.change(id, { lastDay: occasion.day })!, at)
   }
 
-  private begin(order: Stored<KeptOrder>, { day, startTime, endTime }: Occasion, at: number) {
+  private begin(
+    order: Stored<KeptOrder>,
+    { day, startTime, endTime }: Occasion,
+    at: number,
+    writer?: string,
+  ) {
     const occurrence = this.occurrences.add(
       {
         workOrderId: order.id,
@@ -194,8 +214,6 @@ export class Series {
       distinct(order.principal),
       { company: order.companyId, owner: order.createId, at },
     )
-    // The initiator gets no notice of what they have written today.
-    const writer = day === formatDate(order.createdAt, 'YYYY-MM-DD') ? order.createId : undefined
     this.occurrences.tell(occurrence, 'created', [...order.principal, ...order.carbon], writer)
   }
 }
