@@ -6,7 +6,7 @@ import { grouped, type People } from './people'
 import { Records, type Stored } from './records'
 import { domain } from './services'
 
-interface Comment {
+export interface Comment {
   /** The record that is commented on. */
   businessId: string
   /** The comment at the top of the thread; empty for such a one. */
@@ -42,6 +42,7 @@ export class Comments {
         commentatorName: author?.nickName ?? '',
         commentIcon: author?.avatar ?? '',
         commentPost: author?.postName ?? '',
+        hasLeft: author?.hasLeft,
         commentTime: formatDate(comment.createdAt),
         answeredName: comment.answered && users.get(comment.answered)?.nickName,
         content: comment.content,

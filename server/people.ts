@@ -62,6 +62,9 @@ export const foundUser = (user: SessionUser): FoundUser => ({
   companyName: user.company?.companyName,
 })
 
+/** Behind the names of those who have left, wherever they are shown. */
+const hasLeft = '（已离职）'
+
 /** A function that calls `read` once for each key. */
 export function remembering<Value>(read: (key: string) => Value) {
   const known = new Map<string, Value>()
@@ -132,6 +135,9 @@ export class People {
   /** The user as the session record and other people's cards show them. */
   user = (userId: string): SessionUser | undefined => this.users([userId])[0]
 
+  /** As it is shown: of who has left it says so. */
+  nameOf = (userId: string) => this.user(userId)?.nickName ?? ''
+
   /** Thousands of them are read together. */
   users(userIds: string[]) {
     const { changes } = this
@@ -185,7 +191,8 @@ export class People {
         userId: account.id,
         userCode: `${company.companyCode}-${account.id}`,
         userName: account.userName,
-        nickName: account.nickName,
+        // Whoever reads an old record sees why nobody answers.
+        nickName: account.gone ? `${account.nickName}${hasLeft}` : account.nickName,
         avatar: person.avatar,
         phonenumber: person.phonenumber,
         companyId: company.id,
@@ -195,6 +202,7 @@ export class People {
         company: { companyId: company.id, companyName: company.companyName },
         isSysAdmin: account.isSysAdmin,
         isAdmin: account.isAdmin,
+        hasLeft: account.gone,
       }
     })
   }
@@ -345,6 +353,14 @@ export class People {
     if (this.accounts.find({ company, where: { ...colleague, isSysAdmin: true } })) return
     const longest = this.accounts.find({ company, where: colleague, oldestFirst: true })
     if (longest) this.accounts.change(longest.id, { isSysAdmin: true })
+  }
+
+  /** Who goes on with what someone leaves behind: the next one up, or else the administrator. */
+  successorOf(leaver: string) {
+    const { superiorId = '', companyId: company } = this.accounts.get(leaver)!
+    if (this.isColleague(superiorId, company)) return superiorId
+    return this.accounts.ids({ company, where: { gone: false, visitor: false, isSysAdmin: true } })[0] as
+      string | undefined
   }
 
   private readonly leaveHandlers: ((userId: string) => void)[] = []

@@ -343,6 +343,14 @@ export class Records<T extends object> {
     })
   }
 
+  /** Makes it somebody else's. */
+  handOver(id: string, owner: string) {
+    return atomic(this.db, () => {
+      this.run('update records set owner = ? where kind = ? and id = ?', owner, this.kind, id)
+      return this.change(id, {})
+    })
+  }
+
   remove(id: string) {
     return atomic(this.db, () => {
       if (!this.run('delete from records where kind = ? and id = ?', this.kind, id)) return false

@@ -1,9 +1,12 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
+import type { SessionUser } from '../../src/api/records/session'
+import { isAdministrator } from '../../src/app/organization'
 import { body, change, ok, Refused, savedAlready } from '../answers'
-import { commentsOf } from '../comments'
+import { commentsOf, type Comment } from '../comments'
 import { attachments, id, idOrNone } from '../fields'
+import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
 const form = z.object({
@@ -15,9 +18,14 @@ const form = z.object({
 
 /** Comments on the records of every domain. */
 export function routes(services: Services) {
-  const { access, now } = services
+  const { access, people, now } = services
   const comments = commentsOf(services)
   const { records } = comments
+
+  /** Of who has left the administrators can. */
+  const canRemove = ({ createId, companyId }: Stored<Comment>, user: SessionUser) =>
+    createId === user.userId ||
+    (companyId === user.companyId && isAdministrator(user) && !!people.user(createId)?.hasLeft)
 
   access.add('comment', {
     find: id => records.get(id),
@@ -54,7 +62,8 @@ export function routes(services: Services) {
     })
     .delete('/comment/v1/remove/:id', c => {
       const comment = records.get(c.req.param('id'))
-      if (!comment || comment.createId !== c.get('user').userId) throw new Refused('只能删除自己的评论')
+      const user = c.get('user')
+      if (!comment || !canRemove(comment, user)) throw new Refused('只能删除自己的评论')
       return change(c, () => {
         for (const reply of records.list({ where: { threadId: comment.id } })) records.remove(reply.id)
         return records.remove(comment.id)

@@ -8,6 +8,8 @@ import type { CompanyEnv, Services } from '../services'
 
 const pack = promisify(gzip)
 
+export { steps } from '../leavers'
+
 /** The answer with a company's tree: half a megabyte for thousands of people, a tenth of it on the line. */
 async function treeAnswer(people: People, companyId: string) {
   await people.readAll(companyId)

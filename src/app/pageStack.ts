@@ -16,9 +16,10 @@ import { createRouter, createWebHistory } from 'vue-router'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
 import { forget, recall, remember } from '@/platform/pageMemory'
 import { leaveApp } from '@/platform/system'
+import { onApp } from './events'
 import { $t, hideLoading, showLoading } from './notices'
 import { findPage, pages, type PageRecord } from './pageTable'
-import { wait } from './timing'
+import { debounce, wait } from './timing'
 
 export const entryPage = '/pages/tabbar/tabbar'
 export const signInPage = '/tui_packages/TUI-Login/login'
@@ -410,6 +411,15 @@ export const onPullDownRefresh = hookOf('refresh')
 export const onReachBottom = hookOf('reachBottom')
 /** Runs when the server has refused a change: somebody else may have been faster, and what shows is old. */
 export const onRefused = hookOf('refused')
+
+/** Runs a moment after the user has changed something, perhaps on another phone, while the page shows. */
+export function onWork(refresh: () => unknown) {
+  const page = usePage()
+  onApp(
+    'work',
+    debounce(() => page?.shown.value && refresh(), 1000),
+  )
+}
 
 /** Takes the back action first; the action returns true when it has used it up. */
 export function onBack(action: () => boolean) {

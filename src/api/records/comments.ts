@@ -11,6 +11,8 @@ export interface CommentItem {
   commentatorName: string
   commentIcon: string
   commentPost?: string
+  /** Administrators can delete what they wrote. */
+  hasLeft?: boolean
   commentTime: string
   content: string
   /** Of a reply to a reply: whom it answers. */

@@ -16,6 +16,8 @@ export interface SessionUser {
   isSysAdmin?: boolean
   /** An administrator. */
   isAdmin?: boolean
+  /** The account was deleted. */
+  hasLeft?: boolean
 }
 
 /** The chat account of the session. */

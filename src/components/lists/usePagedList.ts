@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import { withRefusal } from '@/api/refusals'
 import type { ServerResponse } from '@/api/request'
-import { onPullDownRefresh, onRefused, onShow } from '@/app/pageStack'
+import { onPullDownRefresh, onRefused, onShow, onWork } from '@/app/pageStack'
 
 export interface PageQuery {
   pageNum: number
@@ -180,6 +180,7 @@ export function usePagedList<Data, Row>(
     const again = () => (pages || list.failed ? list.reload() : undefined)
     onShow(again)
     onPullDownRefresh(again)
+    onWork(again)
   }
   return list
 }

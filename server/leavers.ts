@@ -1,0 +1,80 @@
+import type { Filter, Records, Stored } from './records'
+import { domain, type Services } from './services'
+
+interface Heritage {
+  /** How the successor's text calls them. */
+  name: string
+  /** What is still open of someone. */
+  ofLeaver: (leaver: string) => string[]
+}
+
+/** How one kind of record goes from who has left to the next one up. */
+export interface Inheritance<T> {
+  /** What is still open; without it all that someone has begun. */
+  open?: Filter<T>
+  /** For records that keep their author's name. Without it the successor has it as if it were their own. */
+  give?: (record: Stored<T>, successor: string) => unknown
+}
+
+/** Who goes on with the work of people who have left. */
+export class Leavers {
+  private readonly kinds: Heritage[] = []
+
+  constructor(private readonly services: Services) {
+    const { people, agenda } = services
+    people.onLeave(leaver => agenda.set('leaver', leaver, services.now()))
+    agenda.on('leaver', leaver => this.handOver(leaver))
+  }
+
+  add<T extends object>(
+    name: string,
+    records: Records<T>,
+    { open, give = ({ id }, successor) => records.handOver(id, successor) }: Inheritance<T> = {},
+  ) {
+    const { people, agenda } = this.services
+    this.kinds.push({ name, ofLeaver: leaver => records.ids({ ...open, owner: leaver }) })
+    agenda.on(this.entryOf(name), id => {
+      const record = records.get(id)
+      const successor = record && people.successorOf(record.createId)
+      if (successor) give(record, successor)
+    })
+  }
+
+  private readonly entryOf = (name: string) => `${name} of leaver`
+
+  /** The successor gets one text for all that has come. */
+  private handOver(leaver: string) {
+    const { people, agenda, chat } = this.services
+    const successor = people.successorOf(leaver)
+    if (!successor) return
+    const parts = this.kinds.flatMap(({ name, ofLeaver }) => {
+      const ids = ofLeaver(leaver)
+      agenda.forEach(this.entryOf(name), ids)
+      return ids.length ? `${name}${ids.length}个` : []
+    })
+    if (!parts.length) return
+    const name = people.accounts.get(leaver)!.nickName
+    chat.write(people.user(successor)!.userCode, `${name}已离职，其工作由您继续处理：${parts.join('、')}`)
+  }
+}
+
+const leaversOf = domain(services => new Leavers(services))
+
+/**
+ * What somebody who leaves has begun goes to the next one up: lists, buttons, reminders and rights follow by themselves.
+ *
+ *     inherit(services, '会议', this.records, { open: { where: { status: [0, 1] } } })
+ */
+export const inherit = <T extends object>(
+  services: Services,
+  name: string,
+  records: Records<T>,
+  inheritance?: Inheritance<T>,
+) => leaversOf(services).add(name, records, inheritance)
+
+/** Done once in databases in which people have left before their work found a successor. */
+export const steps = {
+  'work of earlier leavers'({ people, agenda, now }: Services) {
+    for (const leaver of people.accounts.ids({ where: { gone: true } })) agenda.set('leaver', leaver, now())
+  },
+}
