@@ -68,6 +68,8 @@ export interface EntryFilter {
   fileType?: string
   /** Only what the caller has made. */
   own?: boolean
+  /** Without folders. */
+  onlyFiles?: unknown
 }
 
 const missing = () => new Refused('该文件不存在或您无权查看')
@@ -231,7 +233,7 @@ export class Drive {
   // ---- Lists
 
   list(filter: EntryFilter, page: PageQuery, user: SessionUser) {
-    const { listType, parentPkid, fileShowName = '', fileType, own } = filter
+    const { listType, parentPkid, fileShowName = '', fileType, own, onlyFiles } = filter
     if (!listType && !parentPkid) return this.search(fileShowName, page, user)
     if (listType === 4 && !parentPkid) {
       const text = fileShowName.trim().toLowerCase()
@@ -249,7 +251,7 @@ export class Drive {
     }
     return this.entries.page(page, {
       owner: own ? user.userId : undefined,
-      where: { place, fileType, fileShowName: { contains: fileShowName } },
+      where: { place, fileType, fileShowName: { contains: fileShowName }, sort: onlyFiles ? 1 : undefined },
       order: { sort: 'asc' },
     })
   }

@@ -66,6 +66,16 @@ it('shows a file to those whom it was sent to, once per code', async () => {
   expect((await as('chenyn').get('/system/list/list?listType=1&parentPkid=0')).rows).toHaveLength(1)
 })
 
+it('lists the files behind many folders for those who attach one', async () => {
+  const { who } = await openDrive()
+  const chen = who('chenyn')
+  await chen.upload('方案.pdf')
+  await chen.addFolder('展台资料')
+  const top = { listType: 1, parentPkid: 0, pageSize: 1 }
+  expect(await chen.names(top)).toEqual(['展台资料'])
+  expect(await chen.names({ ...top, onlyFiles: true })).toEqual(['方案.pdf'])
+})
+
 it('lists only what was stored here', async () => {
   const { as } = await openCompany()
   for (const filePath of [

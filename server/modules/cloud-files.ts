@@ -51,6 +51,8 @@ const filesQuery = listQuery({
   fileShowName: z.string().optional(),
   fileType: z.string().optional(),
   auther: z.string().optional(),
+  /** Without folders, for those who look for something to attach. */
+  onlyFiles: z.literal('true').optional(),
 })
 const chat = z.object({
   cooperateType: oneOf(1, 2),
