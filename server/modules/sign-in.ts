@@ -177,7 +177,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
     .get('/getInfo', c => {
       const user = c.get('user')
       return ok(c, {
-        user,
+        user: { ...user, isVisitor: !people.isColleague(user.userId, user.companyId) },
         imConfig: chat.account(user.userCode, c.get('token')),
         urlPrefix: serverAddress(settings, c.req),
         company: { industry: industryOf(user.companyId), versionStr: edition },

@@ -18,6 +18,8 @@ export interface SessionUser {
   isAdmin?: boolean
   /** The account was deleted. */
   hasLeft?: boolean
+  /** No colleague: an account for those who are invited to read. */
+  isVisitor?: boolean
 }
 
 /** The chat account of the session. */
