@@ -102,12 +102,13 @@ it('knows when a to-do is late, until its sender gives more time', async () => {
   })
   await lin.put('/todos/v1/agencyJobMergeBatchUpd', { ...task, demandEndTime, description: '延到明天' })
   expect(await statuses()).toEqual([2, 1])
+  for (const { hints } of [chen, wu]) expect(hints().at(-1)).toBe('要求时间已修改')
   expect(await lin.task()).toMatchObject({ demandEndTime: '2025-03-06 16:00:00', description: '延到明天' })
   wait(30)
   expect(await statuses()).toEqual([5, 5])
 })
 
-it('keeps a cancelled job until its sender sets it going again', async () => {
+it('keeps a job that is cancelled or done until its sender sets it going again', async () => {
   const { phone } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)
   await lin.add(['chenyn'])
@@ -119,10 +120,18 @@ it('keeps a cancelled job until its sender sets it going again', async () => {
   expect(await status()).toBe(4)
   await lin.report(jobId, 0, 2, { oldStatus: 4 })
   expect(await status()).toBe(2)
+  expect(chen.hints().slice(1)).toEqual(['工单已取消', '请继续处理工单'])
   // The sender's page still shows what held before the report.
   await chen.report(jobId, 100)
   await lin.report(jobId, 30, 2, { oldStatus: 2 })
   expect(await status()).toBe(3)
+  // It is not done after all.
+  await lin.report(jobId, 100, 2, { oldStatus: 3 })
+  expect(await status()).toBe(2)
+  expect(chen.hints().at(-1)).toBe('请继续处理工单')
+  // An earlier version reports that it is done without all of its progress.
+  await chen.report(jobId, 40, 3)
+  expect((await lin.task()).agencyJobMergeVos[0]).toMatchObject({ status: 3, schedule: 100 })
 })
 
 it('lets its sender add people once and delete what nobody has begun', async () => {
@@ -234,6 +243,8 @@ it('lists tasks by the people at the other end and by their status', async () =>
     [{ showType: 3, status: 1 }, [request]],
     [{ showType: 4, chatWithId }, [work]],
     [{ showType: 4, chatWithId: '' }, []],
+    [{ showType: 4, chatWithId: idOf('linxm') }, [request]],
+    [{ showType: 4, chatWithId: idOf('linxm'), status: 3 }, []],
     [{ showType: 4, chatWithCode: services.people.called('chenyn').userCode }, [request, work]],
     [{ showType: 6, excludedObjectId: idOf('chenyn') }, [work]],
     [{ showType: 6, excludedObjectId: [idOf('chenyn'), chatWithId].join() }, []],

@@ -1,6 +1,6 @@
 import type { SampleNotices } from '../modules/sample-notices'
 import type { Stored } from '../records'
-import type { Task } from '../todos/tasks'
+import type { Task } from '../todos/task'
 import { mayRead, type Occurrence } from '../work-orders/occurrences'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {

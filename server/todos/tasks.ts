@@ -1,63 +1,15 @@
-import type {
-  AgencyJobItem,
-  AgencyJobReceiver,
-  TodoCounts,
-  TodoDetails,
-  TodoStatus,
-} from '../../src/api/records/todos'
+import type { TodoCounts, TodoStatus } from '../../src/api/records/todos'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { partsOfCode } from '../../src/app/organization'
 import { breathe } from '../../src/app/timing'
 import { Refused } from '../answers'
-import { commentsOf } from '../comments'
-import { keyItemRecords } from '../keyItems'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import type { Services } from '../services'
+import { TaskNews } from './news'
+import { TaskRows } from './rows'
 import { reported, settled, takenUp } from './status'
-
-export interface Review {
-  score: number
-  qualityScore: number
-  speedScore: number
-  accomplishExplain: string
-}
-
-/** What one receiver has to do with a task. There can be thousands: what nobody has said yet takes no room. */
-export interface Job extends Partial<Review> {
-  id: string
-  reciever: string
-  status: TodoStatus
-  schedule: number
-  voucher?: string
-}
-
-interface Content {
-  /** 1 work order, 2 flash note. */
-  type: 1 | 2
-  /** 2: it has files that can be edited online. */
-  contentType: 1 | 2
-  content: string
-  description: string
-  tag: string
-  document: string
-  /** Flash notes have no times. */
-  demandStartTime: string
-  demandEndTime: string
-}
-
-/** What its owner, the sender, has handed to one or more receivers. */
-export interface Task extends Content {
-  /** With this proof begin the jobs that have none of their own. */
-  voucher?: string
-  jobs: Job[]
-  /** How many it has ever had: no other gets the id of one that was deleted. */
-  jobCount: number
-  /** Who had not got a job yet when an earlier version ended: it gave them to thousands one after the other. */
-  waiting?: { reciever: string }[]
-}
-
-export type NewTask = Content & { sender: string; recievers: string[]; voucher: string }
+import { taskIdOf, type Content, type Job, type NewTask, type Review, type Task } from './task'
 
 /** What a list of tasks is asked for. */
 export interface Search {
@@ -74,28 +26,7 @@ export interface Search {
   excludedObjectId?: string[]
 }
 
-/** What a reminder says beside the task and its people. */
-interface News {
-  hint: string
-  /** 1 names the receiver, 2 the sender. */
-  type?: 1 | 2
-  /** The reminder comes by itself. */
-  newsType?: 1
-  desc?: string
-  info?: string
-}
-
 type Needs = Omit<Services, 'chat'> & { chat: Pick<Services['chat'], 'notify' | 'groups'> }
-
-/** So many receivers of a task stand in a list. */
-const jobsInList = 50
-
-/** The first ones and the viewer's own. Flash notes have no page with the others. */
-const jobsFor = ({ type, jobs }: Task, ...viewers: string[]) =>
-  jobs.filter(({ reciever }, index) => type === 2 || index < jobsInList || viewers.includes(reciever))
-
-/** The id of a job begins with that of its task. */
-const taskIdOf = (id: string) => id.split('-')[0]
 
 const newJobs = (taskId: string, count: number, recievers: string[], voucher?: string) =>
   recievers.map((reciever, index): Job => ({
@@ -106,11 +37,8 @@ const newJobs = (taskId: string, count: number, recievers: string[], voucher?: s
     voucher,
   }))
 
-/** What a reminder says of a long text. Thousands may get it, and a tap on it opens the whole. */
-function brief(text: string) {
-  const [beginning] = /^.{0,200}/su.exec(text)!
-  return beginning === text ? text : `${beginning}…`
-}
+/** Whoever has this to do still works on it, or should. */
+const isOpen = ({ status }: Job) => [1, 2, 5].includes(status)
 
 const missing = () => new Refused('该工单不存在或您无权查看')
 
@@ -121,20 +49,6 @@ function jobOf({ jobs }: Task, jobId: string) {
 }
 
 const peopleOf = ({ createId, jobs }: Stored<Task>) => [createId, ...jobs.map(({ reciever }) => reciever)]
-
-/** What it says to all. */
-const contentOf = (task: Task): Content => ({
-  type: task.type,
-  contentType: task.contentType,
-  content: task.content,
-  description: task.description,
-  tag: task.tag,
-  document: task.document,
-  demandStartTime: task.demandStartTime,
-  demandEndTime: task.demandEndTime,
-})
-
-const blank = { voucher: '', score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
 
 /** In a list everyone finds a task by the status of their own job, its sender by that of any. */
 function involved({ createId, jobs }: Stored<Task>): Involvement[] {
@@ -159,8 +73,8 @@ function involved({ createId, jobs }: Stored<Task>): Involvement[] {
 /** What people hand to each other to do: who may do what with it, and who hears of it. */
 export class Tasks {
   readonly records
-  private readonly keyItems
-  private readonly comments
+  private readonly rows
+  private readonly news
 
   constructor(private readonly services: Needs) {
     const { db, agenda } = services
@@ -169,14 +83,8 @@ export class Tasks {
       people: involved,
       texts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
     })
-    this.keyItems = keyItemRecords(services)
-    this.comments = commentsOf(services as Services)
-    agenda.on('task job', jobId =>
-      this.tellReceiver(jobId, ({ description }) => ({ type: 2, hint: '您有新的工单', desc: description })),
-    )
-    agenda.on('task job overdue', jobId =>
-      this.tellReceiver(jobId, () => ({ newsType: 1, hint: '工单已逾期' })),
-    )
+    this.rows = new TaskRows(services as Services)
+    this.news = new TaskNews(services, this.records)
     agenda.on('task overdue', id => this.runOut(id))
     agenda.on('task joining', id => {
       const task = this.records.get(id)
@@ -239,13 +147,15 @@ export class Tasks {
     const { type, contentType, content } = search
     const person = user.userId
     const others = this.others(user, search)
-    const mine = {
-      1: { role: status && `any ${status}` },
-      2: { role: status ? `sender ${status}` : 'sender' },
-      3: { role: 'receiver', state: status },
-    }[search.showType === 2 || search.showType === 3 ? search.showType : 1]
+    // With oneself at the other end are those that one has received.
+    const isOwn = search.showType === 4 && others?.join() === person
+    const any = { role: status && `any ${status}` }
+    const received = { role: 'receiver', state: status }
+    const sent = { role: status ? `sender ${status}` : 'sender' }
+    const mine = { 1: any, 2: sent, 3: received, 4: isOwn ? received : any, 6: any }[search.showType]
+    const withOthers = others && !isOwn ? [{ person, role: others.map(id => `with ${id}`) }] : []
     return {
-      people: [{ person, ...mine }, ...(others ? [{ person, role: others.map(id => `with ${id}`) }] : [])],
+      people: [{ person, ...mine }, ...withOthers],
       where: { type, contentType, content: content ? { contains: content } : undefined },
     }
   }
@@ -256,7 +166,7 @@ export class Tasks {
     const pieces = [Buffer.from('{"data":{"list":[')]
     for (const task of list) {
       await breathe()
-      pieces.push(Buffer.from(`${pieces.length > 1 ? ',' : ''}${JSON.stringify(this.show(task, user))}`))
+      pieces.push(Buffer.from(`${pieces.length > 1 ? ',' : ''}${JSON.stringify(this.rows.show(task, user))}`))
     }
     return [...pieces, Buffer.from(`],"total":${total}}}`)]
   }
@@ -276,88 +186,14 @@ export class Tasks {
     }
   }
 
-  /** The jobs that the user keeps as key items. */
-  private markedBy({ userId }: SessionUser, jobIds: string[]) {
-    const items = this.keyItems.list({ owner: userId, where: { businessId: jobIds, status: [1, 2] } })
-    return new Set(items.map(({ businessId }) => businessId))
-  }
-
-  private show(task: Stored<Task>, user: SessionUser): AgencyJobItem {
-    const { id, type, createId, jobs } = task
-    const sender = this.services.people.user(createId)
-    const shown = jobsFor(task, user.userId)
-    return {
-      id,
-      ...contentOf(task),
-      document: task.document || null,
-      timeSchedule: this.elapsed(task),
-      sender: createId,
-      senderName: sender?.nickName ?? '',
-      senderAvatar: sender?.avatar ?? '',
-      reciever: type === 2 ? jobs.map(({ reciever }) => reciever).join() : undefined,
-      recieverCount: jobs.length,
-      statuses: [...new Set(jobs.map(({ status }) => status))],
-      // The task's own id stands for thousands.
-      jobIds: shown.length < jobs.length ? [id] : jobs.map(({ id }) => id),
-      agencyJobMergeVos: this.showJobs(user, shown),
-    }
-  }
-
-  private showJobs(user: SessionUser, jobs: Job[]): AgencyJobReceiver[] {
-    const people = this.services.people.usersById(jobs.map(({ reciever }) => reciever))
-    const marked = this.markedBy(
-      user,
-      jobs.map(({ id }) => id),
-    )
-    return jobs.map(({ id, reciever, status, schedule }) => ({
-      jobId: id,
-      reciever,
-      recieverName: people.get(reciever)?.nickName ?? '',
-      recieverAvatar: people.get(reciever)?.avatar ?? '',
-      status,
-      schedule,
-      isEmphasis: marked.has(id) ? 1 : 0,
-    }))
-  }
-
-  /** How much of the time has passed, in percent. */
-  private elapsed({ demandStartTime, demandEndTime }: Content) {
-    const [start, end] = [demandStartTime, demandEndTime].map(time => timeToDate(time)?.getTime())
-    if (!start || !end) return null
-    const part =
-      end > start ? (this.services.now() - start) / (end - start) : Number(this.services.now() >= end)
-    return Math.round(100 * Math.min(Math.max(part, 0), 1))
-  }
-
-  /** One job, with the task that it belongs to. */
-  details(user: SessionUser, jobId: string): TodoDetails {
+  details(user: SessionUser, jobId: string) {
     const task = this.concerning(user, jobId)
-    const job = jobOf(task, jobId)
-    const { id, ...own } = job
-    const shown = jobsFor(task, job.reciever, user.userId).map(({ reciever }) => reciever)
-    const people = this.services.people.usersById([task.createId, ...shown])
-    const sender = people.get(task.createId)
-    return {
-      ...contentOf(task),
-      ...blank,
-      voucher: task.voucher ?? '',
-      ...own,
-      jobId: id,
-      sender: task.createId,
-      senderName: sender?.nickName ?? '',
-      senderIcon: sender?.avatar ?? '',
-      userList: shown.map(userId => ({
-        userId,
-        nickName: people.get(userId)?.nickName ?? '',
-        avatar: people.get(userId)?.avatar ?? '',
-      })),
-      recieverCount: task.jobs.length,
-      commentInfo: this.comments.on(id),
-    }
+    return this.rows.details(task, jobOf(task, jobId), user)
   }
 
   /** All of them, where lists and details have the first. */
-  receiversOf = (user: SessionUser, jobId: string) => this.showJobs(user, this.concerning(user, jobId).jobs)
+  receiversOf = (user: SessionUser, jobId: string) =>
+    this.rows.showJobs(user, this.concerning(user, jobId).jobs)
 
   // ---- Changing
 
@@ -405,12 +241,7 @@ export class Tasks {
 
   private tellOfNew(doer: string, { type }: Task, jobs: Job[]) {
     // A flash note asks for nothing yet.
-    if (type === 2) return
-    const told = jobs.filter(({ reciever }) => reciever !== doer)
-    this.services.agenda.forEach(
-      'task job',
-      told.map(({ id }) => id),
-    )
+    if (type === 1) this.news.tellReceivers('task job', jobs, doer)
   }
 
   private save(task: Stored<Task>, changes: Partial<Task>) {
@@ -441,7 +272,9 @@ export class Tasks {
     const isOver = this.isOver(task)
     if (!isReceiver) {
       // With a status that the sender has not touched, the receiver's newer one stands.
-      if (revives && status !== oldStatus) this.saveJob(task, job, { status: settled(status, isOver) })
+      if (!revives || status === oldStatus) return
+      this.saveJob(task, job, { status: settled(status, isOver) })
+      if (!isOpen(job)) this.news.tellReceivers('task job sent back', [job], user.userId)
       return
     }
     const next = reported(
@@ -449,9 +282,9 @@ export class Tasks {
       report,
       isOver,
     )
-    this.saveJob(task, job, { status: next, schedule, voucher })
+    this.saveJob(task, job, { status: next, schedule: next === 3 ? 100 : schedule, voucher })
     if (next === 3 && job.status !== 3 && !isSender)
-      this.tellSender(task, job, { type: 1, hint: '工单待复核' })
+      this.news.tellSender(task, job, { type: 1, hint: '工单待复核' })
   }
 
   private isOver = ({ demandEndTime }: Content) => !!demandEndTime && demandEndTime <= this.time
@@ -462,6 +295,8 @@ export class Tasks {
     const isOver = this.isOver({ ...task, ...changes })
     const jobs = task.jobs.map(job => (job.status === 5 && !isOver ? { ...job, status: takenUp(job) } : job))
     this.save(task, { ...changes, jobs })
+    if (changes.demandEndTime !== task.demandEndTime)
+      this.news.tellReceivers('task job with another end', jobs.filter(isOpen), user.userId)
   }
 
   /** The receivers of a flash note may change it too, and make it a work order. */
@@ -478,6 +313,7 @@ export class Tasks {
       const job = jobOf(task, jobId)
       if (job.status === 6) throw new Refused('工单已复核')
       this.saveJob(task, job, { status: 4 })
+      this.news.tellReceivers('task job cancelled', [job].filter(isOpen), user.userId)
     }
   }
 
@@ -520,13 +356,9 @@ export class Tasks {
     const late = task?.jobs.filter(({ status }) => status <= 2)
     if (!task || !late?.length) return
     this.records.change(task, { jobs: task.jobs.map(job => ({ ...job, status: settled(job.status, true) })) })
-    const told = late.filter(({ reciever }) => reciever !== task.createId)
-    this.services.agenda.forEach(
-      'task job overdue',
-      told.map(({ id }) => id),
-    )
+    this.news.tellReceivers('task job overdue', late, task.createId)
     const names = this.namesOf(late.slice(0, 3).map(({ reciever }) => reciever)).join('、')
-    this.tellSender(task, late[0], {
+    this.news.tellSender(task, late[0], {
       newsType: 1,
       hint: '工单已逾期',
       info: `负责人：${names}${late.length > 3 ? `等${late.length}人` : ''}`,
@@ -540,42 +372,6 @@ export class Tasks {
     if (job.status === 4) throw new Refused('工单已取消')
     if (job.status === 6) throw new Refused('工单已复核')
     if (this.services.people.accounts.get(job.reciever)?.gone) throw new Refused('负责人已离职')
-    this.tell(job.reciever, task, job, { type: 2, hint: '请尽快处理工单', desc })
-  }
-
-  /** The task whose receivers are being told: read for each of thousands, it would take a minute. */
-  private told?: { changes: number; task?: Stored<Task> }
-
-  private tellReceiver(jobId: string, news: (task: Task) => News) {
-    const { changes } = this.records
-    if (this.told?.changes !== changes || this.told.task?.id !== taskIdOf(jobId))
-      this.told = { changes, task: this.find(jobId) }
-    const { task } = this.told
-    const job = task?.jobs.find(({ id }) => id === jobId)
-    if (task && job) this.tell(job.reciever, task, job, news(task))
-  }
-
-  private tellSender = (task: Stored<Task>, job: Job, news: News) => this.tell(task.createId, task, job, news)
-
-  private tell(to: string, task: Stored<Task>, job: Job, news: News) {
-    const { people, chat } = this.services
-    const userCode = people.user(to)?.userCode
-    if (!userCode || !people.isHere(userCode)) return
-    const content = brief(task.content)
-    const data = {
-      id: job.id,
-      sender: this.nameOf(task.createId),
-      receiver: this.nameOf(job.reciever),
-      time: task.demandEndTime.slice(0, 16),
-      ...news,
-      // A reminder that comes by itself has the content in its first line, the others have it in their last.
-      ...(news.newsType ? { content } : { info: `内容：${content}`, desc: brief(news.desc || '--') }),
-    }
-    chat.notify({
-      to: userCode,
-      description: 'agencyJob_remind',
-      data: JSON.stringify(data),
-      text: `${news.hint}：${content}`,
-    })
+    this.news.tell(job.reciever, task, job, { type: 2, hint: '请尽快处理工单', desc })
   }
 }

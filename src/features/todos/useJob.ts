@@ -42,6 +42,19 @@ export function useJob(jobId: string, draftName?: string) {
 
   const isReceiver = computed(() => looselyEqual(job.value?.reciever, useRootStore().user?.userId))
 
+  /** The state follows the progress; a cancelled job stays so. */
+  function takeProgress(schedule: number) {
+    form.value.schedule = schedule
+    const { status } = form.value
+    if (job.value?.status !== 4 && (schedule || status === 3)) form.value.status = schedule === 100 ? 3 : 2
+  }
+  /** What is done is done to 100 %; what is not is as far as it was. */
+  function takeStatus(status: TodoStatus) {
+    if (status === 3) form.value.schedule = 100
+    else if (form.value.status === 3) form.value.schedule = job.value!.schedule
+    form.value.status = status
+  }
+
   /** Sends the form. What is written meanwhile stays for the next time. */
   async function send(request: (sent: typeof form.value) => Promise<unknown>) {
     const sent = { ...form.value }
@@ -67,6 +80,8 @@ export function useJob(jobId: string, draftName?: string) {
     failed,
     reload,
     isReceiver,
+    takeProgress,
+    takeStatus,
     report,
     review,
     running,

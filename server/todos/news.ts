@@ -1,0 +1,89 @@
+import type { Records, Stored } from '../records'
+import type { Services } from '../services'
+import { taskIdOf, type Job, type Task } from './task'
+
+/** What a reminder says beside the task and its people. */
+interface News {
+  hint: string
+  /** 1 names the receiver, 2 the sender. */
+  type?: 1 | 2
+  /** The reminder comes by itself. */
+  newsType?: 1
+  desc?: string
+  info?: string
+}
+
+/** What receivers hear, by its kind in the agenda. */
+const toReceivers = {
+  'task job': ({ description }: Task): News => ({ type: 2, hint: '您有新的工单', desc: description }),
+  'task job overdue': (): News => ({ newsType: 1, hint: '工单已逾期' }),
+  'task job cancelled': (): News => ({ type: 2, hint: '工单已取消' }),
+  'task job with another end': (): News => ({ type: 2, hint: '要求时间已修改' }),
+  'task job sent back': (): News => ({ type: 2, hint: '请继续处理工单' }),
+}
+
+/** What a reminder says of a long text. Thousands may get it, and a tap on it opens the whole. */
+function brief(text: string) {
+  const [beginning] = /^.{0,200}/su.exec(text)!
+  return beginning === text ? text : `${beginning}…`
+}
+
+/** Tells the people of a task what has become of it. */
+export class TaskNews {
+  constructor(
+    private readonly services: Pick<Services, 'people' | 'agenda'> & {
+      chat: Pick<Services['chat'], 'notify'>
+    },
+    private readonly records: Records<Task>,
+  ) {
+    for (const [kind, news] of Object.entries(toReceivers))
+      services.agenda.on(kind, jobId => this.tellReceiver(jobId, news))
+  }
+
+  /** Tells the receivers of these jobs, thousands too, but not who has done it. */
+  tellReceivers(kind: keyof typeof toReceivers, jobs: Job[], doer: string) {
+    const told = jobs.filter(({ reciever }) => reciever !== doer)
+    this.services.agenda.forEach(
+      kind,
+      told.map(({ id }) => id),
+    )
+  }
+
+  /** The task whose receivers are being told: read for each of thousands, it would take a minute. */
+  private told?: { changes: number; task?: Stored<Task> }
+
+  private tellReceiver(jobId: string, news: (task: Task) => News) {
+    const { changes } = this.records
+    const taskId = taskIdOf(jobId)
+    if (this.told?.changes !== changes || this.told.task?.id !== taskId)
+      this.told = { changes, task: this.records.get(taskId) }
+    const { task } = this.told
+    const job = task?.jobs.find(({ id }) => id === jobId)
+    if (task && job) this.tell(job.reciever, task, job, news(task))
+  }
+
+  tellSender = (task: Stored<Task>, job: Job, news: News) => this.tell(task.createId, task, job, news)
+
+  tell(to: string, task: Stored<Task>, job: Job, news: News) {
+    const { people, chat } = this.services
+    const userCode = people.user(to)?.userCode
+    if (!userCode || !people.isHere(userCode)) return
+    const nameOf = (userId: string) => people.accounts.get(userId)?.nickName ?? ''
+    const content = brief(task.content)
+    const data = {
+      id: job.id,
+      sender: nameOf(task.createId),
+      receiver: nameOf(job.reciever),
+      time: task.demandEndTime.slice(0, 16),
+      ...news,
+      // A reminder that comes by itself has the content in its first line, the others have it in their last.
+      ...(news.newsType ? { content } : { info: `内容：${content}`, desc: brief(news.desc || '--') }),
+    }
+    chat.notify({
+      to: userCode,
+      description: 'agencyJob_remind',
+      data: JSON.stringify(data),
+      text: `${news.hint}：${content}`,
+    })
+  }
+}

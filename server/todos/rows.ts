@@ -1,0 +1,106 @@
+import type { AgencyJobItem, AgencyJobReceiver, TodoDetails } from '../../src/api/records/todos'
+import type { SessionUser } from '../../src/api/records/session'
+import { timeToDate } from '../../src/app/dates'
+import { commentsOf } from '../comments'
+import { keyItemRecords } from '../keyItems'
+import type { Stored } from '../records'
+import type { Services } from '../services'
+import { contentOf, type Content, type Job, type Task } from './task'
+
+/** So many receivers of a task stand in a list. */
+const jobsInList = 50
+
+/** The first ones and the viewer's own. Flash notes have no page with the others. */
+const jobsFor = ({ type, jobs }: Task, ...viewers: string[]) =>
+  jobs.filter(({ reciever }, index) => type === 2 || index < jobsInList || viewers.includes(reciever))
+
+const blank = { score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
+
+/** Tasks as phones show them. */
+export class TaskRows {
+  private readonly keyItems
+  private readonly comments
+
+  constructor(private readonly services: Services) {
+    this.keyItems = keyItemRecords(services)
+    this.comments = commentsOf(services)
+  }
+
+  /** A task in a list. */
+  show(task: Stored<Task>, user: SessionUser): AgencyJobItem {
+    const { id, type, createId, jobs } = task
+    const sender = this.services.people.user(createId)
+    const shown = jobsFor(task, user.userId)
+    return {
+      id,
+      ...contentOf(task),
+      document: task.document || null,
+      timeSchedule: this.elapsed(task),
+      sender: createId,
+      senderName: sender?.nickName ?? '',
+      senderAvatar: sender?.avatar ?? '',
+      reciever: type === 2 ? jobs.map(({ reciever }) => reciever).join() : undefined,
+      recieverCount: jobs.length,
+      statuses: [...new Set(jobs.map(({ status }) => status))],
+      // The task's own id stands for thousands.
+      jobIds: shown.length < jobs.length ? [id] : jobs.map(({ id }) => id),
+      agencyJobMergeVos: this.showJobs(user, shown),
+    }
+  }
+
+  showJobs(user: SessionUser, jobs: Job[]): AgencyJobReceiver[] {
+    const people = this.services.people.usersById(jobs.map(({ reciever }) => reciever))
+    const marked = this.markedBy(
+      user,
+      jobs.map(({ id }) => id),
+    )
+    return jobs.map(({ id, reciever, status, schedule }) => ({
+      jobId: id,
+      reciever,
+      recieverName: people.get(reciever)?.nickName ?? '',
+      recieverAvatar: people.get(reciever)?.avatar ?? '',
+      status,
+      schedule,
+      isEmphasis: marked.has(id) ? 1 : 0,
+    }))
+  }
+
+  /** The jobs that the user keeps as key items. */
+  private markedBy({ userId }: SessionUser, jobIds: string[]) {
+    const items = this.keyItems.list({ owner: userId, where: { businessId: jobIds, status: [1, 2] } })
+    return new Set(items.map(({ businessId }) => businessId))
+  }
+
+  /** How much of the time has passed, in percent. */
+  private elapsed({ demandStartTime, demandEndTime }: Content) {
+    const [start, end] = [demandStartTime, demandEndTime].map(time => timeToDate(time)?.getTime())
+    if (!start || !end) return null
+    const part =
+      end > start ? (this.services.now() - start) / (end - start) : Number(this.services.now() >= end)
+    return Math.round(100 * Math.min(Math.max(part, 0), 1))
+  }
+
+  /** One job, with the task that it belongs to. */
+  details(task: Stored<Task>, { id, ...own }: Job, user: SessionUser): TodoDetails {
+    const shown = jobsFor(task, own.reciever, user.userId).map(({ reciever }) => reciever)
+    const people = this.services.people.usersById([task.createId, ...shown])
+    const sender = people.get(task.createId)
+    return {
+      ...contentOf(task),
+      ...blank,
+      voucher: task.voucher ?? '',
+      ...own,
+      jobId: id,
+      sender: task.createId,
+      senderName: sender?.nickName ?? '',
+      senderIcon: sender?.avatar ?? '',
+      userList: shown.map(userId => ({
+        userId,
+        nickName: people.get(userId)?.nickName ?? '',
+        avatar: people.get(userId)?.avatar ?? '',
+      })),
+      recieverCount: task.jobs.length,
+      commentInfo: this.comments.on(id),
+    }
+  }
+}
