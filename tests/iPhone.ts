@@ -16,7 +16,7 @@ const asIPhone = [
 const patience = 20_000
 const elementKey = 'element-6066-11e4-a52e-4f735466cecf'
 
-/** The engine of iPhones, which shows what Chromium does not. It is private, and has no keyboard on the screen. */
+/** The engine of iPhones, which shows what Chromium does not. It is private; its keyboard is a stand-in. */
 export async function openIPhone() {
   // It takes a display that is free, and says which.
   const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1000x1000x24'], {
@@ -65,7 +65,9 @@ export async function openIPhone() {
   const session = `/session/${sessionId}`
   await call('POST', `${session}/window/rect`, { width: 390, height: 844 })
 
-  /** Does it with the first element of the XPath that shows, as soon as that is possible. */
+  const placeOf = async (id: string) => JSON.stringify(await call('GET', `${session}/element/${id}/rect`))
+
+  /** Does it with the first element of the XPath that shows, as soon as that is possible and it rests. */
   const act = (xpath: string, action: string, body?: object) =>
     until(async () => {
       const found = await call<Record<string, string>[]>('POST', `${session}/elements`, {
@@ -73,19 +75,49 @@ export async function openIPhone() {
         value: xpath,
       })
       for (const { [elementKey]: id } of found)
-        if (await call<boolean>('GET', `${session}/element/${id}/displayed`))
+        if (await call<boolean>('GET', `${session}/element/${id}/displayed`)) {
+          const place = await placeOf(id)
+          await pause(50)
+          if (place !== (await placeOf(id))) break
           return action && call('POST', `${session}/element/${id}/${action}`, body)
+        }
       throw new Error(`not seen: ${xpath}`)
     })
 
+  const go = (url: string) => call('POST', `${session}/url`, { url })
+  /** Runs the body of a function on the page, which may be asynchronous. */
+  const run = <Answer>(script: string, ...args: unknown[]) =>
+    call<Answer>('POST', `${session}/execute/sync`, { script, args })
+
   return {
-    go: (url: string) => call('POST', `${session}/url`, { url }),
+    go,
+    run,
+    /** Opens a page of the app on a screen for fingers, with the keyboard down. */
+    async goWithKeyboard(url: string) {
+      // What is set on a page without the app lasts when the app is written into it.
+      await go(new URL('/api/none', url).href)
+      await run(
+        `history.replaceState(null, '', arguments[0])
+        window.visualViewport = Object.assign(new EventTarget(), { height: innerHeight, scale: 1 })
+        window.matchMedia = () => ({ matches: true, addEventListener() {} })
+        const app = await (await fetch('/')).text()
+        document.open()
+        document.write(app)
+        document.close()`,
+        url,
+      )
+    },
+    /** The keyboard covers the page up to this height (px), as Safari's does. */
+    raiseKeyboard: (height: number) =>
+      run(
+        `visualViewport.height = innerHeight - arguments[0]
+        visualViewport.dispatchEvent(new Event('resize'))
+        await new Promise(requestAnimationFrame)`,
+        height,
+      ),
     see: (xpath: string) => act(xpath, ''),
     tap: (xpath: string) => act(xpath, 'click', {}),
     type: (xpath: string, text: string) => act(xpath, 'value', { text }),
-    /** Runs the body of a function on the page, which may be asynchronous. */
-    run: <Answer>(script: string, ...args: unknown[]) =>
-      call<Answer>('POST', `${session}/execute/sync`, { script, args }),
     async close() {
       await call('DELETE', session).catch(() => {})
       driver.kill()

@@ -64,10 +64,20 @@ it.runIf(hasWebKit)('reads back in a long chat, writes, and picks people above t
     { payload: { text: '看到了' } },
   ])
 
-  await phone.go(`${app.url}/project_management/addProject/index`)
+  await phone.goWithKeyboard(`${app.url}/project_management/addProject/index`)
+  /** What lies between the field and the keyboard. */
+  const room = () =>
+    phone.run<number>(`return visualViewport.height - document.activeElement.getBoundingClientRect().bottom`)
+  // Higher than what the keyboard leaves: the line that is being written has to be seen.
+  await phone.type('//textarea[@placeholder="请输入内容"]', '很长的计划'.repeat(80))
+  await phone.raiseKeyboard(420)
+  expect(await room()).toBeGreaterThan(0)
+  await phone.raiseKeyboard(0)
+  await phone.tap('//input[@placeholder="请输入权重"]')
+  await phone.raiseKeyboard(420)
+  expect(await room()).toBeGreaterThan(0)
+
   await phone.tap('//*[contains(@class, "van-field")][contains(., "抄送人")]//button')
-  // What the app makes of the keyboard, which this browser lacks.
-  await phone.run(`document.body.style.height = '420px'`)
   await phone.type('//input[@placeholder="搜索姓名"]', '陈一诺')
   await phone.tap('//*[@role="checkbox"][contains(., "陈一诺")]')
   await phone.tap('//button[contains(., "确定(1)")]')

@@ -16,6 +16,32 @@ const settling = 200
 
 const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')
 
+/** Scrolls what is being written into view. A long text may be higher than the room that is left: there, its caret. */
+function showCaret() {
+  const field = document.activeElement
+  if (!isWriting()) return
+  if (field instanceof HTMLTextAreaElement) showLine(field)
+  else {
+    const place = field!.matches('input') ? field : getSelection()?.focusNode
+    const element = place instanceof Element ? place : place?.parentElement
+    element?.scrollIntoView({ block: 'nearest' })
+  }
+}
+
+/** A text box tells no place of its caret: a copy that ends there is as high. */
+function showLine(field: HTMLTextAreaElement) {
+  const copy = field.cloneNode() as HTMLTextAreaElement
+  copy.value = field.value.slice(0, field.selectionEnd)
+  copy.style.height = '0'
+  field.after(copy)
+  const end = copy.scrollHeight
+  copy.remove()
+  const line = parseFloat(getComputedStyle(field).lineHeight)
+  field.style.scrollMargin = `${line - end}px 0 ${end - field.offsetHeight}px`
+  field.scrollIntoView({ block: 'nearest' })
+  field.style.scrollMargin = ''
+}
+
 /**
  * Follows the keyboard. Most browsers shrink the page for it, and so does the package @capacitor/keyboard in
  * the phones' shells; where it lies over the page instead (Safari), the page is shrunk here.
@@ -42,6 +68,8 @@ export function followKeyboard() {
     const isCovered = document.documentElement.clientHeight - height > smallest
     document.body.style.height = isCovered ? `${height}px` : ''
     if (isCovered) window.scrollTo(0, 0)
+    // Once the page has its new height. iPhones leave the field where it was: behind the keyboard.
+    if (keyboard.taken) requestAnimationFrame(showCaret)
   })
 
   function remember() {
