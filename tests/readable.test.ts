@@ -16,8 +16,8 @@ const findProblems = async () => {
   const { axe } = window as unknown as {
     axe: { run: (area: object, options: object) => Promise<AxeResults> }
   }
-  // White in drawings and on large buttons is large enough for a lesser contrast.
-  const large = '.letters, .van-button:not(.van-button--small, .van-button--plain)'
+  // The letters in drawings are large enough for a lesser contrast.
+  const large = '.letters'
   const { violations } = await axe.run(
     { exclude: ['.van-toast'] },
     {
