@@ -37,6 +37,7 @@ export const answers: Record<string, Record<string, unknown>> = {
     removeDeliveredNotificationsById: null,
   },
   Media: { getAlbums: { albums: [] }, createAlbum: null, saveVideo: { identifier: '1' } },
+  SystemBars: { setStyle: null },
 }
 
 /** Stands for the bridge between the app and an Android phone. Runs in the page, before the app. */

@@ -25,3 +25,15 @@ export async function onBackButton(handler: () => void) {
   if (isAndroid) await (await import('@capacitor/app')).App.addListener('backButton', handler)
   else if (isIOS) (await import('./edgeSwipe')).onEdgeSwipe(handler)
 }
+
+/** Colours what the clock and its neighbours lie on. In its shell the app lies under them, and only they change. */
+export async function setStatusBar(colour: string, isDark: boolean) {
+  const tag = document.querySelector<HTMLMetaElement>('meta[name=theme-color]')!
+  // Browsers know no variables there.
+  tag.style.color = colour
+  tag.content = getComputedStyle(tag).color
+  if (!onPhone) return
+  const { SystemBars, SystemBarsStyle, SystemBarType } = await import('@capacitor/core')
+  const style = isDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light
+  await SystemBars.setStyle({ style, bar: SystemBarType.StatusBar })
+}
