@@ -62,9 +62,12 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   await page.getByText('审核通过').waitFor()
   await page.getByRole('button', { name: '驳回' }).waitFor({ state: 'detached' })
 
+  // The company has changed since the sign-in.
+  const { accounts, called } = app.services.people
+  accounts.change(called('zhengkx').userId, { nickName: '郑可欣' })
   await liu.card('新港集团').getByRole('button', { name: '转交' }).click()
-  await liu.popup().getByPlaceholder('搜索姓名').fill('郑可心')
-  await liu.popup().getByRole('radio', { name: '郑可心' }).click()
+  await liu.popup().getByPlaceholder('搜索姓名').fill('郑可欣')
+  await liu.popup().getByRole('radio', { name: '郑可欣' }).click()
   await liu.popup().getByRole('button', { name: '确定' }).click()
   await liu.card('新港集团').waitFor({ state: 'detached' })
   await liu.openTab('全部')

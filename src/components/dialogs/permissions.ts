@@ -63,3 +63,13 @@ export const permissionAnswers = () => localGet<Record<string, number>>('permiss
 
 export const keepPermissionAnswer = (key: PermissionKey, answer: number) =>
   localSave('permission', { ...permissionAnswers(), [tipsConfig[key].key]: answer })
+
+/** Browsers name the error, positions carry code 1, the shells say it in words. */
+export const isRefusal = (failure: unknown) => {
+  const {
+    name = '',
+    code,
+    message = '',
+  } = (failure ?? {}) as { name?: string; code?: unknown; message?: string }
+  return name === 'NotAllowedError' || code === 1 || /denied|permission/i.test(message)
+}

@@ -2,7 +2,7 @@ import type { VNode } from 'vue'
 import { showOver } from '@/app/overlay'
 import { localSave } from '@/platform/storage'
 import Authorize from './Authorize.vue'
-import { permissionAnswers, tipsConfig, type PermissionKey } from './permissions'
+import { isRefusal, permissionAnswers, tipsConfig, type PermissionKey } from './permissions'
 
 type Prompt = InstanceType<typeof Authorize>
 
@@ -17,16 +17,6 @@ export const whenAllowed = (key: PermissionKey, run: () => void) => open(prompt 
 
 /** Says that the position could not be read, and where to allow it. */
 export const tellNoPosition = () => open(prompt => prompt.tellRefusal('LOCATION'))
-
-/** Browsers name the error, positions carry code 1, the shells say it in words. */
-const isRefusal = (failure: unknown) => {
-  const {
-    name = '',
-    code,
-    message = '',
-  } = (failure ?? {}) as { name?: string; code?: unknown; message?: string }
-  return name === 'NotAllowedError' || code === 1 || /denied|permission/i.test(message)
-}
 
 const patience = 30_000
 const retries = new Map<PermissionKey, number>()

@@ -1,0 +1,34 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { tellNoPosition } from '@/components/dialogs/whenAllowed'
+import { getPosition } from '@/platform/location'
+
+vi.mock('@/platform/location')
+vi.mock('@/platform/storage')
+vi.mock('@/components/dialogs/whenAllowed', () => ({
+  whenAllowed: (_: string, run: () => unknown) => run(),
+  tellNoPosition: vi.fn(),
+}))
+let show: () => unknown
+vi.mock('@/app/pageStack', () => ({
+  usePage() {},
+  topPage() {},
+  onShow: (action: () => unknown) => (show = action),
+}))
+
+beforeEach(() => void vi.resetModules())
+
+it.each([
+  ['a refusal', { code: 1 }, 1],
+  ['one that took too long', { code: 3, message: 'Timeout expired' }, 0],
+])('tells of %s once in a session, at most', async (_, failure, told) => {
+  vi.mocked(tellNoPosition).mockClear()
+  vi.mocked(getPosition).mockRejectedValue(failure)
+  const { usePosition } = await import('./usePosition')
+  for (let opened = 0; opened < 3; opened++) {
+    usePosition(() => {})
+    show()
+    await vi.waitFor(() => expect(getPosition).toHaveBeenCalled())
+    await new Promise(setImmediate)
+  }
+  expect(tellNoPosition).toHaveBeenCalledTimes(told)
+})

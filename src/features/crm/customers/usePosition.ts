@@ -1,0 +1,37 @@
+import { shallowRef } from 'vue'
+import { onShow, topPage, usePage } from '@/app/pageStack'
+import { isRefusal } from '@/components/dialogs/permissions'
+import { tellNoPosition, whenAllowed } from '@/components/dialogs/whenAllowed'
+import { getPosition, type Position } from '@/platform/location'
+
+/** Who does not let the phone be located is told once in a session, and sees the customers without distances. */
+let refused = false
+
+/** Where the phone is, each time the page shows. */
+export function usePosition(onFound: () => unknown) {
+  const page = usePage()
+  const position = shallowRef<Position>()
+
+  async function locate() {
+    refused = false
+    try {
+      const found = await getPosition()
+      if (page !== topPage()) return
+      position.value = found
+      await onFound()
+    } catch (failure) {
+      // One that took too long may be there the next time.
+      if (!isRefusal(failure)) return
+      refused = true
+      if (page === topPage()) tellNoPosition()
+    }
+  }
+
+  onShow(() => {
+    if (refused) return
+    // Until it is allowed.
+    refused = true
+    whenAllowed('LOCATION', locate)
+  })
+  return position
+}
