@@ -18,7 +18,14 @@ async function plan({ phone, page, popup, line, tap, choose }: Phone, purpose: s
   await phone.goto(`${app.url}/custom_packages/visitPlan/index`)
   await title(phone, '拜访计划')
   await tap('新增')
-  await choose('拜访客户', '北辰制造')
+  // The visit follows its customer.
+  for (const [customer, address] of [
+    ['绿野酒店', '杭州市上城区延安路 155 号'],
+    ['北辰制造', '苏州市工业园区星湖街 328 号'],
+  ]) {
+    await choose('拜访客户', customer)
+    await line('拜访地址').getByText(address).waitFor()
+  }
   await choose('客户联系人', '韩立群')
   for (const [end, year] of [
     ['开始时间', 0],

@@ -45,15 +45,11 @@ export const reportHotlines = hotlines.split(',').map(line => {
   return { number, contact: contact.join(' ') }
 })
 
-const [latitude, longitude, ...address] = (
-  (import.meta.env.VITE_VISIT_PLACE as string | undefined) ?? '31.2354 121.5016 上海市浦东新区世纪大道 100 号'
+const [latitude, longitude] = (
+  (import.meta.env.VITE_VISIT_PLACE as string | undefined) ?? '31.2354 121.5016'
 ).split(' ')
-/** Where a new visit to a customer takes place until another address is chosen. */
-export const visitPlace = {
-  address: address.join(' '),
-  latitude: Number(latitude),
-  longitude: Number(longitude),
-}
+/** Where the map opens for a visit to a customer whose place is not known. */
+export const visitPlace = { latitude: Number(latitude), longitude: Number(longitude) }
 
 /** The version of the built app. */
 export const appVersion = version

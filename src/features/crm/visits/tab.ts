@@ -1,4 +1,3 @@
 import type { CustomerTab } from '../customerTabs'
-import VisitViews from './VisitViews.vue'
 
-export const tab: CustomerTab = { value: 7, label: '拜访', host: VisitViews }
+export const tab: CustomerTab = { value: 7, label: '拜访', host: () => import('./VisitViews.vue') }

@@ -1,7 +1,6 @@
 import type { CrmVisit } from '@/api/records/crm'
 import { BusinessTripRecord, LeaveInfo } from '@/components/approvals/rules/records'
 import { required } from '@/components/fields/rules'
-import { visitPlace } from '@/platform/settings'
 import type { Way } from './way'
 
 /** Where the approval behind a visit stands, or that of somebody who comes along. */
@@ -12,6 +11,19 @@ export const reviewStatus: Record<number, { label: string; color?: string }> = {
   4: { label: '已撤回' },
 }
 
+interface Place {
+  address: string
+  latitude: number | ''
+  longitude: number | ''
+}
+const nowhere: Place = { address: '', latitude: '', longitude: '' }
+
+/** Where a customer is, if it has a place on the map. */
+export const placeOf = (customer?: Place): Place =>
+  customer?.latitude && customer.longitude
+    ? { address: customer.address, latitude: customer.latitude, longitude: customer.longitude }
+    : { ...nowhere }
+
 /** The visit form as it opens. */
 export const AddForm = (customerId = '') => ({
   customerId,
@@ -21,7 +33,7 @@ export const AddForm = (customerId = '') => ({
   peerPeopleIds: [] as string[],
   purpose: '',
   addressType: 1 as Way,
-  ...visitPlace,
+  ...nowhere,
   result: '',
 })
 
