@@ -52,6 +52,10 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   await liu.line('所属区域').getByText('浙江省/杭州市').waitFor()
   await liu.tap('确定')
   await liu.card('新港集团').getByText('待审核').waitFor()
+  await liu.card('新港集团').getByText('新港集团').click()
+  await liu.openTab('人员信息')
+  await liu.page().getByText('客户审核通过后，可以添加联系人').waitFor()
+  await back(liu.phone)
 
   const huang = await app.phoneOf('huangyt')
   await app.openChat(huang)
@@ -63,11 +67,11 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   await page.getByRole('button', { name: '驳回' }).waitFor({ state: 'detached' })
 
   // The company has changed since the sign-in.
-  const { accounts, called } = app.services.people
-  accounts.change(called('zhengkx').userId, { nickName: '郑可欣' })
+  const { people } = app.services
+  people.accounts.change(people.called('chenyn').userId, { nickName: '陈一言' })
   await liu.card('新港集团').getByRole('button', { name: '转交' }).click()
-  await liu.popup().getByPlaceholder('搜索姓名').fill('郑可欣')
-  await liu.popup().getByRole('radio', { name: '郑可欣' }).click()
+  await liu.popup().getByPlaceholder('搜索姓名').fill('陈一言')
+  await liu.popup().getByRole('radio', { name: '陈一言' }).click()
   await liu.popup().getByRole('button', { name: '确定' }).click()
   await liu.card('新港集团').waitFor({ state: 'detached' })
   await liu.openTab('全部')

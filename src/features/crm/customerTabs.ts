@@ -8,7 +8,8 @@ export interface CustomerTab {
   /** Its place in the line, from 1. */
   value: number
   label: string
-  host: Component
+  /** Fetched when the tab is opened: all of them took seconds on slow lines. */
+  host: () => Promise<{ default: Component }>
 }
 
 export const customerTabs = Object.values(

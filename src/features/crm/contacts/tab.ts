@@ -1,4 +1,3 @@
 import type { CustomerTab } from '../customerTabs'
-import ContactsTab from './ContactsTab.vue'
 
-export const tab: CustomerTab = { value: 2, label: '人员信息', host: ContactsTab }
+export const tab: CustomerTab = { value: 2, label: '人员信息', host: () => import('./ContactsTab.vue') }

@@ -1,4 +1,3 @@
 import type { CustomerTab } from '../customerTabs'
-import OrderViews from './OrderViews.vue'
 
-export const tab: CustomerTab = { value: 4, label: '订单', host: OrderViews }
+export const tab: CustomerTab = { value: 4, label: '订单', host: () => import('./OrderViews.vue') }
