@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { Context } from 'hono'
 import { html, raw } from 'hono/html'
@@ -6,7 +7,8 @@ import { shells } from './settings'
 const read = (path: string) => readFileSync(new URL(path, import.meta.url), 'utf8')
 /** The app's colours stand first in its theme. */
 const [colours] = /:root \{.*?\}/s.exec(read('../src/theme.css'))!
-const style = raw(colours + read('plainPage.css') + read('../src/components/editor/richText.css'))
+const style = colours + read('plainPage.css') + read('../src/components/editor/richText.css')
+const styleHash = createHash('sha256').update(style).digest('base64')
 
 type Html = ReturnType<typeof html>
 
@@ -35,9 +37,7 @@ export const plainPage = ({ title, about, action, content }: PlainPage = over) =
       <meta charset="utf-8" />
       <meta name="viewport" content="width=device-width, initial-scale=1" />
       <title>${title}</title>
-      <style>
-        ${style}
-      </style>
+      ${raw(`<style>${style}</style>`)}
       <header>
         <div>
           <h1>${title}</h1>
@@ -48,12 +48,31 @@ export const plainPage = ({ title, about, action, content }: PlainPage = over) =
       ${content}
     </html>`
 
+const mediaNames: Record<string, string> = { img: '图片', audio: '音频' }
+/** In the place of what would load from another server: that one would learn who reads the page. */
+const linkTo = (address: string, name = '视频') =>
+  html`<a href="${raw(address)}" target="_blank" rel="noopener noreferrer">打开${name}</a>`
+
+/** A film of this server, or a link to one elsewhere. */
+export const film = (address: string) =>
+  /^\/(?!\/)/.test(address)
+    ? html`<video src="${address}" controls playsinline></video>`
+    : linkTo(html`${address}`.toString())
+
 /**
  * What people wrote with an editor. Its pictures and films of this server load from where the page does: the writer
- * may have reached it under another address.
+ * may have reached it under another address. It does not end the place that the page gives it.
  */
 export const written = (text: string) =>
-  raw(text.replace(/(\b(?:src|poster)=["']?)https?:\/\/[^\s/"'>]+(?=\/files\/[\da-f]{32})/gi, '$1'))
+  raw(
+    text
+      .replace(/(\b(?:src|poster)=["']?)https?:\/\/[^\s/"'>]+(?=\/files\/[\da-f]{32})/gi, '$1')
+      .replace(
+        /<(img|video|audio|iframe)\b[^<>]*?\bsrc\s*=\s*["']?((?:https?:)?\/\/[^\s"'<>]+)[^<>]*>/gi,
+        (_, tag: string, address: string) => linkTo(address, mediaNames[tag.toLowerCase()]).toString(),
+      )
+      .replace(/<\/(?=main|written-text)/gi, '</no-'),
+  )
 
 export interface WrittenPage extends Heading {
   /** `written` for what was written with an editor. */
@@ -65,13 +84,15 @@ export interface WrittenPage extends Heading {
 const policy = [
   'sandbox allow-popups allow-popups-to-escape-sandbox allow-downloads',
   "default-src 'none'",
-  "style-src 'unsafe-inline'",
-  "img-src 'self' data: https:",
-  "media-src 'self' https:",
+  // A writer's own sheet could hide who wrote it. Colours stand with the words.
+  `style-src 'sha256-${styleHash}'`,
+  "style-src-attr 'unsafe-inline'",
+  "img-src 'self' data:",
+  "media-src 'self'",
   `frame-ancestors 'self' ${shells.join(' ')}`,
 ].join('; ')
 
-/** Answers with what people wrote: a report, an article, a sheet. It comes as it is. */
+/** Answers with what people wrote: a report, an article, a sheet. */
 export function writtenPage(c: Context, page?: WrittenPage) {
   c.header('Content-Security-Policy', policy)
   if (!page) return c.html(plainPage())
@@ -80,7 +101,7 @@ export function writtenPage(c: Context, page?: WrittenPage) {
     ({ name, url }) => html`<li><a href="${url}" target="_blank" rel="noopener">${name}</a></li>`,
   )
   const content = html`<main>
-    <div class="rich-text">${text}</div>
+    <written-text class="rich-text">${text}</written-text>
     ${
       links.length
         ? html`<ul class="files">

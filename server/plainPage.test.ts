@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest'
+import { written } from './plainPage'
+
+const file = `/files/${'0'.repeat(32)}.jpg`
+const link = (address: string, name: string) =>
+  `<a href="${address}" target="_blank" rel="noopener noreferrer">打开${name}</a>`
+
+it.each([
+  ['a picture of this server', `<img src="https://old.example${file}">`, `<img src="${file}">`],
+  [
+    'one of another',
+    '<p><img alt="a" src="https://a.example/?a=1&amp;b=2" /></p>',
+    `<p>${link('https://a.example/?a=1&amp;b=2', '图片')}</p>`,
+  ],
+  ['a film of another', "<iframe src='//a.example/v'></iframe>", `${link('//a.example/v', '视频')}</iframe>`],
+  [
+    'the end of its place',
+    '</main></WRITTEN-TEXT></</mainmain>',
+    '</no-main></no-WRITTEN-TEXT></</no-mainmain>',
+  ],
+])('shows on public pages %s', (_, text, shown) => {
+  expect(written(text).toString()).toBe(shown)
+})
+
+it('reads a text of open tags in a moment', () => {
+  const begin = performance.now()
+  for (const part of ['<img ', '<img src=', 'src=https://', '<iframe src=https://a'])
+    written(part.repeat(20_000))
+  expect(performance.now() - begin).toBeLessThan(2000)
+})
