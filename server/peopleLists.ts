@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import type Database from 'libsql'
-import { agendaTable } from './agenda'
+import { openAgenda, turns } from './agenda'
 
 /** Someone who has something to do with a record. */
 export interface Involvement {
@@ -33,8 +33,7 @@ const tables = `create table if not exists involved_people (
 ) without rowid;
 create table if not exists people_of_records (
   record text primary key, place integer not null, version integer not null, entries text not null
-);
-${agendaTable}`
+)`
 
 /** The kind of the agenda's entries with what is left to write. */
 export const leftToList = 'people to list'
@@ -124,6 +123,7 @@ export class PeopleLists {
 
   constructor(db: Database.Database) {
     db.exec(tables)
+    openAgenda(db)
     // Earlier versions had an index in place of the second table.
     if (db.prepare("select 1 from sqlite_master where name = 'people_of_record'").get())
       db.exec(`insert or replace into people_of_records
@@ -140,7 +140,7 @@ export class PeopleLists {
     this.strike = db.prepare(
       'delete from involved_people where kind = ? and record = ? and created = ? and person = ? and role = ?',
     )
-    this.leave = db.prepare('insert or replace into agenda values (?, ?, ?)')
+    this.leave = db.prepare(`insert or replace into agenda values (?, ?, ?, ${turns.ofMany})`)
   }
 
   private read = (record: string) =>

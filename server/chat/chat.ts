@@ -124,7 +124,7 @@ export class Chat {
       const turns = []
       while (receivers.length) turns.push([id, ...receivers.splice(0, toldAtOnce)].join(' '))
       this.agenda.forEach('notice', turns)
-      return this.agenda.set('notice told', id, this.now() + 1)
+      return this.agenda.afterwards('notice told', id)
     }
     // Whoever has left hears of nothing.
     if (conversationType === TYPES.C2C && !this.profiles.isHere(to)) return

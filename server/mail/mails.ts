@@ -133,7 +133,7 @@ export class Mails {
     for (const { id, letterId } of this.records.list({ owner: userId, where: { id: ids } })) {
       this.records.remove(id)
       // Behind what is still to be delivered.
-      this.services.agenda.set('mail letter', letterId, this.services.now())
+      this.services.agenda.afterwards('mail letter', letterId)
     }
   }
 
