@@ -101,7 +101,7 @@ it('makes a work order of a flash note and changes who does it', async () => {
   await card.getByRole('button', { name: '添加负责人' }).click()
   await tickPeople('陈一诺', '赵子轩')
   await person('陈一诺').getByRole('button', { name: '取消' }).click()
-  await popup.getByRole('button', { name: '确认' }).click()
+  await popup.getByRole('button', { name: '取消工单' }).click()
   await person('陈一诺').getByText('已取消').waitFor()
   await person('赵子轩').getByRole('button', { name: '移除负责人' }).click()
   await popup.getByRole('button', { name: '确认' }).click()
