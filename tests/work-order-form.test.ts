@@ -5,15 +5,15 @@ const company = await openOnMonday()
 afterAll(company.app.close)
 
 it('writes a repeating work order and changes it for the days to come', async () => {
-  const { phone, page, tab, save, tickPeople, write } = await company.phoneOf('linxm')
+  const { phone, page, save, tickPeople, write } = await company.phoneOf('linxm')
   await page().getByRole('button', { name: '新增' }).click()
   await phone.waitForURL('**/add/index')
   await save()
   await page().getByText('请选择负责人').waitFor()
   await page().getByText('请选择周期').waitFor()
 
+  // The list had shown what is overdue.
   await write('机房巡检', '陈一诺', '赵子轩')
-  await tab('未开始').click()
   await page().getByText('机房巡检').click()
 
   await page().getByRole('button', { name: '详情' }).click()

@@ -18,6 +18,8 @@ export type AppEvents = {
   pageNumChange: number
   /** The user has started an approval. */
   newApproval: void
+  /** The user has written a work order. */
+  newWorkOrder: void
   /** The user comes back from an assistant's chat. */
   refreshAiChat: void
 }
