@@ -1,6 +1,7 @@
-import { createApp } from 'vue'
-import { sessionToken } from './api/currentSession'
+import { createApp, watch } from 'vue'
+import { sessionRecord, sessionToken } from './api/currentSession'
 import App from './App.vue'
+import { followClocks } from './app/dates'
 import { entryPage, router } from './app/pageStack'
 import { addPages, listPagesBy } from './app/pageTable'
 import { pages } from './features/sign-in/pages'
@@ -8,6 +9,8 @@ import { pinia } from './stores/session'
 import './theme.css'
 // The first screen of a new phone comes with the app: no second load before it shows.
 import './features/sign-in/SignInPage.vue'
+
+watch(() => sessionRecord.value?.timeZone, followClocks, { immediate: true, flush: 'sync' })
 
 addPages(pages)
 listPagesBy(() => import('./pages'))

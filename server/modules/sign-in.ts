@@ -180,6 +180,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
         user: { ...user, isVisitor: !people.isColleague(user.userId, user.companyId) },
         imConfig: chat.account(user.userCode, c.get('token')),
         urlPrefix: serverAddress(settings, c.req),
+        timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
         company: { industry: industryOf(user.companyId), versionStr: edition },
         companyCodeStr: people.companyCodesOf(user.userId).join(','),
         sessionId: sessions.idOf(c.get('token')),

@@ -1,8 +1,55 @@
-/** A point in time: a date, milliseconds, or a text such as "2025-03-05 08:07:09" in local time. */
+/** A point in time: a date, milliseconds, or a text such as "2025-03-05 08:07:09" by the company's clocks. */
 export type Moment = Date | number | string
 
 const hour = 3600_000
 const day = 24 * hour
+
+/** How far the company's clocks are ahead of universal time, in milliseconds. Without it, those of this machine. */
+let companyOffset = (time: number) => -60_000 * new Date(time).getTimezoneOffset()
+const phoneOffset = companyOffset
+
+/** Phones travel: the company's times stay those of its own clocks, whatever a phone's clock shows. */
+export function followClocks(timeZone?: string) {
+  if (!timeZone) return void (companyOffset = phoneOffset)
+  const parts = ['year', 'month', 'day', 'hour', 'minute'] as const
+  const clock = new Intl.DateTimeFormat('en', {
+    timeZone,
+    hourCycle: 'h23',
+    ...Object.fromEntries(parts.map(part => [part, 'numeric'])),
+  })
+  const quarter = 15 * 60_000
+  /** Clocks change at a full quarter of an hour. */
+  const known = new Map<number, number>()
+  companyOffset = time => {
+    const start = Math.floor(time / quarter) * quarter
+    const offset = known.get(start)
+    if (offset !== undefined || Number.isNaN(start)) return offset ?? NaN
+    const shown = Object.fromEntries(
+      clock.formatToParts(start).map(({ type, value }) => [type, Number(value)]),
+    )
+    const [year, month, date, hour, minute] = parts.map(part => shown[part])
+    const found = Date.UTC(year, month - 1, date, hour, minute) - start
+    known.set(start, found)
+    return found
+  }
+}
+
+/** For chats and calls, which go by the phone's own clock: shown by the company's, it reads as the phone's. */
+export const onPhoneClock = (moment: Date | number) => {
+  const time = Number(moment)
+  return time + phoneOffset(time) - companyOffset(time)
+}
+
+/** The moment at which the company's clocks show what a date says in the phone's own time. */
+function whenClocksShow(date: Date) {
+  if (companyOffset === phoneOffset) return date
+  const shown = date.getTime() + phoneOffset(date.getTime())
+  return new Date(shown - companyOffset(shown - companyOffset(shown)))
+}
+
+/** A moment by its parts on the company's clocks. Months count from 1; day 0 is the last one of the month before. */
+export const dateOf = (year: number, month: number, day: number, hour = 0, minute = 0) =>
+  whenClocksShow(new Date(year, month - 1, day, hour, minute))
 
 /** The value as text, padded on the left with "0". */
 export const addZorro = (value: unknown, width = 2) => String(value).padStart(width, '0')
@@ -18,7 +65,7 @@ export function timeToDate(text = '') {
   const date = new Date(whole.replace(/^\d+\/\d+$/, '$&/01').replace(' 24:00', ' 00:00'))
   if (whole.includes(' 24:00')) date.setDate(date.getDate() + 1)
   if (fraction) date.setMilliseconds(1000 * Number(fraction))
-  return date
+  return whenClocksShow(date)
 }
 
 function toDate(moment: Moment) {
@@ -31,15 +78,17 @@ function toDate(moment: Moment) {
 export type DateFormats = ReturnType<typeof transformDate>
 
 export function transformDate(moment: Moment = new Date(), separator = '-') {
-  const date = toDate(moment)
+  const time = toDate(moment).getTime()
+  // Its parts in universal time are those that the clocks show.
+  const date = new Date(time + companyOffset(time))
   const sign = separator || '-'
-  const yy = date.getFullYear()
-  const MN = date.getMonth()
-  const d = date.getDate()
-  const h = date.getHours()
-  const m = date.getMinutes()
+  const yy = date.getUTCFullYear()
+  const MN = date.getUTCMonth()
+  const d = date.getUTCDate()
+  const h = date.getUTCHours()
+  const m = date.getUTCMinutes()
   const M = MN + 1
-  const [MM, dd, hh, mm, ss] = [M, d, h, m, date.getSeconds()].map(part => addZorro(part))
+  const [MM, dd, hh, mm, ss] = [M, d, h, m, date.getUTCSeconds()].map(part => addZorro(part))
   const hhmm = `${hh}:${mm}`
   const yyMM = `${yy}${sign}${MM}`
   const yyMMdd = `${yyMM}${sign}${dd}`
@@ -49,21 +98,21 @@ export function transformDate(moment: Moment = new Date(), separator = '-') {
   const zhMd = `${M}月${d}日`
   const zhYMd = `${String(yy).slice(-2)}年${zhMd}`
   return {
-    timeStamp: date.getTime(),
+    timeStamp: time,
     yy,
     M,
     MN,
     MM,
     d,
     dd,
-    week: date.getDay(),
+    week: date.getUTCDay(),
     h,
     hh,
     m,
     mm,
     ss,
     q: addZorro(Math.ceil(M / 3)),
-    S: addZorro(date.getMilliseconds()),
+    S: addZorro(date.getUTCMilliseconds()),
     yyMM,
     yyMMdd,
     yyMMddHH: `${yyMMdd} ${hh}`,
@@ -104,7 +153,7 @@ export const formatTimer = (value?: Moment | null, withTime = false) =>
   (value && formatDate(value, withTime ? 'YYYY-MM-DD HH:mm:ss' : 'YYYY-MM-DD')) || '--'
 
 export function getWeek(moment?: Moment | null) {
-  const week = toDate(moment || new Date()).getDay()
+  const { week } = transformDate(moment || new Date())
   return { label: `星期${'日一二三四五六'[week]}`, value: week || 7 }
 }
 
@@ -115,16 +164,15 @@ export function transformDay(duration: number) {
   return `${whole(left / day)}天${whole((left % day) / hour)}时${whole((left % hour) / 60_000)}分${whole((left % 60_000) / 1000)}秒`
 }
 
-const sameDay = (one: Moment, other: Moment) => toDate(one).toDateString() === toDate(other).toDateString()
+const sameDay = (one: Moment, other: Moment) => transformDate(one).yyMMdd === transformDate(other).yyMMdd
 
 export const isToday = (moment: Moment, now: Moment = new Date()) => sameDay(moment, now)
 
 /** Whether it was on the day `days` before today. */
 export function isBeforeDay(moment: Moment, days = 1, now: Moment = new Date()) {
-  const then = toDate(now)
+  const { yy, M, d } = transformDate(now)
   // A day of the clock change has 23 or 25 hours.
-  then.setDate(then.getDate() - days)
-  return sameDay(moment, then)
+  return sameDay(moment, dateOf(yy, M, d - days))
 }
 
 /** "08:07" */
@@ -138,7 +186,7 @@ export const getFullDate = (moment: Moment) => `${getDate(moment)} ${getTime(mom
 /** "3月5日", or "2023/3/5" for a day of another year. */
 export function getDataZ(moment: Moment, now: Moment = new Date()) {
   const { yy, M, d, zhMd } = transformDate(moment)
-  return yy === toDate(now).getFullYear() ? zhMd : `${yy}/${M}/${d}`
+  return yy === transformDate(now).yy ? zhMd : `${yy}/${M}/${d}`
 }
 
 export function formatCommentTime(moment: Moment, now: Moment = new Date()) {

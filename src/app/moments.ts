@@ -1,4 +1,4 @@
-import { formatDate, timeToDate } from './dates'
+import { dateOf, getDate, timeToDate, transformDate } from './dates'
 
 export const minute = 60_000
 export const hour = 60 * minute
@@ -8,7 +8,6 @@ export const momentOf = (text?: string) => timeToDate(text)?.getTime() ?? NaN
 
 /** The date some days later, or earlier. */
 export function dayAfter(date: string | number, days: number) {
-  const day = new Date(typeof date === 'number' ? date : momentOf(date))
-  day.setDate(day.getDate() + days)
-  return formatDate(day, 'YYYY-MM-DD')
+  const { yy, M, d } = transformDate(date)
+  return getDate(dateOf(yy, M, d + days))
 }

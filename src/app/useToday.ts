@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { isToday } from './dates'
 import { useNow } from './useNow'
 
 /** Changes when a new day begins: "today" on the screen becomes "yesterday". */
@@ -6,6 +7,6 @@ export function useToday() {
   const now = useNow(60_000)
   return computed<Date>(former => {
     const date = new Date(now.value)
-    return former?.toDateString() === date.toDateString() ? former : date
+    return former && isToday(former, date) ? former : date
   })
 }

@@ -34,6 +34,8 @@ export interface SessionRecord {
   imConfig: ImConfig
   /** Put before the stored path of a file to make it an address. */
   urlPrefix: string
+  /** The company's, by name: where clocks change, hours differ over the year. */
+  timeZone?: string
   company?: { industry?: string; versionStr?: string }
   companyCodeStr?: string
   /** Ends the session on the server and opens nothing. */

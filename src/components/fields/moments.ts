@@ -1,4 +1,4 @@
-import { transformDate, type DateFormats } from '@/app/dates'
+import { dateOf, transformDate, type DateFormats } from '@/app/dates'
 
 /** Year, month, day and, with a time, hour and minute. */
 export type MomentParts = number[]
@@ -18,7 +18,7 @@ export function partsOf(moment: number, mode: MomentMode = 'datetime'): MomentPa
 }
 
 export const momentOf = ([year, month, day, hour = 0, minute = 0]: MomentParts) =>
-  new Date(year, month - 1, day, hour, minute).getTime()
+  dateOf(year, month, day, hour, minute).getTime()
 
 const units = '年月日时分'
 

@@ -137,7 +137,9 @@ export async function renewUser() {
   const store = useRootStore()
   const { token } = store
   const answer = token && (await getInfo(store.cid, { quiet: true }))
-  if (answer && store.token === token && store.base) store.setBase({ ...store.base, user: answer.data.user })
+  if (!answer || store.token !== token || !store.base) return
+  const { user, timeZone } = answer.data
+  store.setBase({ ...store.base, user, timeZone })
 }
 
 /** Deletes the signed-in user's account, and with it the session. */

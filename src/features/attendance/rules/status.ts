@@ -1,5 +1,5 @@
 import type { CardRule, PersonalAttendanceRecordVo } from '@/api/records/attendance'
-import { addZorro } from '@/app/dates'
+import { addZorro, transformDate } from '@/app/dates'
 import { dayAfter, hour, minute, momentOf } from '@/app/moments'
 import { isFromWork } from '@/components/approvals/rules/hours'
 import { dayPoints, type DayPoint } from './points'
@@ -115,7 +115,7 @@ export function getDaysInMonth(month: string) {
 }
 
 /** 0 is Sunday. */
-export const getFirstDayOfWeek = (month: string) => new Date(momentOf(`${month}-01 00:00`)).getDay()
+export const getFirstDayOfWeek = (month: string) => transformDate(`${month}-01`).week
 
 /** Why a clock point can't be made up for; `made` is the number of cards of the month. */
 export function makeupProblem(

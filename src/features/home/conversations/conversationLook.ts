@@ -1,5 +1,5 @@
 import { sessionRecord } from '@/api/currentSession'
-import { getDataZ, getTime, isBeforeDay, isToday } from '@/app/dates'
+import { getDataZ, getTime, isBeforeDay, isToday, onPhoneClock } from '@/app/dates'
 import { imgConf } from '@/app/pictures'
 import { TYPES, type Conversation, type CustomMessagePayload } from '@/chat/client/types'
 import { noticeText } from '@/chat/noticeTexts'
@@ -22,9 +22,9 @@ export const isMuted = ({ messageRemindType = TYPES.REMIND }: Conversation) =>
   messageRemindType !== TYPES.REMIND
 
 /** `seconds` since the epoch, as short as it can be told. */
-export function timeLabel(seconds: number | undefined, now: Date) {
+export function timeLabel(seconds: number | undefined, time: Date) {
   if (!seconds) return ''
-  const moment = seconds * 1000
+  const [moment, now] = [onPhoneClock(seconds * 1000), onPhoneClock(time)]
   if (isToday(moment, now)) return getTime(moment)
   if (isBeforeDay(moment, 1, now)) return '昨天'
   return isBeforeDay(moment, 2, now) ? '前天' : getDataZ(moment, now)
