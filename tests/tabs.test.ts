@@ -46,7 +46,7 @@ it('pins and removes a conversation after a long press', async () => {
   const phone = await app.phoneOf('zhaozx')
   const rows = top(phone).locator('li')
   const act = async (action: string) => {
-    await rows.filter({ hasText: '陈一诺' }).click({ delay: 2200 })
+    await rows.filter({ hasText: '陈一诺' }).click({ delay: 700 })
     await top(phone).getByText(action, { exact: true }).click()
   }
   // Which one is first without it depends on the notices of the hour.

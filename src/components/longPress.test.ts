@@ -7,7 +7,7 @@ import { vLongPress } from './longPress'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('chooses nothing of what opens under the finger', async () => {
+it('takes the end of a long press for no tap, neither on what has opened nor when it was too short', async () => {
   const chosen = vi.fn()
   const row = mount(
     defineComponent(() => () => withDirectives(h('button'), [[vLongPress, () => {}, '2000']])),
@@ -15,10 +15,13 @@ it('chooses nothing of what opens under the finger', async () => {
   )
   const entry = document.body.appendChild(document.createElement('button'))
   entry.onclick = chosen
-  await row.trigger('pointerdown')
-  vi.advanceTimersByTime(2000)
-  entry.click()
-  expect(chosen).not.toHaveBeenCalled()
+  for (const time of [600, 2000]) {
+    await row.trigger('pointerdown')
+    vi.advanceTimersByTime(time)
+    await row.trigger('pointerup')
+    entry.click()
+    expect(chosen).not.toHaveBeenCalled()
+  }
   entry.dispatchEvent(new Event('pointerdown', { bubbles: true }))
   entry.click()
   expect(chosen).toHaveBeenCalledOnce()

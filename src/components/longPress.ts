@@ -24,7 +24,7 @@ export function ignoreTap() {
   window.addEventListener('pointerdown', heedTaps, { capture: true, once: true })
 }
 
-/** `v-long-press="action"`: a finger held still for half a second, or `v-long-press:2000` for two. Lifting it then is no tap. */
+/** `v-long-press="action"`: a finger held still for half a second, or `v-long-press:800` for longer. Lifting it after half a second is no tap. */
 export const vLongPress: Directive<HTMLElement, () => void> = {
   mounted(element, { value, arg }) {
     const press: Press = { action: value, stop() {} }
@@ -35,18 +35,15 @@ export const vLongPress: Directive<HTMLElement, () => void> = {
     // Long lists have many rows and few presses: the rest is listened for once a finger is down.
     element.addEventListener('pointerdown', ({ clientX: x, clientY: y }) => {
       press.stop()
-      const timer = setTimeout(
-        () => {
-          ignoreTap()
-          press.action()
-        },
-        Number(arg ?? holdTime),
-      )
+      // Whoever holds for longer than a tap, and lets go before the action, wants neither.
+      const held = setTimeout(ignoreTap, holdTime)
+      const timer = setTimeout(() => press.action(), Number(arg ?? holdTime))
       const move = ({ clientX, clientY }: PointerEvent) => {
         if (Math.hypot(clientX - x, clientY - y) > slack) press.stop()
       }
       const ends = ['pointerup', 'pointercancel', 'pointerleave']
       press.stop = () => {
+        clearTimeout(held)
         clearTimeout(timer)
         element.removeEventListener('pointermove', move)
         for (const end of ends) element.removeEventListener(end, press.stop)
