@@ -1,6 +1,9 @@
 import { html } from 'hono/html'
 import type { SessionUser } from '../src/api/records/session'
+import { transformDate, type Moment } from '../src/app/dates'
 import { breathe } from '../src/app/timing'
+import type { SearchedKind } from './ai/sources'
+import type { People } from './people'
 import { longestText, type Filter, type Records, type Stored } from './records'
 
 /** Something of the company's records that has to do with a question. */
@@ -20,13 +23,20 @@ export type KnownFind = Find & { kind: string }
 /** What a domain offers for the words, of what the user may read. What has none of them is left out here. */
 type Source = (words: string[], user: SessionUser) => Find[] | Promise<Find[]>
 
+/** What to read in a record in place of its texts: the first is the title, the others are the content. */
+interface Shown extends Partial<Omit<Find, 'at'>> {
+  /** The day that counts: when it takes place, or is due. Without it, that on which it was entered. */
+  at?: Moment
+  /** What stands above the content, by name: its time, its state. People are given by their `userId`. */
+  facts?: Record<string, string | string[]>
+}
+
 /** Records that are found by their `texts`. */
-interface Searched<T extends object> {
+export interface Searched<T extends object> {
   records: Records<T>
   /** What the user may read: the records in a list, or in any of several. */
   readable: (user: SessionUser) => Filter<T> | Filter<T>[]
-  /** What to read in a record in place of its texts: the first is the title, the others are the content. */
-  show?: (record: Stored<T>, user: SessionUser) => Partial<Find>
+  show?: (record: Stored<T>, user: SessionUser) => Shown
 }
 
 const mostFinds = 10
@@ -88,54 +98,84 @@ export function wordsOf(text: string) {
   return [...words]
 }
 
+const countIn = (text: string, words: string[]) => {
+  const small = text.toLowerCase()
+  return words.filter(word => small.includes(word)).length
+}
+
 /**
  * Those with most of the words first; equals stay in their order. It gives 50 at the most, so that a domain
  * has to describe no more of its records.
  */
 export function ranked<Item>(items: Item[], words: string[], textOf: (item: Item) => string) {
   return items
-    .map(item => {
-      const text = textOf(item).toLowerCase()
-      return { item, count: words.filter(word => text.includes(word)).length }
-    })
+    .map(item => ({ item, count: countIn(textOf(item), words) }))
     .filter(({ count }) => count)
     .sort((one, other) => other.count - one.count)
     .slice(0, 50)
     .map(({ item }) => item)
 }
 
-const sourceOf =
-  <T extends object>({ records, readable, show }: Searched<T>): Source =>
-  async (words, user) => {
-    const found = new Map<string, Stored<T>>()
-    for (const list of [readable(user)].flat())
-      for (const record of await records.search(words, list)) found.set(record.id, record)
-    const finds: Find[] = []
-    for (const record of found.values()) {
-      // Others get their turn in between: some texts are a day's meeting.
-      await breathe()
-      const [title = '', ...content] = records.texts!(record).map(text => text.slice(0, longestText))
-      finds.push({
-        title,
-        at: record.createdAt,
-        content: content.join('\n').slice(0, longestText),
-        ...show?.(record, user),
-      })
-    }
-    return finds
-  }
+const wordsIn = ({ title, content }: Find) => `${title} ${content}`
+
+/** Without those that hold less than half as many of the question's words as the best. */
+export function closest<Item extends Find>(finds: Item[], question: string) {
+  const words = wordsOf(question)
+  const counts = finds.map(find => countIn(wordsIn(find), words))
+  return finds.filter((_, index) => 2 * counts[index] >= Math.max(...counts))
+}
+
+/** "2025-03-04 09:30 至 2025-03-05 18:00", of texts with or without a time of day. */
+export const periodText = (start: string, end: string) =>
+  start && end ? `${start.slice(0, 16)} 至 ${end.slice(0, 16)}` : ''
 
 /** Searches the records of all domains by a question. */
 export class Search {
-  private readonly sources: [kind: string, source: Source][] = []
+  private readonly sources: [kind: SearchedKind, source: Source][] = []
+
+  constructor(private readonly services: { people: Pick<People, 'users'>; now: () => number }) {}
 
   /** Several domains may bring records of one kind. */
-  add<T extends object>(kind: string, source: Source | Searched<T>) {
-    this.sources.push([kind, typeof source === 'function' ? source : sourceOf(source)])
+  add<T extends object>(kind: SearchedKind, source: Source | Searched<T>) {
+    this.sources.push([kind, typeof source === 'function' ? source : this.sourceOf(source)])
   }
 
-  /** Those with most of the words first, then the newest. Without `kinds` it searches everywhere. */
-  async find(question: string, user: SessionUser, kinds: string[] = [], more: KnownFind[] = []) {
+  private sourceOf =
+    <T extends object>({ records, readable, show }: Searched<T>): Source =>
+    async (words, user) => {
+      const found = new Map<string, Stored<T>>()
+      for (const list of [readable(user)].flat())
+        for (const record of await records.search(words, list)) found.set(record.id, record)
+      const finds: Find[] = []
+      for (const record of found.values()) {
+        // Others get their turn in between: some texts are a day's meeting.
+        await breathe()
+        const [title = '', ...texts] = records.texts!(record).map(text => text.slice(0, longestText))
+        const { at, facts = {}, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
+        finds.push({
+          title,
+          at: at ? transformDate(at).timeStamp : record.createdAt,
+          content: [...this.factLines(facts), content].join('\n').slice(0, longestText),
+          ...shown,
+        })
+      }
+      return finds
+    }
+
+  private factLines = (facts: Record<string, string | string[]>) =>
+    Object.entries(facts).flatMap(([name, fact]) => {
+      const text = typeof fact === 'string' ? fact : this.namesOf(fact)
+      return text ? `${name}：${text}` : []
+    })
+
+  private namesOf = (userIds: string[]) =>
+    this.services.people
+      .users(userIds.slice(0, 20))
+      .map(({ nickName }) => nickName)
+      .join('、')
+
+  /** Those with most of the words first, then those nearest to today. Without `kinds` it searches everywhere. */
+  async find(question: string, user: SessionUser, kinds: SearchedKind[] = [], more: KnownFind[] = []) {
     const words = wordsOf(question).slice(0, 12)
     if (!words.length) return []
     const found: KnownFind[] = [...more]
@@ -145,7 +185,8 @@ export class Search {
       await breathe()
       found.push(...(await source(words, user)).map(find => ({ ...find, kind })))
     }
-    found.sort((one, other) => other.at - one.at)
-    return ranked(found, words, ({ title, content }) => `${title} ${content}`).slice(0, mostFinds)
+    const distance = ({ at }: Find) => Math.abs(at - this.services.now())
+    found.sort((one, other) => distance(one) - distance(other))
+    return ranked(found, words, wordsIn).slice(0, mostFinds)
   }
 }

@@ -75,7 +75,7 @@ export const forSamples = (services: Services, now = services.now): Services => 
   chat: Object.assign(Object.create(services.chat) as Chat, { notify() {}, write() {} }),
   people: Object.assign(Object.create(services.people) as People, { onLeave() {} }),
   access: new Access(),
-  search: new Search(),
+  search: new Search({ people: services.people, now }),
   agenda: new Agenda(services.db, services.now),
 })
 
@@ -125,7 +125,7 @@ export function openServices({
   const chat = new Chat({ db, people, sessions, push, agenda, now }, secret)
   const codes = new Codes({ db, now })
   const access = new Access()
-  const search = new Search()
+  const search = new Search({ people, now })
   const tries = new Tries(now)
   return {
     db,

@@ -16,8 +16,6 @@ export interface Helper {
   typeId: number
   /** To begin with. */
   questions: string[]
-  /** The kinds of records that it searches; all of them, if there are none. */
-  sources: string[]
   /** For the model. */
   instruction: string
 }
@@ -76,6 +74,12 @@ export class Helpers {
 
   add(company: string, helper: Omit<Helper, 'typeId'>) {
     this.helpers.insert({ ...helper, typeId: ownType }, { company })
+  }
+
+  /** What a helper of a company says of itself follows the domains that it knows. */
+  renew(company: string, { botName, description, questions }: Omit<Helper, 'typeId'>) {
+    for (const helper of this.helpers.list({ company, where: { botName } }))
+      this.helpers.change(helper, { description, questions })
   }
 
   get(id: string, { companyId }: SessionUser) {

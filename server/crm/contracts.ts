@@ -76,7 +76,7 @@ export class Contracts {
     })
     const about = ({ title, customerId }: Contract) => ({ name: title, customerId })
     this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
-    this.find = addToCustomers(services, '合同', this.records, this.canChange)
+    this.find = addToCustomers(services, '合同', this.records, { change: this.canChange })
     customers.count('contractNumber', this.records)
   }
 

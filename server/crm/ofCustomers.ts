@@ -1,6 +1,8 @@
 import type { SessionUser } from '../../src/api/records/session'
+import type { SearchedKind } from '../ai/sources'
 import { Refused } from '../answers'
 import type { Filter, Records, Stored } from '../records'
+import type { Searched } from '../search'
 import type { Services } from '../services'
 import { customersOf } from './customers'
 
@@ -10,9 +12,12 @@ import { customersOf } from './customers'
  */
 export function addToCustomers<T extends { customerId: string }>(
   services: Services,
-  kind: string,
+  kind: SearchedKind,
   records: Records<T>,
-  change?: (record: Stored<T>, user: SessionUser) => boolean,
+  {
+    change,
+    show,
+  }: Pick<Searched<T>, 'show'> & { change?: (record: Stored<T>, user: SessionUser) => boolean } = {},
 ) {
   const { access, search, agenda } = services
   const customers = customersOf(services)
@@ -21,7 +26,7 @@ export function addToCustomers<T extends { customerId: string }>(
     read: ({ customerId }, user) => access.canRead(customerId, user),
     change: change ?? (({ customerId }, user) => access.canChange(customerId, user)),
   })
-  search.add(kind, { records, readable: customers.readable })
+  search.add(kind, { records, readable: customers.readable, show })
 
   const ofRenamed = `${kind} of renamed customer`
   customers.onRename(customerId =>

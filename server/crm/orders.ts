@@ -1,11 +1,14 @@
 import type { CrmOrder, CrmOrderLine } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
+import { foramtDict } from '../../src/app/values'
 import { actionsOf } from '../../src/features/crm/orders/order'
+import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
 import { Refused } from '../answers'
 import { auditPeople } from '../audit'
 import { Records, type Stored } from '../records'
+import { periodText } from '../search'
 import { domain, type Services } from '../services'
 import { Audits, responsible, type Audited, type Decision } from './audits'
 import { contactsOf, type Contacts } from './contacts'
@@ -65,7 +68,18 @@ export class Orders {
         remark,
       ],
     })
-    this.find = addToCustomers(services, '订单', this.records, this.canChange)
+    this.find = addToCustomers(services, '订单', this.records, {
+      change: this.canChange,
+      show: ({ signingTime, startTime, endTime, auditStatus, createId }) => ({
+        at: signingTime,
+        facts: {
+          签订日期: signingTime,
+          时间: periodText(startTime, endTime),
+          状态: foramtDict(crmAuditStatusList, auditStatus),
+          负责人: [createId],
+        },
+      }),
+    })
     customers.count('orderNumber', this.records)
     contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
     this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({

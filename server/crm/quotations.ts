@@ -67,7 +67,7 @@ export class Quotations {
       name: quotationName,
       customerId,
     }))
-    this.find = addToCustomers(services, '报价', this.records, this.canChange)
+    this.find = addToCustomers(services, '报价', this.records, { change: this.canChange })
     customers.count('quotationNumber', this.records)
   }
 

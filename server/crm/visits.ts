@@ -4,6 +4,7 @@ import { formatDate } from '../../src/app/dates'
 import { Refused } from '../answers'
 import { approvalRecords } from '../approvals/store'
 import { Records, type Stored } from '../records'
+import { periodText } from '../search'
 import { domain, type Services } from '../services'
 import { contactsOf } from './contacts'
 import { customersOf } from './customers'
@@ -63,7 +64,17 @@ export class Visits {
       const [id, peer] = subject.split(' ')
       this.invite(id, peer)
     })
-    addToCustomers(services, '拜访', this.records, ({ createId }, { userId }) => createId === userId)
+    addToCustomers(services, '拜访', this.records, {
+      change: ({ createId }, { userId }) => createId === userId,
+      show: ({ startTime, endTime, createId, peers }) => ({
+        at: startTime,
+        facts: {
+          时间: periodText(startTime, endTime),
+          拜访人: [createId],
+          同行人: peers.map(({ peerPeopleId }) => peerPeopleId),
+        },
+      }),
+    })
   }
 
   list({ companyId }: SessionUser, { purpose, customerId, createId, peerPeopleId, ...page }: VisitSearch) {

@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, expect, it } from 'vitest'
 import type { Agent, AnswerEvent } from '../../src/api/records/ai'
+import { formatDate } from '../../src/app/dates'
 import { settings } from '../settings'
 import { openCompany } from '../testing'
 
@@ -62,6 +63,28 @@ it('has helpers whose suggested questions find something', async () => {
       if (!(await ask('linxm', content, { botId })).answer?.itemRetriever?.length) empty.push(content)
   }
   expect(empty).toEqual([])
+})
+
+it('has helpers that know their own domain, and name the day on which something takes place', async () => {
+  const dayAfter = (days: number) => formatDate(Date.now() + days * 86_400_000, 'YYYY-MM-DD')
+  // Among equals the nearest is meant.
+  for (const days of [300, 1, -300])
+    await as('linxm').post('/office/meeting/addOrUpd', {
+      meetingName: '部门晨会',
+      stime: `${dayAfter(days)} 09:30:00`,
+    })
+  const { list } = (await as('linxm').get('/cozeAgents/typeList?typeId=&pageSize=20')).data
+  for (const [helper, content, first] of [
+    ['会议帮手', '晨会是什么时候？', `部门晨会**（会议，${dayAfter(1)}）`],
+    ['会议帮手', '周会是什么时候？', `客户端周会**（会议，${dayAfter(0)}）`],
+    ['市场助手', '北辰制造的设备什么时候回访？', `回访设备运行情况**（拜访，${dayAfter(3)}）`],
+    ['产品助手', '会议平板多少钱？', '会议平板**（产品'],
+    ['财务助手', '大堂看板的订单签了吗？', `大堂看板**（订单，${dayAfter(-6)}）`],
+  ]) {
+    const { botId } = (list as Agent[]).find(({ botName }) => botName === helper)!
+    const { answer } = await ask('linxm', content, { botId })
+    expect(answer?.content.split('\n')[2]).toContain(first)
+  }
 })
 
 it('keeps a talk for its asker alone, and goes on with it', async () => {

@@ -10,11 +10,12 @@ import { readAttachment, readFound, type Attachment } from '../ai/documents'
 import { helpersOf, type Exchange } from '../ai/helpers'
 import { periodOf } from '../ai/period'
 import { samples } from '../ai/seed'
+import { sourcesOf, type SearchedKind } from '../ai/sources'
 import { Answers } from '../ai/stream'
 import { Summaries } from '../ai/summaries'
 import { summarize } from '../ai/summary'
 import { body, listQuery, membersOnly, ok, query } from '../answers'
-import type { KnownFind } from '../search'
+import { closest, type KnownFind } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
 const text = z
@@ -73,11 +74,18 @@ export function routes(services: Services) {
     }))
 
   /** What an answer rests on. */
-  async function findsFor(content: string, user: SessionUser, sources: string[], attachment?: Attachment) {
+  async function findsFor(
+    content: string,
+    user: SessionUser,
+    sources: SearchedKind[],
+    attachment?: Attachment,
+  ) {
     const own = attachment?.text
       ? [{ kind: '附件', title: attachment.name, at: now(), content: attachment.text }]
       : []
-    const found = await search.find(content, user, sources, own)
+    const all = await search.find(content, user, sources, own)
+    // Without a model each of them is named.
+    const found = settings.modelService ? all : closest(all, content)
     // The attachment also lies among the user's files.
     const finds = found.filter(({ kind, title }) => kind === '附件' || title !== attachment?.name)
     await readFound(finds, services)
@@ -99,7 +107,7 @@ export function routes(services: Services) {
     .post('/cozeAgents/chat', membersOnly, async c => {
       const user = c.get('user')
       const { botId, content, conversationId, fileUrl } = await body(c, question)
-      const { instruction, sources } = helpers.get(botId, user)
+      const { instruction, botName } = helpers.get(botId, user)
       answers.checkRoom(user.userId)
       const talkId = helpers.openTalk(conversationId, botId, user)
       const asked = { talkId, question: content, fileUrl }
@@ -107,7 +115,7 @@ export function routes(services: Services) {
       async function* write(stopped: AbortSignal) {
         const attachment = await attachmentFor(talkId, fileUrl)
         const talk = helpers.remembered(talkId)
-        finds = await findsFor(content, user, sources, attachment)
+        finds = await findsFor(content, user, sourcesOf(botName), attachment)
         // Without a model all finds are named: there only what fits the question helps.
         if (settings.modelService || !finds.length) {
           const known = new Set(finds.map(({ title }) => title))
@@ -180,5 +188,9 @@ export const companySteps = {
   'AI helpers'(services: Services, companyId: string) {
     const helpers = helpersOf(services)
     for (const sample of samples) helpers.add(companyId, sample)
+  },
+  'AI helpers of all domains'(services: Services, companyId: string) {
+    const helpers = helpersOf(services)
+    for (const sample of samples) helpers.renew(companyId, sample)
   },
 }

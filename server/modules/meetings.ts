@@ -1,6 +1,8 @@
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { Hono } from 'hono'
+import { formatDate } from '../../src/app/dates'
+import { stateOf } from '../../src/features/meetings/meeting'
 import { Answers } from '../ai/stream'
 import { minutesOf } from '../ai/summary'
 import { body, change, checked, membersOnly, ok, query } from '../answers'
@@ -24,6 +26,15 @@ export function routes(services: Services) {
   search.add('会议', {
     records: meetings.records,
     readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
+    show: ({ start, status, createId, participants }) => ({
+      at: start,
+      facts: {
+        时间: formatDate(start, 'YYYY-MM-DD HH:mm'),
+        状态: stateOf({ status }).label,
+        主持人: [createId],
+        参会人: participants,
+      },
+    }),
   })
 
   return new Hono<CompanyEnv>()

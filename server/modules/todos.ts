@@ -1,8 +1,10 @@
 import { Hono } from 'hono'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
+import { chipOf } from '../../src/features/todos/states'
 import { body, change, ok, okText, Refused } from '../answers'
 import { Records } from '../records'
+import { periodText } from '../search'
 import type { CompanyEnv, Services } from '../services'
 import { seedPeriodicTasks } from '../periodic-tasks/seed'
 import { changedTask, newStatus, newTask, note, reminder, report, search, taskName } from '../todos/requests'
@@ -18,6 +20,15 @@ export function routes(services: Services) {
   services.search.add('工单', {
     records: tasks.records,
     readable: ({ userId }) => ({ people: { person: userId } }),
+    show: ({ demandStartTime, demandEndTime, createId, jobs }) => ({
+      at: demandEndTime,
+      facts: {
+        时间: periodText(demandStartTime, demandEndTime),
+        状态: [...new Set(jobs.map(({ status }) => chipOf(status).label))].join('、'),
+        发起人: [createId],
+        负责人: jobs.map(({ reciever }) => reciever),
+      },
+    }),
   })
 
   return new Hono<CompanyEnv>()

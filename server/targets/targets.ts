@@ -2,6 +2,7 @@ import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/ta
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { isAdministrator } from '../../src/app/organization'
+import { foramtDict } from '../../src/app/values'
 import { amountKinds, amountProblem, proportionOf, sumOf } from '../../src/features/targets/amounts'
 import { targetSteps } from '../../src/features/targets/notice'
 import {
@@ -9,6 +10,7 @@ import {
   lockedSubFields,
   statusByTime,
   targetActions,
+  targetStatusList,
   type TargetAction,
   type TargetField,
 } from '../../src/features/targets/rules'
@@ -21,7 +23,7 @@ import {
 import { Refused } from '../answers'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
-import { textOfHtml } from '../search'
+import { periodText, textOfHtml } from '../search'
 import { domain, type Services } from '../services'
 import { cancelled, outcomeOf, renewedTree, type Target } from './tree'
 import type { ChangedTarget, NewTarget, ProgressForm, TargetFields, TargetsQuery } from './requests'
@@ -107,7 +109,18 @@ export class Targets {
       read: (target, user) => this.isSeenBy(target, user),
       change: () => false,
     })
-    search.add('目标', { records: this.records, readable: user => this.seenBy(user) })
+    search.add('目标', {
+      records: this.records,
+      readable: user => this.seenBy(user),
+      show: target => ({
+        at: target.endTime,
+        facts: {
+          时间: periodText(target.startTime, target.endTime),
+          状态: foramtDict(targetStatusList, this.statusOf(target)),
+          负责人: [target.headUserId],
+        },
+      }),
+    })
     for (const [kind, handle] of Object.entries(this.tasks)) agenda.on(kind, handle)
   }
 

@@ -5,18 +5,6 @@ import { timeToDate, transformDay } from '@/app/dates'
 import { onlineEdit } from '@/app/fileNames'
 import { attachmentsOf, type FieldValue } from '@/components/files/attachments'
 
-/** How far a job is. */
-export const statusList: { value: TodoStatus | ''; label: string; color?: string }[] = [
-  { value: '', label: '全部' },
-  { value: 1, label: '未开始', color: '#169BD5' },
-  { value: 2, label: '进行中', color: '#49B854' },
-  { value: 3, label: '待复核', color: '#F59A23' },
-  { value: 4, label: '已取消', color: '#AAAAAA' },
-  { value: 5, label: '已逾期', color: '#D9001B' },
-  { value: 6, label: '已复核', color: '#4B7902' },
-]
-export const chipOf = (status: TodoStatus) => statusList[status]
-
 /** In which role the user looks at the to-dos. 5 asks for those that wait for a review. */
 export const typeList = [
   { value: 1, label: '全部' },
