@@ -3,9 +3,14 @@ import { afterAll, expect, it } from 'vitest'
 import { transformDate } from '../src/app/dates'
 import { back, startApp, top } from './app'
 import { shakyLine } from './shakyLine'
+import { startSpeech, wordsOf } from './standInSpeech'
 
-const app = await startApp()
-afterAll(app.close)
+const speech = await startSpeech()
+const app = await startApp({ speechService: speech.address })
+afterAll(async () => {
+  await app.close()
+  speech.close()
+})
 
 const button = (phone: Page, name: string) => top(phone).getByRole('button', { name, exact: true })
 const go = (phone: Page, path: string) =>
@@ -24,22 +29,24 @@ async function ask(userName: string, path: string, body?: BodyInit) {
 }
 const record = (userName: string, meetingId: string) => ask(userName, `detail/${meetingId}`)
 
-/** How long the recordings are, in the order in which people hear them. */
-const lengthsOf = (phone: Page, attachment: string) =>
-  phone.evaluate(
-    addresses =>
-      Promise.all(
-        addresses.map(
-          address =>
-            new Promise<number>((resolve, reject) => {
-              const sound = new Audio(address)
-              sound.onloadedmetadata = () => resolve(sound.duration)
-              sound.onerror = () => reject(new Error(address))
-            }),
-        ),
-      ),
-    attachment.split(','),
-  )
+/** The recordings, in the order in which people hear them. */
+const soundsOf = (attachment: string) =>
+  Promise.all(attachment.split(',').map(async address => (await fetch(address)).blob()))
+
+/** How long a recording is, and when Chromium's microphone beeps in it: twice a second. */
+async function beepsOf(phone: Page, sound: Blob) {
+  const bytes = [...new Uint8Array(await sound.arrayBuffer())]
+  return phone.evaluate(async bytes => {
+    const heard = await new OfflineAudioContext(1, 1, 48_000).decodeAudioData(new Uint8Array(bytes).buffer)
+    const samples = heard.getChannelData(0)
+    const size = heard.sampleRate / 100
+    const isLoud = Array.from({ length: Math.floor(samples.length / size) }, (_, index) =>
+      samples.subarray(index * size, (index + 1) * size).some(value => Math.abs(value) > 0.1),
+    )
+    const beeps = isLoud.flatMap((loud, index) => (loud && !isLoud[index - 1] ? index / 100 : []))
+    return { length: heard.duration, beeps }
+  }, bytes)
+}
 
 /** Waits until so many seconds are recorded. A busy machine shows not every one. */
 const recorded = (phone: Page, seconds: number) =>
@@ -84,7 +91,8 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
     await expect.poll(() => told().count).toBe(1)
   }
 
-  // chenyn records it on a line that will fail.
+  // chenyn records it on a line that will fail, while the speech service is away.
+  speech.isAway = true
   const line = await shakyLine(Number(new URL(app.url).port))
   const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
   await go(chen, `meetingStart?id=${id}&maxDuration=2`)
@@ -114,17 +122,34 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await again.goto(`http://127.0.0.1:${line.port}`)
   // Once all has arrived, others may record.
   await expect.poll(async () => (await record('linxm', id)).status).toBe(1)
-  const lengths = await lengthsOf(lin, (await record('linxm', id)).attachment)
-  expect(lengths.length).toBeGreaterThan(2)
-  expect(lengths.slice(0, -1).map(Math.round)).toEqual(lengths.slice(1).map(() => 2))
+  const sounds = await soundsOf((await record('linxm', id)).attachment)
+  expect(sounds.length).toBeGreaterThan(2)
+  for (const [index, sound] of sounds.entries()) {
+    const { length, beeps } = await beepsOf(lin, sound)
+    if (index + 1 < sounds.length) expect(Math.round(length)).toBe(2)
+    const pauses = [...beeps, length].map((time, index) => time - (beeps[index - 1] ?? 0))
+    expect(Math.max(...pauses)).toBeLessThan(0.8)
+  }
 
-  // linxm ends it, corrects the transcript and accepts the minutes.
+  // linxm ends it, after a question, for all who have it open.
   await go(lin, `meetingStart?id=${id}`)
   await button(lin, '结束会议').click()
-  await expect.poll(async () => (await record('linxm', id)).status).toBe(2)
+  await lin.getByText('结束会议？所有人的会议都会结束').waitFor()
+  await lin.getByRole('button', { name: '结束会议' }).last().click()
+  await zhao.getByText('会议已结束').waitFor()
+  expect(await button(zhao, '结束会议').count()).toBe(0)
+
+  // The words come where they were waited for, as soon as the speech service is back.
   await go(lin, `meetingDetails?id=${id}`)
   const transcript = top(lin).getByRole('textbox', { name: '音频内容:' })
-  await expect.poll(() => transcript.inputValue()).toContain('录音3：未配置语音识别，暂无文字')
+  const waiting = sounds.map((_, index) => `录音${index + 1}：等待语音识别，暂无文字`)
+  await expect.poll(() => transcript.inputValue()).toBe(waiting.join('\n'))
+  speech.isAway = false
+  await ask('chenyn', `meetingRecordParse/${id}`, '')
+  const words = (await Promise.all(sounds.map(wordsOf))).join('\n')
+  await expect.poll(() => transcript.inputValue(), { timeout: 20_000 }).toBe(words)
+
+  // linxm corrects the transcript and accepts the minutes.
   await transcript.fill('版本周五发布。由一诺通知客户。')
   await button(lin, 'AI整理').click()
   await lin.getByRole('button', { name: 'AI上传' }).click()
@@ -163,7 +188,8 @@ it('keeps what a memo has recorded when the app is closed in the middle, also wi
   await expect.poll(async () => (await memos()).length, patient).toBe(2)
   const attachment = async () => (await record('linxm', (await memos())[0].meetingId)).attachment as string
   await expect.poll(attachment, patient).not.toBe('')
-  const [length] = await lengthsOf(again, await attachment())
+  const [sound] = await soundsOf(await attachment())
+  const { length } = await beepsOf(again, sound)
   expect(length).toBeGreaterThan(1)
 })
 

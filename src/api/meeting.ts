@@ -8,9 +8,11 @@ export const addOrUpd = (data: object, { quiet = false } = {}) =>
 export const meetingData = (query: object) => get<Page<MeetingRow>>('/office/meeting/list', query)
 export const getDetail = (id: Id) => get<Meeting>(path('/office/meeting/detail', id))
 export const detMetting = (id: Id) => del(path('/office/meeting/delete', id))
-/** 1 nobody records, 3 this phone does. */
-export const changeStatus = (data: { meetingId: Id; status: 1 | 3 }, { quiet = false } = {}) =>
-  request({ url: '/office/meeting/changeStatus', method: 'POST', data, quiet })
+/** 1 nobody records, 3 this phone does, and says so again in `every` seconds. */
+export const changeStatus = (
+  data: { meetingId: Id; status: 1 | 3; every?: number },
+  { quiet = false } = {},
+) => request({ url: '/office/meeting/changeStatus', method: 'POST', data, quiet })
 /** Has the server write down the meeting's recordings. */
 export const meetingRecordParse = (id: Id) =>
   request({ url: path('/office/meeting/meetingRecordParse', id), method: 'POST', quiet: true })

@@ -1,9 +1,16 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { addOrUpd, getDetail } from '@/api/meeting'
+import { hideLoading, showLoading } from '@/app/notices'
+import { useOneRun } from '@/app/oneRun'
+import { onBack, onShow, topPage, useLeave, usePage } from '@/app/pageStack'
 import { useLoaded } from '@/app/useLoaded'
 import { useDraft } from '@/components/draft'
+import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import type { Participant } from './meeting'
+
+/** Milliseconds before the page looks again what has become of the meeting. */
+const pause = 10_000
 
 /** A meeting on its page, with what the user changes of it. */
 export function useMeeting(id: string) {
@@ -22,6 +29,15 @@ export function useMeeting(id: string) {
     const { meetingName, remark, attachmentText, aiAttachmentText, participatesList } = record
     draft.renew({ meetingName, remark, attachmentText, aiAttachmentText, joinPersonList: participatesList })
     return record
+  })
+  onShow(loaded.reload)
+  const page = usePage()
+  const isSeen = () => page === topPage() && !document.hidden && !useChatStore().isOffline
+  // Others hold it too, and words come when they are written down.
+  watch(meeting, (now, _before, tidy) => {
+    if (!now || (now.status === 2 && !now.awaitsWords)) return
+    const looking = setInterval(() => isSeen() && loaded.reload(), pause)
+    tidy(() => clearInterval(looking))
   })
 
   const { user } = useRootStore()
@@ -43,5 +59,28 @@ export function useMeeting(id: string) {
     await loaded.reload()
   }
 
-  return { form, draft, meeting, ...loaded, isHost, save, saveNotes }
+  const hasChanges = () => Object.keys(draft.changes().own).length > 0
+  /** Stores what the user has changed, while the page stays. Yields whether all is stored. */
+  async function store() {
+    const { own } = draft.changes()
+    if (hasChanges() && !(await save())) return false
+    draft.stored(own)
+    return true
+  }
+
+  const leave = useLeave()
+  const { running: leaving, run: storeAndLeave } = useOneRun(async () => {
+    void showLoading()
+    await store().finally(hideLoading)
+    if (await draft.mayLeave()) await leave()
+  })
+  /** Whoever goes back has their changes stored without a question, unless that fails. */
+  const storeOnBack = (isWanted = () => true) =>
+    onBack(() => {
+      if (leaving.value || !isWanted() || !hasChanges()) return false
+      void storeAndLeave()
+      return true
+    })
+
+  return { form, draft, meeting, ...loaded, isHost, save, saveNotes, store, storeOnBack }
 }

@@ -7,9 +7,10 @@ import { leaveMicrophone, takeMicrophone } from '@/platform/microphone'
 import { inOneWindow } from '@/platform/oneWindow'
 import { openLongRecorder } from '@/platform/recording/longRecorder'
 import {
-  isMemo,
+  createMemo,
   keptOf,
   ownerNow,
+  recorderPause,
   recordings,
   release,
   sendRecordings,
@@ -27,9 +28,9 @@ let running: Promise<unknown> = Promise.resolve()
 
 /** How a page shows the recording of its meeting. */
 export const useRecording = (subject: Subject) => ({
-  isRecording: computed(() => !!stop.value && recordings.subject === subject),
+  isRecording: computed(() => !!stop.value && recordings.subject?.key === subject.key),
   /** It is about to begin, or its last seconds are being kept. */
-  isBusy: computed(() => !stop.value && recordings.subject === subject),
+  isBusy: computed(() => !stop.value && recordings.subject?.key === subject.key),
   /** What is recorded and not sent. */
   seconds: computed(() =>
     Math.floor(keptOf(subject).reduce((sum, { duration }) => sum + duration, 0) / 1000),
@@ -47,7 +48,7 @@ interface Wish {
 /** Begins to record once the user allows the microphone, and the server no other phone. */
 export function startRecording(wish: Wish) {
   const { subject, isWanted } = wish
-  if (recordings.subject && recordings.subject !== subject) void sysToast(use.keeps)
+  if (recordings.subject && recordings.subject.key !== subject.key) void sysToast(use.keeps)
   if (recordings.subject) return
   whenAllowed('RECORD_AUDIO', () => {
     if (recordings.subject || !isWanted()) return
@@ -69,19 +70,25 @@ export function startRecording(wish: Wish) {
 /** Settles when everything is kept: so long no other window touches it. */
 async function record({ subject, longest, isWanted }: Wish): Promise<true> {
   const owner = ownerNow()
+  const meetingId = 'meetingId' in subject ? subject.meetingId : undefined
   /** The server may count this phone as recording. */
   let isLocked = false
   let recorder: Awaited<ReturnType<typeof openLongRecorder>> | undefined
-  let count = 0
+  /** When the server is to hear again that this phone records. */
+  let next = Infinity
+  const setNext = () => (next = performance.now() + recorderPause * 1000)
+  // It runs with the sound: timers rest in hidden pages.
   function hear(name: string, duration: number) {
     const sound = recordings.kept.find(one => one.name === name)
-    if (sound) return void (sound.duration = duration)
-    recordings.kept.push({ owner, subject, name, duration })
-    // The first one has asked already. A lost line does not end a recording, the end of the meeting does.
-    if (count++ && !isMemo(subject))
-      void setStatus(subject, 3).then(async ({ refused }) => {
-        if (refused) await stopRecording('会议已结束或正由他人录音，录音已停止')
-      })
+    if (sound) sound.duration = duration
+    else recordings.kept.push({ owner, subject: subject.key, name, duration })
+    if (!meetingId || performance.now() < next) return
+    next = Infinity
+    // A lost line does not end a recording, the end of the meeting does.
+    void setStatus(meetingId, 3).then(async ({ refused }) => {
+      if (refused) await stopRecording('会议已结束或正由他人录音，录音已停止')
+      else setNext()
+    })
   }
 
   try {
@@ -94,15 +101,18 @@ async function record({ subject, longest, isWanted }: Wish): Promise<true> {
       onTime: hear,
       onTrouble: reason => void stopRecording(troubles[reason]),
     })
-    if (!isMemo(subject)) {
+    if (meetingId) {
       // The answer says whether somebody else records: a 3 that was loaded may be one's own, from before a restart.
-      const { answer, refused } = await setStatus(subject, 3, { quiet: false })
+      const { answer, refused } = await setStatus(meetingId, 3, { quiet: false })
       // Without an answer it may have arrived all the same.
       isLocked = !refused
       if (!answer) return true
     }
     if (ownerNow() !== owner || !isWanted()) return true
-    recorder.begin({ owner, subject, longest })
+    recorder.begin({ owner, subject: subject.key, longest })
+    setNext()
+    // Without a line it is made when its sounds are sent.
+    if ('memo' in subject) void createMemo(subject.memo)
     const sleep = keepAwake()
     await new Promise<void>(resolve => (stop.value = resolve))
     stop.value = undefined
@@ -115,7 +125,7 @@ async function record({ subject, longest, isWanted }: Wish): Promise<true> {
     recorder?.close()
     leaveMicrophone(use)
     recordings.subject = undefined
-    if (isLocked) void release(subject)
+    if (isLocked && meetingId) void release(meetingId)
   }
 }
 

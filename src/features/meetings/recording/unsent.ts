@@ -12,12 +12,21 @@ import { serverConfig } from '@/platform/settings'
 
 /** What was recorded lies on this device until the server has confirmed it, also when the app is closed. */
 
-/**
- * What is recorded: the id of a meeting, or the form of a memo as JSON text. The server may not know the memo yet; its
- * form has an `id` of this phone, so that it is made once.
- */
-export type Subject = string
-export const isMemo = (subject: Subject) => subject.startsWith('{')
+/** The server may not know it yet: its `id` is of this phone, so that it is made once. */
+export interface Memo {
+  id: string
+  meetingName: string
+  meetingType: 2
+  status: 2
+  createTime: string
+  remark: string
+}
+
+/** What is recorded. Its sounds lie under the `key` until the server has them. */
+export type Subject = { key: string; meetingId: string } | { key: string; memo: Memo }
+export const ofMeeting = (meetingId: string): Subject => ({ key: meetingId, meetingId })
+export const ofMemo = (memo: Memo) => ({ key: JSON.stringify(memo), memo })
+const subjectOf = (key: string) => (key.startsWith('{') ? ofMemo(JSON.parse(key) as Memo) : ofMeeting(key))
 
 export const recordings = reactive({
   /** What is being recorded, or about to be. */
@@ -30,8 +39,11 @@ export const recordings = reactive({
 export const ownerNow = () => sessionRecord.value?.user.userId ?? ''
 /** What lies here for the user, out of the sight of others. */
 export const keptOf = (subject?: Subject) =>
-  recordings.kept.filter(sound => sound.owner === ownerNow() && (subject ?? sound.subject) === sound.subject)
-const unsentOf = (subject?: Subject) => keptOf(subject).filter(sound => sound.subject !== recordings.subject)
+  recordings.kept.filter(
+    sound => sound.owner === ownerNow() && (subject?.key ?? sound.subject) === sound.subject,
+  )
+const unsentOf = (subject?: Subject) =>
+  keptOf(subject).filter(sound => sound.subject !== recordings.subject?.key)
 
 /** Whether there is something that a tap could send now. */
 export const useUnsent = (subject?: Subject) =>
@@ -47,18 +59,18 @@ async function orSignedOut<Answer>(answer: Promise<Answer>) {
 }
 
 /** Yields the memo's id, also when the server knows it already. */
-export const createMemo = async (subject: Subject) =>
-  (await orSignedOut(addOrUpd(JSON.parse(subject) as object, { quiet: true })))?.data
+export const createMemo = async (memo: Memo) => (await orSignedOut(addOrUpd(memo, { quiet: true })))?.data
 
+/** Seconds after which a phone that records says so again. */
+export const recorderPause = 30
 /** Status changes go out one after the other: a late 3 would lock the meeting. */
 let statuses: Promise<unknown> = Promise.resolve()
 export function setStatus(meetingId: string, status: 1 | 3, { quiet = true } = {}) {
   const answer = statuses.then(
     async () =>
-      (await orSignedOut(withRefusal(() => changeStatus({ meetingId, status }, { quiet })))) ?? {
-        answer: undefined,
-        refused: true,
-      },
+      (await orSignedOut(
+        withRefusal(() => changeStatus({ meetingId, status, every: recorderPause }, { quiet })),
+      )) ?? { answer: undefined, refused: true },
   )
   statuses = answer
   return answer
@@ -66,7 +78,7 @@ export function setStatus(meetingId: string, status: 1 | 3, { quiet = true } = {
 
 /** Tells that this phone does not record, until the server has heard it or the phone records again. */
 export async function release(meetingId: string) {
-  while (recordings.subject !== meetingId) {
+  while (recordings.subject?.key !== meetingId) {
     const { answer, refused } = await setStatus(meetingId, 1)
     if (answer || refused) return
     await wait(5000)
@@ -79,7 +91,8 @@ export async function sendRecordings(subject?: Subject) {
   const isSent = await whileUploading(run => send(subject, run))
   if (keptOf().length) sendLater()
   if (!isSent) return void sysToast('上传失败，请重试')
-  void sysToast(subject && isMemo(subject) ? '录音上传完成' : '所有录音上传完成')
+  const isMemo = subject && 'memo' in subject
+  void sysToast(isMemo ? '录音上传完成，可在“备忘录”中查看' : '所有录音上传完成')
 }
 
 const pause = 30_000
@@ -116,16 +129,18 @@ function send(subject?: Subject, run?: TransferRun) {
 /** Yields whether all has arrived. The first failure ends it. */
 async function sendAll(subject?: Subject, run?: TransferRun) {
   const due = unsentOf(subject)
-  for (const each of new Set(due.map(sound => sound.subject))) {
-    const meetingId = isMemo(each) ? await createMemo(each) : each
+  for (const key of new Set(due.map(sound => sound.subject))) {
+    const subject = subjectOf(key)
+    const isMemo = 'memo' in subject
+    const meetingId = isMemo ? await createMemo(subject.memo) : subject.meetingId
     if (!meetingId) return false
     const isSent = await sendSounds(
       meetingId,
-      due.filter(sound => sound.subject === each),
+      due.filter(sound => sound.subject === key),
       run,
     )
     if (isSent) await orSignedOut(meetingRecordParse(meetingId))
-    if (!isMemo(each)) void release(meetingId)
+    if (!isMemo) void release(meetingId)
     if (!isSent) return false
   }
   return true

@@ -1,5 +1,6 @@
-import { onUnmounted } from 'vue'
-import { $t } from '@/app/notices'
+import { onUnmounted, watch } from 'vue'
+import { useKept } from '@/app/kept'
+import { $t, sysToast } from '@/app/notices'
 import { onBack } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
 import { startRecording, stopRecording, useRecording } from './recorder'
@@ -12,6 +13,13 @@ import type { Subject } from './unsent'
 export function useRecordingPage(subject: Subject, maxDuration: number | string) {
   const recording = useRecording(subject)
   const { isRecording } = recording
+
+  const { kept: wasRecording, keep } = useKept<boolean>('recording')
+  watch(isRecording, keep)
+  if (wasRecording) {
+    keep(false)
+    void sysToast('录音已中断，已保存')
+  }
 
   onBack(() => {
     if (!isRecording.value) return false
