@@ -191,9 +191,18 @@ it('shows tasks to their creators and to administrators, who find them by their 
   const taken = `/periodictask/remindeduser/${zhao.periodicTaskRemindedUserId}`
   for (const answer of [lin.get(`/periodictask/${id}`), lin.del(taken), lin.del(`/periodictask/${id}`)])
     expect(await answer).toMatchObject({ code: 1001 })
-  expect(await as('lusq').post('/periodictask', weekly)).toMatchObject({ code: 1001 })
+  const visitor = as('lusq')
+  expect(await visitor.post('/periodictask', weekly)).toMatchObject({ code: 1001 })
+  expect((await visitor.get('/getInfo')).data.user.isVisitor).toBe(true)
   await boss.del(taken)
   expect(await list()).toHaveLength(2)
+
+  // With nobody to remind it is off, and stays so.
+  for (const { periodicTaskRemindedUserId } of await list())
+    await boss.del(`/periodictask/remindeduser/${periodicTaskRemindedUserId}`)
+  const { data: task } = await boss.get(`/periodictask/${id}`)
+  expect(task.status).toBe(1)
+  expect(await boss.put('/periodictask', { ...task, status: 0 })).toMatchObject({ code: 1001 })
 
   await boss.del(`/periodictask/${id}`)
   expect(await find('')).toBe(0)

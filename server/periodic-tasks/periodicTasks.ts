@@ -45,6 +45,8 @@ const [taskEntry, textEntry] = ['periodic-task', 'periodic-task-text']
 
 const colleague = { gone: false, visitor: false }
 
+const nobody = () => new Refused('请选择被提醒的公司、部门或成员')
+
 const asHtml = (text: string) => String(html`${text}`).replaceAll('\n', '<br>')
 
 /** Reminders that come back by themselves. Whoever asks is the first argument. */
@@ -138,7 +140,7 @@ export class PeriodicTasks {
       reminded: this.known(ids, form.remindedType, user.companyId),
       runs: 0,
     }
-    if (!task.reminded.length) throw new Refused('请选择被提醒的公司、部门或成员')
+    if (!task.reminded.length) throw nobody()
     if (form.executeMethod === 2 && !task.executeNumber) throw new Refused('请输入执行次数')
     return this.store(user, task, former)
   }
@@ -157,6 +159,7 @@ export class PeriodicTasks {
     const { now, agenda } = this.services
     const task = { ...former, ...changes } as Task
     const isOn = task.status === 0
+    if (isOn && !this.known(task.reminded, task.remindedType, user.companyId).length) throw nobody()
     const next = nextMoment(task, now())
     if (task.status !== 1) this.check(task, next)
     // A task that stays on goes on counting, unless it is given another number.
@@ -204,8 +207,12 @@ export class PeriodicTasks {
 
   removeMember(user: SessionUser, memberId: string) {
     const [taskId, userId] = memberId.split('_')
-    const { id, reminded } = this.get(user, taskId)
-    this.records.change(id, { reminded: reminded.filter(one => one !== userId) })
+    const task = this.get(user, taskId)
+    const reminded = task.reminded.filter(one => one !== userId)
+    // Without anybody to remind it would stay on for nothing.
+    const isOff = task.status === 0 && !reminded.length
+    this.records.change(task, { reminded, status: isOff ? 1 : task.status })
+    if (isOff) this.services.agenda.set(taskEntry, task.id)
   }
 
   /** Its time has come. What fell due while the server was down comes once. */
