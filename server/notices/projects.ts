@@ -1,4 +1,4 @@
-import { typeName, type Project } from '../projects/projects'
+import { typeName, type Project } from '../projects/project'
 import type { SampleNotices } from '../modules/sample-notices'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {

@@ -1,94 +1,38 @@
-import type {
-  PlanBill,
-  PlanSums,
-  ProjectListRow,
-  ProjectPlan,
-  ProjectSubPlan,
-  SubPlanProgress,
-  WaitForMeRow,
-} from '../../src/api/records/projects'
+import type { SubPlanProgress } from '../../src/api/records/projects'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { sumOfMoney } from '../../src/app/money'
 import { isAdministrator } from '../../src/app/organization'
 import {
   addUp,
-  planTips,
   projectActions,
   reportProblem,
   roles,
-  scheduleOf,
   stepStatus,
   takesReports,
-  timesOf,
   type ProjectAction,
 } from '../../src/features/projects/rules'
 import type { Access } from '../access'
-import { readJson, Refused } from '../answers'
-import { askedOf, decide, newlyAsked, newRound, replaceAuditor, stateOf, type Audit } from '../audit'
+import { Refused } from '../answers'
+import { decide, newRound, replaceAuditor, type Audit } from '../audit'
 import type { Base } from '../base'
 import type { Chat } from '../chat/chat'
-import { dictionaries } from '../dictionaries/entries'
 import { remembering, type People } from '../people'
 import { newId, Records, type Filter, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
-import type { Bill, ProjectForm, ReportForm, Search, StatusChange, StepForm, StepSearch } from './requests'
-
-/** What a project is to bring in, if that is what it is about. */
-type Goal = Pick<
-  ProjectPlan,
-  'basicGoalType' | 'basicGoal' | 'guaranteedTarget' | 'sprintTarget' | 'goalStatement' | 'goalUnit'
->
-
-export interface Project extends Goal, Pick<ProjectPlan, 'qualityScore' | 'speedScore' | 'score'> {
-  title: string
-  /** One of the dictionary "plan_type". */
-  targetType: string
-  /** 0: the plan is HTML, else the JSON text of a sheet. */
-  ctype: number
-  detailedPlan: string
-  startTime: string
-  endTime: string
-  fileUrl: string
-  /** The `userId` of those in charge. */
-  managers: string[]
-  audit: Audit
-  status: number
-  /** When it was completed or cancelled, in milliseconds: its clock stands still since. */
-  stoppedAt?: number
-}
-
-/** One person's part of a project, with the sums of what was reported on it. */
-interface Step extends StepForm, PlanSums {
-  projectId: string
-  schedule: number
-  /** Of the project: lists of steps go by them. */
-  title: string
-  targetType: string
-  projectStatus: number
-}
-
-interface Report {
-  stepId: string
-  projectId: string
-  schedule: number
-  detail: string
-  fileUrl: string
-  bills: Bill[]
-}
-
-interface Sheet {
-  name: string
-  rows: string[][]
-}
-
-/** The sheets of a plan that is no text. */
-export const sheetsOf = ({ ctype, detailedPlan }: Pick<Project, 'ctype' | 'detailedPlan'>) =>
-  ctype ? ((readJson(detailedPlan) ?? []) as Sheet[]) : []
-
-const types = dictionaries.get('plan_type')!
-export const typeName = (type: string) => types.find(({ dictValue }) => dictValue === type)?.dictLabel ?? ''
+import { ProjectNews } from './news'
+import {
+  reviewersOf,
+  sheetsOf,
+  statusAfter,
+  typeName,
+  userType,
+  type Goal,
+  type Project,
+  type Report,
+  type Step,
+} from './project'
+import type { ProjectForm, ReportForm, Search, StatusChange, StepSearch } from './requests'
+import { ProjectRows } from './rows'
 
 const withoutGoal: Goal = {
   basicGoalType: 1,
@@ -99,10 +43,6 @@ const withoutGoal: Goal = {
   goalUnit: '1',
 }
 const withoutScores = { qualityScore: 0, speedScore: 0, score: 0 }
-
-/** What the reviews come to: nobody publishes a project by hand. */
-const statusAfter = (audit: Audit) =>
-  ({ none: 4, passed: 4, rejected: 3, waiting: 1, underway: 1 })[stateOf(audit)]
 
 const changed = () => new Refused('您没有权限，或项目已有变化，请刷新后重试')
 
@@ -118,9 +58,13 @@ export class Projects {
   readonly records
   private readonly steps
   private readonly reports
+  private readonly rows
+  private readonly news
 
   constructor(private readonly services: Needs) {
     const { db, access, agenda } = services
+    this.rows = new ProjectRows(services)
+    this.news = new ProjectNews(services)
     this.steps = new Records<Step>(db, 'project-step', {
       fields: ['projectId', 'title', 'targetType', 'schedule'],
       people: ({ assignStaff, projectStatus, schedule }) =>
@@ -155,7 +99,7 @@ export class Projects {
     const inRole = (role: string, people: string[]) => people.map(person => ({ person, role }))
     return [
       ...inRole('manager', managers),
-      ...inRole('reviewer', this.reviewersOf(audit)),
+      ...inRole('reviewer', reviewersOf(audit)),
       ...inRole('member', [
         createId,
         ...audit.entries.map(({ auditor }) => auditor),
@@ -164,10 +108,6 @@ export class Projects {
       ]),
     ]
   }
-
-  /** While they decide, only the one whose turn it is. */
-  private reviewersOf = (audit: Audit) =>
-    statusAfter(audit) === 1 ? askedOf(audit) : audit.entries.map(({ auditor }) => auditor)
 
   private textsOf(project: Stored<Project>) {
     const { id, title, targetType, detailedPlan, ctype } = project
@@ -187,26 +127,12 @@ export class Projects {
     return project
   }
 
-  /** The user's roles, as the buttons of the phone go by them. */
-  private userType({ managers, audit, createId }: Stored<Project>, userId: string) {
-    const isIn = {
-      [roles.manager]: managers.includes(userId),
-      [roles.reviewer]: this.reviewersOf(audit).includes(userId),
-      [roles.copy]: audit.copies.includes(userId),
-      [roles.creator]: createId === userId,
-    }
-    return Object.entries(isIn)
-      .filter(([, isTheirs]) => isTheirs)
-      .map(([role]) => role)
-      .join()
-  }
-
   private actionsOf = (project: Stored<Project>, user: SessionUser) =>
     projectActions(
       {
         status: project.status,
         createBy: project.createId,
-        userType: this.userType(project, user.userId),
+        userType: userType(project, user.userId),
       },
       user,
     )
@@ -256,43 +182,12 @@ export class Projects {
     return projectId
   }
 
-  /** Tells whose turn it is, and all when the project is published. */
   private announce(project: Stored<Project>, former?: Audit) {
-    const { audit, status, createId } = project
-    this.tell(project, newlyAsked(audit, former), 0)
-    if (status !== 4) return
-    if (audit.entries.length) this.tell(project, [createId], 1)
-    const others = this.peopleOf(project).map(({ person }) => person)
-    this.tell(
+    this.news.announce(
       project,
-      others.filter(person => person !== createId),
-      2,
+      this.peopleOf(project).map(({ person }) => person),
+      former,
     )
-  }
-
-  private tell(
-    { title, targetType, createId, companyId, startTime, endTime }: Stored<Project>,
-    userIds: string[],
-    type: number,
-  ) {
-    if (!userIds.length) return
-    const { people, chat } = this.services
-    const createByName = people.user(createId)?.nickName
-    const tabName = typeName(targetType)
-    const data = { title, tabName, createByName, startTime, endTime, type }
-    const { companyCode } = people.companies.get(companyId)!
-    chat.notify({
-      to: userIds.map(userId => `${companyCode}-${userId}`),
-      description: 'planTips',
-      data: JSON.stringify(data),
-      text: `${title} ${planTips[type]}`,
-    })
-  }
-
-  /** The creator finds the reason nowhere else. */
-  private tellReason({ createId, title }: Project & { createId: string }, what: string, reason: string) {
-    const creator = this.services.people.user(createId)!
-    this.services.chat.write(creator.userCode, `您发起的项目“${title}”${what}，原因：${reason}`)
   }
 
   setStatus(project: Stored<Project>, status: number, audit = project.audit) {
@@ -308,7 +203,7 @@ export class Projects {
       this.allow(me, project, '取消')
       if (project.status === 5) return
       this.setStatus(project, 5)
-      if (project.createId !== me.userId) this.tellReason(project, `已被${me.nickName}取消`, describe)
+      if (project.createId !== me.userId) this.news.tellReason(project, `已被${me.nickName}取消`, describe)
       return
     }
     const decision = status === 2 ? 'passed' : 'rejected'
@@ -317,7 +212,7 @@ export class Projects {
     if (audit === project.audit) return
     if (project.status !== 1) throw changed()
     this.announce(this.setStatus(project, statusAfter(audit), audit), project.audit)
-    if (status === 3) this.tellReason(project, `审核未通过（${me.nickName}）`, describe)
+    if (status === 3) this.news.tellReason(project, `审核未通过（${me.nickName}）`, describe)
   }
 
   remove(me: SessionUser, id: string) {
@@ -377,7 +272,7 @@ export class Projects {
       first: search.operation === 4 ? { status: 1 } : undefined,
     })
     const userOf = remembering(this.services.people.user.bind(this.services.people))
-    return { list: list.map(project => this.row(project, me.userId, userOf)), total }
+    return { list: list.map(project => this.rows.row(project, me.userId, userOf)), total }
   }
 
   /** How many projects have each status. */
@@ -386,107 +281,8 @@ export class Projects {
     return [...counts].map(([status, number]) => ({ status, number }))
   }
 
-  private clockOf = ({ stoppedAt }: Project) => stoppedAt ?? this.services.now()
-
-  private row(project: Stored<Project>, me: string, userOf: People['user']): ProjectListRow {
-    const { id, title, status, targetType, startTime, endTime, managers, audit, createId } = project
-    const rejecter = audit.entries.find(({ decision }) => decision === 'rejected')?.auditor
-    const manager = userOf(managers[0])
-    const auditor = userOf(askedOf(audit)[0] ?? rejecter ?? audit.entries.at(-1)?.auditor ?? '')
-    const creator = userOf(createId)
-    return {
-      id,
-      targetPlanId: id,
-      title,
-      status,
-      tabName: typeName(targetType),
-      startTime,
-      endTime,
-      ...timesOf(project, this.clockOf(project)),
-      principalCode: manager?.userCode ?? '',
-      principalName: manager?.nickName ?? '',
-      auditorCode: auditor?.userCode ?? '',
-      auditorName: auditor?.nickName ?? '',
-      createCode: creator?.userCode ?? '',
-      createName: creator?.nickName ?? '',
-      createBy: createId,
-      userType: this.userType(project, me),
-      round: audit.round,
-    }
-  }
-
-  get(me: SessionUser, id: string): ProjectPlan {
-    const project = this.find(me, id)
-    const { createId, createdAt, managers, audit, ...fields } = project
-    const now = this.clockOf(project)
-    const steps = this.stepsOf(id)
-    const inRole = {
-      [roles.manager]: managers,
-      [roles.reviewer]: audit.entries.map(({ auditor }) => auditor),
-      [roles.copy]: audit.copies,
-    }
-    const involved = [
-      createId,
-      ...Object.values(inRole).flat(),
-      ...steps.map(({ assignStaff }) => assignStaff),
-    ]
-    const users = this.services.people.usersById(involved)
-    const sums = addUp(steps)
-    const creator = users.get(createId)
-    return {
-      ...fields,
-      targetPlanId: id,
-      tabName: typeName(project.targetType),
-      ...timesOf(project, now),
-      schedule: scheduleOf(steps),
-      ...sums,
-      surplus: sumOfMoney([sums.income, -sums.expenditure]),
-      targetPerformance: sums.income,
-      createByName: creator?.nickName ?? '',
-      createTime: formatDate(createdAt),
-      userCode: creator?.userCode ?? '',
-      userAvatar: creator?.avatar ?? '',
-      targetPlanDetailInfoVos: steps.map(step => this.showStep(step, project, now, users)),
-      targetPlanUserInfoVos: Object.entries(inRole).flatMap(([role, people]) =>
-        people.map(userId => {
-          const { userCode = '', nickName: userName = '', avatar = '' } = users.get(userId) ?? {}
-          return { userType: Number(role) as 1 | 2 | 3, userId, userCode, userName, avatar }
-        }),
-      ),
-    }
-  }
-
-  private showStep(
-    step: Stored<Step>,
-    { goalUnit }: Project,
-    now: number,
-    users: Map<string, SessionUser>,
-  ): ProjectSubPlan {
-    return {
-      targetPlanDetailId: step.id,
-      assignStaff: step.assignStaff,
-      assignStaffName: users.get(step.assignStaff)?.nickName ?? '',
-      fileUrl: step.fileUrl,
-      detailedPlan: step.detailedPlan,
-      advanceSpending: step.advanceSpending,
-      advanceIncome: step.advanceIncome,
-      unit: step.unit,
-      startTime: step.startTime,
-      endTime: step.endTime,
-      frequency: step.frequency,
-      weights: step.weights,
-      schedule: step.schedule,
-      status: stepStatus(step.schedule),
-      ...timesOf(step, now),
-      income: step.income,
-      expenditure: step.expenditure,
-      workingHours: step.workingHours,
-      peopleNumber: step.peopleNumber,
-      basicGoalType: step.performanceTargets ? 2 : 1,
-      performanceTargets: step.performanceTargets,
-      targetPerformance: step.income,
-      goalUnit,
-    }
+  get(me: SessionUser, id: string) {
+    return this.rows.plan(this.find(me, id), this.stepsOf(id))
   }
 
   /** The user's own steps, of projects that are worked on or were completed. */
@@ -501,28 +297,7 @@ export class Projects {
       first: { schedule: { before: 100 } },
     })
     const projectOf = remembering(id => this.records.get(id)!)
-    const rows = list.map((step): WaitForMeRow => {
-      const project = projectOf(step.projectId)
-      const times = timesOf(step, this.clockOf(project))
-      return {
-        id: step.id,
-        targetPlanId: step.projectId,
-        targetPlanDetailId: step.id,
-        title: step.title,
-        status: project.status,
-        basicGoalType: project.basicGoalType,
-        tabName: typeName(step.targetType),
-        detailedPlan: step.detailedPlan,
-        detailStartTime: step.startTime,
-        detailEndTime: step.endTime,
-        ...times,
-        proTime: times.timePercent,
-        weights: step.weights,
-        schedule: step.schedule,
-        assignStaffCode: me.userCode,
-        assignStaffName: me.nickName,
-      }
-    })
+    const rows = list.map(step => this.rows.stepToDo(step, projectOf(step.projectId), me))
     return { list: rows, total }
   }
 
@@ -534,20 +309,7 @@ export class Projects {
     const step = this.steps.get(stepId)
     this.find(me, step?.projectId ?? '')
     const userOf = remembering(this.services.people.user.bind(this.services.people))
-    return this.reports
-      .list({ where: { stepId } })
-      .map(({ id, createId, createdAt, schedule, detail, fileUrl, bills }) => ({
-        createTime: formatDate(createdAt),
-        createName: userOf(createId)?.nickName ?? '',
-        schedule,
-        status: stepStatus(schedule),
-        detail,
-        fileUrl,
-        detailBillHis: bills.map((bill, index): PlanBill => ({
-          ...bill,
-          planDetailBillHisId: `${id}-${index + 1}`,
-        })),
-      }))
+    return this.reports.list({ where: { stepId } }).map(report => this.rows.report(report, userOf))
   }
 
   /** What waits for someone who has left goes to their superior, or else to who created the project. */
@@ -571,7 +333,7 @@ export class Projects {
     if (project.status === 4) {
       // Saved again with the new person.
       this.records.change(id, {})
-      if (successor && theirs.length) this.tell(project, [successor], 2)
+      if (successor && theirs.length) this.news.tell(project, [successor], 2)
       return
     }
     const audit = replaceAuditor(project.audit, leaver, successor)

@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { formatDate } from '../../src/app/dates'
 import { dictionaries } from '../dictionaries/entries'
 import { forSamples, type Services } from '../services'
-import { Projects, type Project } from './projects'
+import type { Project } from './project'
+import { Projects } from './projects'
 import { project, report } from './requests'
 
 const day = 24 * 3600_000

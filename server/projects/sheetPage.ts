@@ -1,7 +1,7 @@
 import { html } from 'hono/html'
 import type { ProjectPlan } from '../../src/api/records/projects'
 import { table, type WrittenPage } from '../plainPage'
-import { sheetsOf } from './projects'
+import { sheetsOf } from './project'
 
 /** For a plan that is no text. */
 export const sheetPage = (project: ProjectPlan): WrittenPage => ({

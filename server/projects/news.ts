@@ -1,0 +1,49 @@
+import { planTips } from '../../src/features/projects/rules'
+import { newlyAsked, type Audit } from '../audit'
+import type { Chat } from '../chat/chat'
+import type { People } from '../people'
+import type { Stored } from '../records'
+import { typeName, type Project } from './project'
+
+/** Tells the people of a project how it stands. */
+export class ProjectNews {
+  constructor(private readonly services: { people: People; chat: Pick<Chat, 'notify' | 'write'> }) {}
+
+  /** Tells whose turn it is, and all when the project is published. */
+  announce(project: Stored<Project>, members: string[], former?: Audit) {
+    const { audit, status, createId } = project
+    this.tell(project, newlyAsked(audit, former), 0)
+    if (status !== 4) return
+    if (audit.entries.length) this.tell(project, [createId], 1)
+    this.tell(
+      project,
+      members.filter(person => person !== createId),
+      2,
+    )
+  }
+
+  tell(
+    { title, targetType, createId, companyId, startTime, endTime }: Stored<Project>,
+    userIds: string[],
+    type: number,
+  ) {
+    if (!userIds.length) return
+    const { people, chat } = this.services
+    const createByName = people.user(createId)?.nickName
+    const tabName = typeName(targetType)
+    const data = { title, tabName, createByName, startTime, endTime, type }
+    const { companyCode } = people.companies.get(companyId)!
+    chat.notify({
+      to: userIds.map(userId => `${companyCode}-${userId}`),
+      description: 'planTips',
+      data: JSON.stringify(data),
+      text: `${title} ${planTips[type]}`,
+    })
+  }
+
+  /** The creator finds the reason nowhere else. */
+  tellReason({ createId, title }: Project & { createId: string }, what: string, reason: string) {
+    const creator = this.services.people.user(createId)!
+    this.services.chat.write(creator.userCode, `您发起的项目“${title}”${what}，原因：${reason}`)
+  }
+}
