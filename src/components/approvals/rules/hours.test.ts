@@ -126,6 +126,13 @@ it.each<[string, ShiftVo, taken: [string, string], asked: [string, string], isRe
   ['a morning after a night off', night, ['01 22:00', '02 06:00'], ['02 06:00', '02 12:00'], false],
   ['the afternoon of a morning off', office, ['02 09:00', '02 12:00'], ['02 14:00', '02 18:00'], true],
   ['a day until which one is off', office, ['01 14:00', '02 09:00'], ['02 14:00', '02 18:00'], false],
+  [
+    'the evening of a morning off and the next day',
+    office,
+    ['01 09:00', '01 12:00'],
+    ['01 18:00', '02 18:00'],
+    false,
+  ],
   ['until a day off begins', office, ['02 09:00', '02 18:00'], ['01 14:00', '02 09:00'], false],
 ])('asks for %s', (_, shiftVo, taken, asked, isRefused) => {
   const [earlier, leave] = [taken, asked].map(span => {

@@ -138,22 +138,20 @@ export const isFromWork = (day: Day, { stime, etime }: { stime: string; etime: s
   )
 
 /**
- * Whether leave stands in the way of a new one: in the same hours, or in a shift that the new one reaches. The list
- * begins with the day before, whose shift may still go on: there, other hours are free.
+ * Whether leave stands in the way of a new one: in the same hours, or in the work of the same day. The list begins with
+ * the day before, whose shift may still go on: there, other hours are free.
  */
 export const hasLeave = (
   days: readonly (Day & Pick<PersonalAttendanceRecordVo, 'leaveInfoDetailVos'>)[],
-  { stime, etime }: { stime: string; etime: string },
+  leave: { stime: string; etime: string },
 ) =>
-  days.some(day => {
-    const begin = listSplit(day.shiftVo?.shiftTimeVos ?? [], day)[0]?.clockInTime
-    const isReached = day.date >= stime.slice(0, 10) && moment(begin ?? '') < moment(etime)
-    return day.leaveInfoDetailVos.some(
+  days.some(day =>
+    day.leaveInfoDetailVos.some(
       earlier =>
-        (isReached && isFromWork(day, earlier)) ||
-        length(common(spanOf(stime, etime), spanOf(earlier.stime, earlier.etime))) > 0,
-    )
-  })
+        length(common(spanOf(leave.stime, leave.etime), spanOf(earlier.stime, earlier.etime))) > 0 ||
+        (day.date >= leave.stime.slice(0, 10) && [earlier, leave].every(each => isFromWork(day, each))),
+    ),
+  )
 
 /** Whether overtime meets an earlier one, if only where one ends and the other begins. */
 export const isRepeat = (
