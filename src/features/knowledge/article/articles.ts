@@ -28,7 +28,7 @@ export interface ArticleKind {
   commentType: 1 | 8
   /** Whether the user's rights in the knowledge base hold here. Without them everything is allowed. */
   hasPermissions: boolean
-  load: (id: Id, seconds: number, options?: { quiet?: boolean }) => Answer<AnyArticle>
+  load: (id: Id, seconds: number, options?: { quiet?: boolean; sharing?: boolean }) => Answer<AnyArticle>
   getLog?: (id: Id) => Answer<ArticleRevision[]>
   collect: (id: Id) => Answer<number>
   uncollect: (id: Id) => Answer<number>
