@@ -1,7 +1,7 @@
 import { html } from 'hono/html'
 import { formatDate } from '../../src/app/dates'
 import { film, written, type WrittenPage } from '../plainPage'
-import type { Article } from './articles'
+import type { Article } from './article'
 
 /** For readers without the app. Attached files need a right that only an account has. */
 export const articlePage = (article: Article, author: string): WrittenPage => ({

@@ -1,56 +1,18 @@
-import { createHash } from 'node:crypto'
 import { html } from 'hono/html'
-import type { AttachmentItem } from '../../src/api/records/common'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { Refused } from '../answers'
-import { auditPeople, type Audit } from '../audit'
+import { auditPeople } from '../audit'
 import { commentsOf } from '../comments'
 import { Marks } from '../marks'
-import { remembering } from '../people'
 import { Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
+import { audienceKey, findersOf, listed, type Article } from './article'
 import { kinds, type ArticleKind } from './kinds'
 import type { ArticlesQuery } from './requests'
-import { spaceRecords } from './spaces'
+import { Readers } from './readers'
 import { ArticleTypes } from './types'
-
-/** Lists of people and the like are texts, joined by ",": pages of a list leave them out. */
-export interface Article {
-  kind: ArticleKind
-  /** Of a space's article. */
-  spaceId: string
-  title: string
-  content: string
-  /** Its first words, for lists. */
-  beginning: string
-  /** "1" a text, else a sheet, which phones don't show. */
-  ctype: string
-  tab: string
-  isVideo: boolean
-  video: string
-  videoLink: string
-  surfacePlot: string
-  accessory: string
-  typeId: string
-  typeName: string
-  /** Of an article 1 the company, 2 `readers`, 3 the author, 4 `departments`. Of a class 1 all, 2 and 3 `readers`. */
-  scope: number
-  /** 0 draft, 1 waits for the audit, 2 on the shelf, 3 off it, 5 rejected. */
-  status: 0 | 1 | 2 | 3 | 5
-  /** People, or companies. */
-  readers: string
-  departments: string
-  /** Whose people find it on the shelf: companies, departments. Nobody belongs to two of them. */
-  places: string
-  mustRead: string
-  mustComment: string
-  audit: Audit
-  /** When it came to the shelf first. Until then, its last save. */
-  time: number
-  hasBeenPublished: boolean
-}
 
 /** An earlier text of an article. */
 interface Revision extends Pick<Article, 'title' | 'accessory' | 'ctype' | 'typeName' | 'time' | 'content'> {
@@ -60,27 +22,6 @@ interface Revision extends Pick<Article, 'title' | 'accessory' | 'ctype' | 'type
   /** Tells whether it was written for the same people as another one. */
   audience: string
 }
-
-interface Auditors {
-  auditors: string[]
-}
-
-/** Sharing in the company and outside; preview, download and print of attached files. */
-const everyRight = 0b11111
-const rightsToFiles = 0b1100
-
-export const everybody = 'everybody'
-export const listed = (text: string) => text.split(',').filter(Boolean)
-
-/** By which entries of `people` an article on the shelf is found. */
-const findersOf = ({ places, createId, readers }: Stored<Article>) =>
-  places ? listed(places) : [...new Set([createId, ...listed(readers)])]
-
-export const audienceKey = ({ places, readers }: Pick<Article, 'places' | 'readers'>) =>
-  createHash('sha256').update(`${places} ${readers}`).digest('base64url')
-
-/** Whoever has its link may read it, also from outside of the company. */
-const isPublic = ({ kind, scope, status }: Article) => kind === 'article' && scope === 1 && status === 2
 
 /** A space's drafts stand in its list, for their author. */
 const drafterIn = (spaceId: string, userId: string) => `${spaceId} ${userId}`
@@ -108,8 +49,7 @@ export class Articles {
   readonly revisions
   /** Who has heard that an article is there, by its id. */
   readonly told
-  readonly auditors
-  readonly spaces
+  readonly readers
   readonly types
   readonly likes
   readonly collections
@@ -119,7 +59,7 @@ export class Articles {
   private readonly unreadCounts = new Map<string, { state: string; count: number }>()
 
   constructor(private readonly services: Services) {
-    const { db, access, search } = services
+    const { db } = services
     this.records = new Records<Article>(db, 'article', {
       fields: ['kind', 'status', 'title', 'typeId', 'scope', 'isVideo'],
       people: peopleOf,
@@ -132,92 +72,13 @@ export class Articles {
       orders: [['articleId', {}]],
     })
     this.told = new Records<{ userIds: string }>(db, 'article-notices')
-    this.auditors = new Records<Auditors>(db, 'article-auditors')
-    this.spaces = spaceRecords(services)
+    this.readers = new Readers(services, this.records)
     this.types = new ArticleTypes(services)
     this.likes = new Marks(services, 'article-like')
     this.collections = new Marks(services, 'article-collection')
     this.reads = new Marks(services, 'article-reading')
     this.follows = new Marks(services, 'expert-following')
     this.comments = commentsOf(services)
-    access.add('article', {
-      find: id => this.records.get(id),
-      read: (article, user) => isPublic(article) || this.canRead(user, article),
-      change: ({ createId }, { userId }) => createId === userId,
-      comment: (article, user) => this.canRead(user, article),
-      readComments: (article, user) => this.canRead(user, article),
-    })
-    search.add('智库', {
-      records: this.records,
-      readable: user => [
-        ...this.placesOf(user, 'article').map(person => ({ people: { person, role: 'article' } })),
-        ...this.placesOf(user, 'class').map(person => ({ people: { person, role: 'class' } })),
-        ...this.spaceIdsOf(user).map(person => ({ people: { person, role: 'space article' } })),
-      ],
-    })
-  }
-
-  // ---- Who reads
-
-  /** By which entries of `people` someone finds articles or classes. Visitors find no articles. */
-  placesOf({ userId, companyId, dept }: SessionUser, kind: 'article' | 'class') {
-    const { people } = this.services
-    const isColleague = people.isColleague(userId, companyId)
-    if (kind === 'class') return isColleague ? [everybody, companyId, userId] : [everybody]
-    if (!isColleague) return []
-    const departments: string[] = []
-    for (let id = dept?.deptId; id; id = people.departments.get(id)?.parentId) departments.push(id)
-    return [companyId, ...departments, userId]
-  }
-
-  private spaceIdsOf = ({ userId }: SessionUser) =>
-    this.spaces.ids({ people: { person: userId, role: 'member' } })
-
-  /** What someone may do with articles, one bit for each right. */
-  permissionsOf = ({ userId }: SessionUser) =>
-    this.services.people.accounts.get(userId)?.knowledgePermissions ?? everyRight
-
-  /** Its attached files. Who may neither look at them nor download them learns their names alone. */
-  private filesFor(user: SessionUser, { kind, createId }: Stored<Article>, accessory: string) {
-    const isOpen = kind === 'class' || createId === user.userId || this.permissionsOf(user) & rightsToFiles
-    if (isOpen || !accessory) return accessory
-    const files = JSON.parse(accessory) as AttachmentItem[]
-    return JSON.stringify(files.map(({ uid, name, type, size }) => ({ uid, name, type, size })))
-  }
-
-  auditorsOf = (company: string) => this.auditors.find({ company })?.auditors ?? []
-
-  canRead(user: SessionUser, article: Stored<Article>) {
-    const { kind, status, createId, companyId, spaceId } = article
-    if (createId === user.userId) return true
-    if (kind !== 'class' && status !== 0 && this.auditorsOf(companyId).includes(user.userId)) return true
-    if (status !== 2) return false
-    if (kind === 'space article') return this.isNear(user, spaceId)
-    const places = this.placesOf(user, kind)
-    return findersOf(article).some(finder => places.includes(finder))
-  }
-
-  /** A single article of a space opens for the colleagues of its members: these share it. */
-  private isNear({ userId, companyId: company }: SessionUser, spaceId: string) {
-    const { people } = this.services
-    const members = this.spaces.get(spaceId)?.members ?? []
-    return (
-      people.isColleague(userId, company) &&
-      people.accounts.count({ company, where: { id: members, gone: false } }) > 0
-    )
-  }
-
-  /** For those it is written for, who may also say something about it. */
-  readable(user: SessionUser, id: string) {
-    const article = this.records.get(id)
-    if (!article || !this.canRead(user, article)) throw new Refused('该内容不存在或您无权查看')
-    return article
-  }
-
-  /** For whoever has the link, signed in or not. */
-  publicOne(id: string) {
-    const article = this.records.get(id)
-    return article && isPublic(article) ? article : undefined
   }
 
   // ---- Lists
@@ -229,7 +90,9 @@ export class Articles {
     { title, typeId, industryCode, operation, spaceId = '' }: Partial<ArticlesQuery> & { spaceId?: string },
   ): Filter<Article> {
     const person =
-      kind === 'space article' ? [spaceId, drafterIn(spaceId, user.userId)] : this.placesOf(user, kind)
+      kind === 'space article'
+        ? [spaceId, drafterIn(spaceId, user.userId)]
+        : this.readers.placesOf(user, kind)
     const { scope, ...where } = kinds[kind].tabs[operation ?? 1]?.(this, user.userId) ?? {}
     return {
       people: { person, role: kind, state: scope, isApart: true },
@@ -244,7 +107,7 @@ export class Articles {
   /** Whose types sort the articles of a list. */
   treeOf(user: SessionUser, kind: ArticleKind, spaceId = '') {
     if (kind === 'class') return 'university'
-    if (kind === 'space article' && !this.spaceIdsOf(user).includes(spaceId))
+    if (kind === 'space article' && !this.readers.spaceIdsOf(user).includes(spaceId))
       throw new Refused('您不在该空间')
     if (kind === 'space article') return spaceId
     return this.services.people.isColleague(user.userId, user.companyId) ? user.companyId : ''
@@ -263,7 +126,7 @@ export class Articles {
   ) {
     const page = this.records.page({ pageNum, pageSize }, this.found(user, kind, search))
     const unreadCount =
-      kind === 'space article' ? undefined : this.unread(user, kind, this.placesOf(user, kind))
+      kind === 'space article' ? undefined : this.unread(user, kind, this.readers.placesOf(user, kind))
     return { ...this.shown(user, page), unreadCount }
   }
 
@@ -326,7 +189,7 @@ export class Articles {
     const where = { isVideo: operation ? operation === 5 : undefined }
     if (isOwn) return { people: own, where }
     if (status !== 2) throw new Refused('只能查看已上架的内容')
-    return { people: [own, { person: this.placesOf(user, 'class'), role: 'class' }], where }
+    return { people: [own, { person: this.readers.placesOf(user, 'class'), role: 'class' }], where }
   }
 
   works(
@@ -358,7 +221,7 @@ export class Articles {
   /** The spaces that someone has joined. */
   spacesOf(user: SessionUser, { spaceName, ...page }: PageQuery & { spaceName?: string }) {
     const { people } = this.services
-    const { list, total } = this.spaces.page(page, {
+    const { list, total } = this.readers.spaces.page(page, {
       people: { person: user.userId, role: 'member' },
       where: { spaceName: { contains: spaceName } },
     })
@@ -368,7 +231,7 @@ export class Articles {
       avatar,
       unreadCount: this.unread(user, 'space article', [id]),
       memberList: people.accounts.ids({ where: { id: members, gone: false } }),
-      createBy: this.nameOf(createId),
+      createBy: this.services.people.nameOf(createId),
       createTime: formatDate(createdAt),
     }))
     return { list: shown, total }
@@ -378,13 +241,13 @@ export class Articles {
 
   /** The answer is how many do. */
   mark = (user: SessionUser, marks: 'likes' | 'collections', id: string) =>
-    this[marks].add(this.readable(user, id).id, user.userId)
+    this[marks].add(this.readers.readable(user, id).id, user.userId)
 
   unmark = (user: SessionUser, marks: 'likes' | 'collections', id: string) =>
-    this[marks].remove(this.readable(user, id).id, user.userId)
+    this[marks].remove(this.readers.readable(user, id).id, user.userId)
 
   markedBy = (user: SessionUser, marks: 'likes' | 'collections', id: string) =>
-    this[marks].viewers(this.readable(user, id).id, marks === 'likes' ? 'likeTime' : 'collectTime')
+    this[marks].viewers(this.readers.readable(user, id).id, marks === 'likes' ? 'likeTime' : 'collectTime')
 
   // ---- What is shown
 
@@ -396,8 +259,6 @@ export class Articles {
     total,
   })
 
-  nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
-
   private show(user: SessionUser, articles: Stored<Article>[]) {
     const { userId } = user
     const ids = articles.map(({ id }) => id)
@@ -405,7 +266,6 @@ export class Articles {
       marks.having(ids, userId),
     )
     const comments = this.comments.records.countBy('businessId', { where: { businessId: ids } })
-    const nameOf = remembering(this.nameOf)
     return articles.map(article => {
       const { id, createId } = article
       const names = kinds[article.kind]
@@ -421,13 +281,13 @@ export class Articles {
         video: article.video,
         videoLink: article.videoLink,
         surfacePlot: article.surfacePlot,
-        accessory: this.filesFor(user, article, article.accessory),
+        accessory: this.readers.filesFor(user, article, article.accessory),
         typeId: article.typeId,
         typeName: article.typeName,
         scope: article.scope,
         status: article.status,
         sender: createId,
-        senderName: nameOf(createId),
+        senderName: this.services.people.nameOf(createId),
         time: formatDate(article.time),
         auditRemark: article.audit.entries.find(({ decision }) => decision === 'rejected')?.remark ?? '',
         isUnread: createId === userId || read.has(id) ? 1 : 0,
@@ -442,20 +302,21 @@ export class Articles {
 
   /** Whoever opens an article has read it, also for the seconds since the last time. */
   read(user: SessionUser, id: string, seconds: number) {
-    const open = this.publicOne(id)
-    if (open && !this.canRead(user, open)) return open
-    const article = this.readable(user, id)
+    const open = this.readers.publicOne(id)
+    if (open && !this.readers.canRead(user, open)) return open
+    const article = this.readers.readable(user, id)
     if (article.createId !== user.userId) this.reads.add(id, user.userId, seconds)
     return article
   }
 
-  get(user: SessionUser, id: string, seconds = 0) {
+  /** `sharing` asks for whom it is: thousands of names, which readers need no sooner. */
+  get(user: SessionUser, id: string, seconds = 0, { sharing = false } = {}) {
     const article = this.read(user, id, seconds)
     const [shown] = this.show(user, [article])
-    if (!this.canRead(user, article)) return { ...shown, trepositoryViewBo: [], isForeign: true }
+    if (!this.readers.canRead(user, article)) return { ...shown, trepositoryViewBo: [], isForeign: true }
     return {
       ...shown,
-      ...this.audienceOf(article),
+      ...((sharing || article.createId === user.userId) && this.audienceOf(article)),
       ...this.forAuthor(user, article),
       round: article.audit.round,
     }
@@ -494,9 +355,9 @@ export class Articles {
    * published for the same people, since an earlier one may have been for a few.
    */
   history(user: SessionUser, articleId: string) {
-    const article = this.publicOne(articleId) ?? this.readable(user, articleId)
+    const article = this.readers.publicOne(articleId) ?? this.readers.readable(user, articleId)
     const isAuthor = article.createId === user.userId
-    const isAuditor = this.auditorsOf(article.companyId).includes(user.userId)
+    const isAuditor = this.readers.auditorsOf(article.companyId).includes(user.userId)
     const own = { articleId, status: { from: isAuthor ? 0 : 1 } }
     const others = { articleId, status: 2, audience: audienceKey(article) }
     const current = this.revisions.ids({ where: { articleId } }, { start: 0, size: 1 })
@@ -511,7 +372,7 @@ export class Articles {
     }
     return found.map(({ title, accessory, ctype, typeName, time, content, createdAt }) => ({
       title,
-      accessory: this.filesFor(user, article, accessory),
+      accessory: this.readers.filesFor(user, article, accessory),
       ctype,
       typeName,
       time: formatDate(time),

@@ -57,6 +57,7 @@ export class Experts {
         isConcern: followed.has(userId) ? 1 : 0,
         focusCount: this.follows.countOf(userId),
         followedCount: this.follows.count(userId),
+        hasLeft: !people.isHere(user.userCode),
         ...(isHere && {
           assistantUserId,
           assistantUserName: assistant.nickName,
@@ -78,7 +79,7 @@ export class Experts {
   /** Those still here with a class that the user may see, the most followed first. */
   list(me: SessionUser, { queryType, industryCode, expertName, ...page }: ExpertsQuery) {
     const { people } = this.services
-    const shelf = { person: this.articles.placesOf(me, 'class'), role: 'class' }
+    const shelf = { person: this.articles.readers.placesOf(me, 'class'), role: 'class' }
     const authors = this.articles.records.countBy('createId', { people: shelf })
     const followed = queryType === 1 ? new Set(this.follows.of(me.userId)) : undefined
     const id = [...authors.keys()].filter(userId => !followed || followed.has(userId))

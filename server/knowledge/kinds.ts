@@ -1,4 +1,4 @@
-import type { Articles } from './articles'
+import type { Marks } from '../marks'
 
 /** Articles of the knowledge base, of spaces, and the classes of the university. */
 export type ArticleKind = 'article' | 'space article' | 'class'
@@ -17,7 +17,7 @@ interface Difference {
   collected: string
   type: string
   /** What the tabs above a list show, by their numbers. */
-  tabs: Record<number, (articles: Articles, userId: string) => Tab>
+  tabs: Record<number, (marks: Record<'collections' | 'follows', Marks>, userId: string) => Tab>
 }
 
 const ofKnowledge = { id: 'repositoryId', readers: 'trepositoryViewBo', collected: 'repositoryCollectId' }

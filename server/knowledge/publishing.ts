@@ -4,7 +4,8 @@ import { askedOf, decide, newRound, replaceAuditor, type AuditDecision } from '.
 import type { Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
-import { articlesOf, audienceKey, everybody, listed, type Article, type Articles } from './articles'
+import { audienceKey, everybody, listed, type Article } from './article'
+import { articlesOf, type Articles } from './articles'
 import type { ArticleKind } from './kinds'
 import { checkFilled, type ArticleForm } from './requests'
 
@@ -47,7 +48,7 @@ export class Publishing {
       const [id, leaver] = subject.split(' ')
       const article = this.records.get(id)
       if (!article) return
-      const [successor] = articles.auditorsOf(article.companyId)
+      const [successor] = articles.readers.auditorsOf(article.companyId)
       const audit = replaceAuditor(article.audit, leaver, successor)
       this.ask(this.records.change(article, { audit })!, article)
     })
@@ -87,7 +88,7 @@ export class Publishing {
       ...this.audience(user, kind, form, spaceId),
       status: asks ? 1 : isDraft ? 0 : 2,
       audit: newRound(
-        { rule: 'one', auditors: asks ? this.articles.auditorsOf(company) : [] },
+        { rule: 'one', auditors: asks ? this.articles.readers.auditorsOf(company) : [] },
         former?.audit,
       ),
       time: former?.hasBeenPublished ? former.time : now(),
@@ -174,7 +175,7 @@ export class Publishing {
 
   /** One of the auditors decides for all, on what they have read. */
   decide(user: SessionUser, id: string, decision: AuditDecision) {
-    const article = this.articles.readable(user, id)
+    const article = this.articles.readers.readable(user, id)
     const audit = decide(article.audit, user.userId, decision)
     // The answer to the first tap was lost.
     if (audit === article.audit) return
@@ -190,12 +191,12 @@ export class Publishing {
   replaceAuditor(leaver: string) {
     const { people, agenda } = this.services
     const { companyId: company, superiorId = '' } = people.accounts.get(leaver)!
-    const held = this.articles.auditors.find({ company })
+    const held = this.articles.readers.auditors.find({ company })
     if (!held?.auditors.includes(leaver)) return
     const others = held.auditors.filter(auditor => auditor !== leaver)
     const administrator = people.accounts.find({ company, where: { isSysAdmin: true, gone: false } })?.id
     const nextUp = people.isColleague(superiorId, company) ? superiorId : administrator
-    this.articles.auditors.change(held.id, { auditors: others.length || !nextUp ? others : [nextUp] })
+    this.articles.readers.auditors.change(held.id, { auditors: others.length || !nextUp ? others : [nextUp] })
     const waiting = this.records.ids({ people: { person: leaver, role: 'auditor', state: 'asked' } })
     agenda.forEach(
       ofLeaver,
@@ -265,7 +266,7 @@ export class Publishing {
       3: { id: followers.filter(userId => readers.has(userId)) },
     }[scope]
     const { people } = this.services
-    const userName = this.articles.nameOf(createId)
+    const userName = people.nameOf(createId)
     this.tell(article, [
       {
         to: people.accounts.ids({ where: { id: followers, gone: false, ...where } }),

@@ -1,5 +1,36 @@
-import type { ArticleSample } from './seed'
 import type { TypeNames } from './types'
+
+export interface ArticleSample {
+  from: string
+  title: string
+  /** The last of its type's names. */
+  type?: string
+  content: string
+  /** Days ago, and the time of that day. */
+  at: [days: number, time: string]
+  /** Without one, all of the company. */
+  scope?: 1 | 2 | 3 | 4
+  /** People, departments or companies. */
+  for?: string[]
+  mustRead?: string[]
+  mustComment?: string[]
+  tab?: '0' | '1' | '2'
+  /** Of `films/`. */
+  film?: string
+  /** Two colours of its cover. */
+  cover?: [string, string]
+  /** Text of an attached file, by its name. */
+  files?: Record<string, string>
+  state?: 'draft' | 'waits' | 'off the shelf'
+  rejected?: string
+  /** Who has read it, for how many seconds. */
+  readBy?: Record<string, number>
+  likedBy?: string[]
+  collectedBy?: string[]
+  comments?: [from: string, text: string][]
+  isSheet?: true
+  isOld?: true
+}
 
 export const articleSamples: ArticleSample[] = [
   {

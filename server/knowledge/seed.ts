@@ -13,7 +13,7 @@ import { Articles, articlesOf } from './articles'
 import type { ArticleKind } from './kinds'
 import { auditCard, Publishing } from './publishing'
 import { newArticle } from './requests'
-import { articleSamples, classSamples, followerSamples, spaceSamples } from './samples'
+import { articleSamples, classSamples, followerSamples, spaceSamples, type ArticleSample } from './samples'
 import type { TypeNames } from './types'
 
 /** By what companies sort their articles at first. */
@@ -27,38 +27,6 @@ const types: TypeNames = {
 const classTypes: Record<string, TypeNames> = {
   软件和信息技术服务: { 开发: { 客户端: {}, 服务端: {} }, 测试: {}, 产品: {}, 团队: {} },
   批发和零售业: { 采购: {}, 仓储: {}, 销售: {} },
-}
-
-export interface ArticleSample {
-  from: string
-  title: string
-  /** The last of its type's names. */
-  type?: string
-  content: string
-  /** Days ago, and the time of that day. */
-  at: [days: number, time: string]
-  /** Without one, all of the company. */
-  scope?: 1 | 2 | 3 | 4
-  /** People, departments or companies. */
-  for?: string[]
-  mustRead?: string[]
-  mustComment?: string[]
-  tab?: '0' | '1' | '2'
-  /** Of `films/`. */
-  film?: string
-  /** Two colours of its cover. */
-  cover?: [string, string]
-  /** Text of an attached file, by its name. */
-  files?: Record<string, string>
-  state?: 'draft' | 'waits' | 'off the shelf'
-  rejected?: string
-  /** Who has read it, for how many seconds. */
-  readBy?: Record<string, number>
-  likedBy?: string[]
-  collectedBy?: string[]
-  comments?: [from: string, text: string][]
-  isSheet?: true
-  isOld?: true
 }
 
 const drawing = ([from, to]: [string, string]) =>
@@ -128,7 +96,7 @@ export function writerOfSamples(services: Services) {
     if (sample.isSheet) articles.records.change(id, { ctype: '2', content: '', beginning: '' })
 
     if (kind !== 'class' && !['draft', 'waits'].includes(state ?? '')) {
-      const auditor = articles.auditorsOf(author.companyId).find(userId => userId !== author.userId)!
+      const auditor = articles.readers.auditorsOf(author.companyId).find(userId => userId !== author.userId)!
       const { round } = articles.records.get(id)!.audit
       publishing.decide(people.user(auditor)!, id, {
         decision: rejected ? 'rejected' : 'passed',
@@ -169,7 +137,7 @@ export function seedKnowledge(services: Services, company: string) {
     : administrator
       ? [administrator.id]
       : []
-  articles.auditors.insert({ auditors }, { company })
+  articles.readers.auditors.insert({ auditors }, { company })
   if (!isSample) return
 
   people.accounts.change(people.called('wujj').userId, { knowledgePermissions: 0 })
@@ -177,7 +145,7 @@ export function seedKnowledge(services: Services, company: string) {
   for (const { name, by, members, types, articles: samples } of spaceSamples) {
     const memberIds = people.accounts.ids({ where: { userName: [by, ...members], gone: false } })
     const owner = people.called(by).userId
-    const { id } = articles.spaces.insert(
+    const { id } = articles.readers.spaces.insert(
       { spaceName: name, avatar: '', members: memberIds },
       { company, owner, at: services.now() - 30 * 86_400_000 },
     )

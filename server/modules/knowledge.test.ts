@@ -216,6 +216,15 @@ it('counts reads, likes and collections once per person', async () => {
   expect(await entry()).toMatchObject({ likeCount: 0, likeId: '', collects: 0, repositoryCollectId: '' })
 })
 
+it('names the readers of an article to its author, and to others when they share it', async () => {
+  const { id } = await publish(chosen)
+  const readers = { authorizedUser: [idOf('huangyt')], userInfos: [{ userName: '黄雅婷' }] }
+  expect((await open('chenyn', id)).data).toMatchObject(readers)
+  expect((await open('huangyt', id)).data).not.toHaveProperty('userInfos')
+  const { data } = await as('huangyt').get(`/repository/v2/getInfoById/${id}/0?sharing=true`)
+  expect(data).toMatchObject(readers)
+})
+
 it('gives attached files to those who may look at them', async () => {
   const file = { uid: 1, name: '预算.csv', url: `/files/${'a'.repeat(32)}.csv`, type: 'csv' }
   const { id } = await publish({ accessory: JSON.stringify([file]) })

@@ -40,10 +40,13 @@ export function routes(services: Services) {
     app.get(`${base}/getInfoById/:id/:seconds`, c => {
       const [user, id] = [c.get('user'), c.req.param('id')]
       const seconds = checked(c.req.param('seconds'), readingSeconds)
-      const leaves = c.req.query('leaves')
+      const { leaves, sharing } = c.req.query()
       return change(
         c,
-        () => (leaves ? void articles.read(user, id, seconds) : articles.get(user, id, seconds)),
+        () =>
+          leaves
+            ? void articles.read(user, id, seconds)
+            : articles.get(user, id, seconds, { sharing: !!sharing }),
         { isQuiet: true },
       )
     })
@@ -80,7 +83,7 @@ export function routes(services: Services) {
 
   app
     .get('/knowledge-base/v1/queryPermissions', c =>
-      ok(c, { isPermissions: articles.permissionsOf(c.get('user')) }),
+      ok(c, { isPermissions: articles.readers.permissionsOf(c.get('user')) }),
     )
     .post('/repository/v2/queryList', async c =>
       ok(c, articles.list(c.get('user'), 'article', await body(c, articlesQuery))),
@@ -155,8 +158,8 @@ export function routes(services: Services) {
 export function pages(services: Services) {
   const articles = articlesOf(services)
   return new Hono().get('/publicDetails', c => {
-    const article = articles.publicOne(c.req.query('id') ?? '')
-    return writtenPage(c, article && articlePage(article, articles.nameOf(article.createId)))
+    const article = articles.readers.publicOne(c.req.query('id') ?? '')
+    return writtenPage(c, article && articlePage(article, services.people.nameOf(article.createId)))
   })
 }
 

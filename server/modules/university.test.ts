@@ -126,8 +126,12 @@ it('lists experts, and who follows whom', async () => {
   const { data } = await as('hejs').post(`/universityExpert/queryExpertUser?userId=${idOf('songjn')}`)
   expect(data).toMatchObject({ introduction: '<p>采购十年</p>', assistantUserName: '唐一鸣' })
 
+  expect(data.hasLeft).toBe(false)
+
   people.leave(idOf('huangyt'))
   people.leave(idOf('songjn'))
+  const left = await as('hejs').post(`/universityExpert/queryExpertUser?userId=${idOf('songjn')}`)
+  expect(left.data).toMatchObject({ hasLeft: true })
   await services.agenda.settle()
   expect(await experts('hejs', { industryCode: industry })).toEqual([])
   expect(await around(0, 'hejs')).toEqual([])

@@ -1,4 +1,4 @@
-import type { Article } from '../knowledge/articles'
+import type { Article } from '../knowledge/article'
 import type { SampleNotices } from '../modules/sample-notices'
 
 export const notices: SampleNotices = ({ sender }, recordOf) => {

@@ -13,15 +13,15 @@ import { del, get, path, post, put, request } from './request'
 
 /**
  * Loads an article, and tells the server for how many seconds the user has read it since the last time. `quiet` is
- * for a reader who leaves.
+ * for a reader who leaves; `sharing` asks for those whom it was written for, too.
  */
 export const articleFrom =
   <Record>(address: string) =>
-  (id: Id, seconds: Id = 0, { quiet = false } = {}) =>
+  (id: Id, seconds: Id = 0, { quiet = false, sharing = false } = {}) =>
     request<Record>({
       url: path(address, id, seconds),
       // Whoever leaves reads no answer: the server sends none.
-      data: quiet ? { leaves: true } : undefined,
+      data: quiet ? { leaves: true } : sharing ? { sharing } : undefined,
       writes: Number(seconds) > 0,
       quiet,
       keepalive: quiet,

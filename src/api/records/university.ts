@@ -54,6 +54,8 @@ export interface Expert {
   isConcern: number
   focusCount: number
   followedCount: number
+  /** Nobody can begin to follow them, or become their friend. */
+  hasLeft: boolean
   assistantUserId?: string
   assistantUserName?: string
   assistantUserCode?: string

@@ -1,0 +1,107 @@
+import type { AttachmentItem } from '../../src/api/records/common'
+import type { SessionUser } from '../../src/api/records/session'
+import { Refused } from '../answers'
+import { Records, type Stored } from '../records'
+import type { Services } from '../services'
+import { everybody, findersOf, type Article } from './article'
+import { spaceRecords } from './spaces'
+
+interface Auditors {
+  auditors: string[]
+}
+
+/** Sharing in the company and outside; preview, download and print of attached files. */
+const everyRight = 0b11111
+const rightsToFiles = 0b1100
+
+/** Whoever has its link may read it, also from outside of the company. */
+const isPublic = ({ kind, scope, status }: Article) => kind === 'article' && scope === 1 && status === 2
+
+/** Who may read what. Whoever asks is the first argument. */
+export class Readers {
+  readonly spaces
+  readonly auditors
+
+  constructor(
+    private readonly services: Services,
+    private readonly articles: Records<Article>,
+  ) {
+    this.spaces = spaceRecords(services)
+    this.auditors = new Records<Auditors>(services.db, 'article-auditors')
+    services.access.add('article', {
+      find: id => articles.get(id),
+      read: (article, user) => isPublic(article) || this.canRead(user, article),
+      change: ({ createId }, { userId }) => createId === userId,
+      comment: (article, user) => this.canRead(user, article),
+      readComments: (article, user) => this.canRead(user, article),
+    })
+    services.search.add('智库', {
+      records: articles,
+      readable: user => [
+        ...this.placesOf(user, 'article').map(person => ({ people: { person, role: 'article' } })),
+        ...this.placesOf(user, 'class').map(person => ({ people: { person, role: 'class' } })),
+        ...this.spaceIdsOf(user).map(person => ({ people: { person, role: 'space article' } })),
+      ],
+    })
+  }
+
+  /** By which entries of `people` someone finds articles or classes. Visitors find no articles. */
+  placesOf({ userId, companyId, dept }: SessionUser, kind: 'article' | 'class') {
+    const { people } = this.services
+    const isColleague = people.isColleague(userId, companyId)
+    if (kind === 'class') return isColleague ? [everybody, companyId, userId] : [everybody]
+    if (!isColleague) return []
+    const departments: string[] = []
+    for (let id = dept?.deptId; id; id = people.departments.get(id)?.parentId) departments.push(id)
+    return [companyId, ...departments, userId]
+  }
+
+  spaceIdsOf = ({ userId }: SessionUser) => this.spaces.ids({ people: { person: userId, role: 'member' } })
+
+  /** What someone may do with articles, one bit for each right. */
+  permissionsOf = ({ userId }: SessionUser) =>
+    this.services.people.accounts.get(userId)?.knowledgePermissions ?? everyRight
+
+  /** Its attached files. Who may neither look at them nor download them learns their names alone. */
+  filesFor(user: SessionUser, { kind, createId }: Stored<Article>, accessory: string) {
+    const isOpen = kind === 'class' || createId === user.userId || this.permissionsOf(user) & rightsToFiles
+    if (isOpen || !accessory) return accessory
+    const files = JSON.parse(accessory) as AttachmentItem[]
+    return JSON.stringify(files.map(({ uid, name, type, size }) => ({ uid, name, type, size })))
+  }
+
+  auditorsOf = (company: string) => this.auditors.find({ company })?.auditors ?? []
+
+  canRead(user: SessionUser, article: Stored<Article>) {
+    const { kind, status, createId, companyId, spaceId } = article
+    if (createId === user.userId) return true
+    if (kind !== 'class' && status !== 0 && this.auditorsOf(companyId).includes(user.userId)) return true
+    if (status !== 2) return false
+    if (kind === 'space article') return this.isNear(user, spaceId)
+    const places = this.placesOf(user, kind)
+    return findersOf(article).some(finder => places.includes(finder))
+  }
+
+  /** A single article of a space opens for the colleagues of its members: these share it. */
+  private isNear({ userId, companyId: company }: SessionUser, spaceId: string) {
+    const { people } = this.services
+    const members = this.spaces.get(spaceId)?.members ?? []
+    return (
+      people.isColleague(userId, company) &&
+      people.accounts.count({ company, where: { id: members, gone: false } }) > 0
+    )
+  }
+
+  /** For those it is written for, who may also say something about it. */
+  readable(user: SessionUser, id: string) {
+    const article = this.articles.get(id)
+    if (!article || !this.canRead(user, article)) throw new Refused('该内容不存在或您无权查看')
+    return article
+  }
+
+  /** For whoever has the link, signed in or not. */
+  publicOne(id: string) {
+    const article = this.articles.get(id)
+    return article && isPublic(article) ? article : undefined
+  }
+}
