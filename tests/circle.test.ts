@@ -68,6 +68,8 @@ it('shows a post for one friend and one colleague to these two only, and what th
   await card(tang, '新的测试包').getByRole('button', { name: '点赞列表' }).waitFor()
   await card(tang, '新的测试包').getByRole('button', { name: '意向合作' }).click()
   await tang.getByPlaceholder('输入合作意向，即刻触达商机').fill('算我一个')
+  await tang.keyboard.press('Escape')
+  await tap(tang, '继续编辑')
   await tap(tang, '发送')
   await tang.getByText('评论成功').waitFor()
 

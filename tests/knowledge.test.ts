@@ -83,11 +83,13 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   await top(chen).getByRole('tab', { name: '审核不通过' }).click()
   await top(chen).getByText('审核不通过：请补充数据').waitFor()
   await top(chen).getByRole('button', { name: '断线重连的三种做法' }).click()
+  await top(chen).getByText('原因：请补充数据').waitFor()
   await top(chen).getByRole('button', { name: '编辑' }).click()
   await title(chen, '编辑文章')
   await top(chen).getByPlaceholder('请输入标题').fill('断线重连的三种做法，附耗电数据')
   await top(chen).getByRole('button', { name: '确定' }).click()
   await title(chen, '文章详情')
+  await top(chen).getByText('审核中', { exact: true }).waitFor()
   const address = new URL(chen.url())
 
   await cards.last().getByRole('button', { name: '查看详情' }).click()

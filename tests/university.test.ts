@@ -60,11 +60,16 @@ it('teaches a colleague, who follows the author from then on', async () => {
   await top(hejs).getByRole('tab', { name: 'TA的粉丝(3)' }).click()
   await top(hejs).getByRole('button', { name: '何嘉树' }).waitFor()
 
-  // The author takes the class off the shelf.
+  // The author takes all classes off the shelf: a draft among them stays.
+  const { records } = articlesOf(app.services)
+  const written = records.find({ where: { title: '列表虚拟化' } })!
+  const scope = { company: written.companyId, owner: written.createId }
+  records.insert({ ...written, title: '没写完的课', status: 0 }, scope)
   await chen.goto(new URL('/subPackages/university/classroom/index', chen.url()).href)
   await top(chen).getByRole('button', { name: '我的主页' }).click()
   await title(chen, '我的主页')
-  await top(chen).getByRole('checkbox', { name: '选择列表虚拟化' }).click()
+  await top(chen).getByText('没写完的课').waitFor()
+  await top(chen).getByRole('checkbox', { name: '全选' }).click()
   await top(chen).getByRole('button', { name: '下架' }).click()
   await top(chen).getByRole('tab', { name: '已下架(1)' }).waitFor()
 

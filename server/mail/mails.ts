@@ -38,9 +38,8 @@ interface Mail
 
 const mostReceivers = 500
 
-/** The first words of a text, without its style sheets. */
-const beginningOf = (html: string) =>
-  textOfHtml(html.slice(0, 20_000).replace(/<style\b[^]*?(<\/style>|$)/gi, '')).slice(0, 2000)
+/** The first words of a text. */
+const beginningOf = (html: string) => textOfHtml(html.slice(0, 20_000)).slice(0, 2000)
 
 const missingMail = () => new Refused('该邮件不存在或已删除')
 

@@ -1,6 +1,7 @@
 import type { Component } from 'vue'
 import { $t } from '@/app/notices'
 import { useOneRun } from '@/app/oneRun'
+import { looselyEqual } from '@/app/values'
 import { ask } from '@/components/dialogs/ask'
 import type { PagedRecords } from '@/components/lists/usePagedList'
 import { inParts, useSelection } from '@/components/lists/useSelection'
@@ -10,6 +11,8 @@ export interface Operation {
   name: string
   icon: Component
   run: (ids: string[]) => Promise<unknown>
+  /** Only articles in this state: the others that are ticked with them stay as they are. */
+  status?: number
   /** Asked before it is done. */
   question?: string
 }
@@ -17,8 +20,10 @@ export interface Operation {
 /** Lets authors tick several of their articles and do something with all of them. */
 export function useOperations<Item extends AnyArticle>(list: PagedRecords<Item>) {
   const { selected, clear, ...selection } = useSelection(() => list.items, idOf)
-  const { run: operate } = useOneRun(async ({ run, question }: Operation) => {
-    const ids = selected.value.map(idOf)
+  const { run: operate } = useOneRun(async ({ run, question, status }: Operation) => {
+    const fitting = selected.value.filter(article => looselyEqual(article.status, status))
+    // Where none fits, the server says why.
+    const ids = (fitting.length ? fitting : selected.value).map(idOf)
     const runAll = async () => (await inParts(ids, run)) === ids.length
     if (!(await (question ? ask(question, { danger: true, run: runAll }) : runAll()))) return
     $t('操作成功')
