@@ -96,6 +96,15 @@ export const title = (phone: Page, text: string) =>
 
 export const back = (phone: Page) => top(phone).getByRole('button', { name: '返回' }).click()
 
+/** Fills in the sign-in by account. */
+export async function fillAccount(phone: Page, name: string, password = settings.password) {
+  const form = phone.locator('#AccountLogin')
+  await form.getByAltText('图片验证码').waitFor()
+  await form.getByPlaceholder('请输入用户名').fill(name)
+  await form.getByPlaceholder('请输入密码').fill(password)
+  await form.getByPlaceholder('请输入验证码').fill(fixedCode)
+}
+
 /** Opens a tab of the tab page and waits until it has slid in. */
 export async function openTab(phone: Page, name: string) {
   const tab = top(phone).getByRole('tab', { name, exact: true })

@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { AddForm, transEditDateToApiData } from '../src/features/work-orders/workOrderForm'
 import type { WorkOrderDetail } from '../src/api/records/workOrders'
-import { back, startApp, title, top } from './app'
+import { back, fillAccount, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -41,6 +41,31 @@ it('keeps a form and its open editor over reloads, and asks before they are lost
   expect(await heading.inputValue()).toBe('')
   await back(phone)
   await phone.waitForURL('**/list/newIndex')
+  expect(app.errors).toEqual([])
+})
+
+it('keeps a form whose session ran out, until the same user opens it again', async () => {
+  const phone = await app.phoneOf('linxm')
+  const heading = top(phone).getByPlaceholder('请输入标题')
+  const open = () => phone.goto(`${app.url}/work_order_packages/add/index`)
+  await open()
+  await heading.fill('消防演练')
+  app.services.sessions.endAllOf(app.services.people.called('linxm').userId)
+  await top(phone).getByText('附件').first().click()
+  await phone.reload()
+  expect(await heading.inputValue()).toBe('消防演练')
+
+  await phone.getByText('请重新登录，登录已过期').waitFor()
+  for (const name of ['chenyn', 'linxm']) {
+    await fillAccount(phone, name)
+    await phone.getByRole('button', { name: '登录', exact: true }).click()
+    await phone.waitForURL('**/pages/tabbar/tabbar')
+    await open()
+    await heading.waitFor()
+    expect(await heading.inputValue()).toBe(name === 'linxm' ? '消防演练' : '')
+    app.services.sessions.endAllOf(app.services.people.called(name).userId)
+    await phone.reload()
+  }
   expect(app.errors).toEqual([])
 })
 

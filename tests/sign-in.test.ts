@@ -1,7 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { settings } from '../server/settings'
-import { back, fixedCode, openTab, startApp, title, top } from './app'
+import { back, fillAccount, fixedCode, openTab, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -19,14 +18,6 @@ const everything = (phone: Page) =>
     return JSON.stringify([localStorage, sessionStorage, history.state, stores]) + document.body.innerHTML
   })
 const formerCompany = ['晨光科技', '赵子轩', '客户端小组', 'CG-']
-
-async function fillAccount(phone: Page, name: string, password = settings.password) {
-  const form = phone.locator('#AccountLogin')
-  await form.getByAltText('图片验证码').waitFor()
-  await form.getByPlaceholder('请输入用户名').fill(name)
-  await form.getByPlaceholder('请输入密码').fill(password)
-  await form.getByPlaceholder('请输入验证码').fill(fixedCode)
-}
 
 async function signOut(phone: Page) {
   await openTab(phone, '我')
