@@ -38,6 +38,7 @@ export class Approvals {
   readonly templates
   readonly records
   private readonly attendance
+  private readonly offHandlers: ((approval: Stored<Approval>) => void)[] = []
 
   constructor(private readonly services: Services) {
     this.records = approvalRecords(services)
@@ -288,6 +289,7 @@ export class Approvals {
     const processingTime = formatDate(this.services.now())
     if (decision.status === 3) {
       const rejected = this.change(approval, sort, { ...decision, processingTime }, { status: 3 })
+      this.callOff(rejected)
       return tellNext(this.services, rejected, 'rebut', me)
     }
     if (step.isVoucher && !decision.voucher) throw new Refused('请上传附件')
@@ -316,7 +318,16 @@ export class Approvals {
     // The answer to the first tap was lost.
     if (approval.createId === me.userId && approval.status === 4) return
     this.allow(me, approval, 'withdraw')
-    this.records.change(id, { status: 4 })
+    this.callOff(this.records.change(id, { status: 4 })!)
+  }
+
+  /** Calls back when one is rejected or withdrawn: what was planned with it is off. */
+  onOff(handler: (approval: Stored<Approval>) => void) {
+    this.offHandlers.push(handler)
+  }
+
+  private callOff(approval: Stored<Approval>) {
+    for (const handle of this.offHandlers) handle(approval)
   }
 
   remove(me: SessionUser, id: string) {

@@ -2,6 +2,7 @@ import type { CrmVisit } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { Refused } from '../answers'
+import { approvalsOf } from '../approvals/approvals'
 import { approvalRecords } from '../approvals/store'
 import { Records, type Stored } from '../records'
 import { periodText } from '../search'
@@ -63,6 +64,9 @@ export class Visits {
     services.agenda.on('visit invitation', subject => {
       const [id, peer] = subject.split(' ')
       this.invite(id, peer)
+    })
+    approvalsOf(services).onOff(({ id }) => {
+      for (const visit of this.records.list({ where: { workflowId: id } })) this.callOff(visit)
     })
     addToCustomers(services, '拜访', this.records, {
       change: ({ createId }, { userId }) => createId === userId,
@@ -207,6 +211,19 @@ export class Visits {
       }),
       text: '发来了客户拜访消息',
     })
+  }
+
+  /** Who has agreed to come along has asked for an outing of their own, which goes on. */
+  private callOff({ createId, customerId, startTime, addressType, peers }: Stored<Visit>) {
+    const { people, chat } = this.services
+    const visit = `${people.nameOf(createId)}${startTime.slice(0, 16)}对${this.customers.nameOf(customerId)}的拜访`
+    const way = addressType === 1 ? '外出申请' : '出差申请'
+    for (const { peerPeopleId, confirmStatus, workflowId = '' } of peers) {
+      if (confirmStatus !== 1 || peerPeopleId === createId) continue
+      const isOpen = (this.approvals.get(workflowId)?.status ?? 4) < 3
+      const reminder = isOpen ? `。您为同行发起的${way}仍然有效，请及时处理` : ''
+      chat.write(people.user(peerPeopleId)!.userCode, `${visit}已取消，无需同行${reminder}`)
+    }
   }
 
   private find(me: string, id: string) {

@@ -155,6 +155,24 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
   expect(await purposes({ customerId: visit.customerId, purpose: '合同' })).toEqual([])
 })
 
+it('tells those who have agreed to come along that the visit is off', async () => {
+  const { as, services, userId, visitingRecordId, workflowId } = await openInvited()
+  const { template } = approvalsOf(services).records.get(workflowId)!
+  const { data: own } = await as('linxm').post('/workflow/v1/addWorkflow', {
+    workflowTemplateId: template.workflowTemplateId,
+    extendTitle: '外出申请',
+    visitingRecordId,
+    outingRecordEditBo: outing,
+  })
+  const come = { visitingRecordId, peerPeopleId: userId, confirmStatus: 1, workflowId: own }
+  expect((await as('linxm').post('/visitingRecord/peersConfirm', come)).code).toBe(1000)
+  expect((await as('liusy').get(`/workflow/v1/withdrawWorkflow/${workflowId}`)).code).toBe(1000)
+  const texts = services.db
+    .prepare(`select payload from chat_message where payload like '%启明医疗的拜访已取消%' and receiver = ?`)
+    .all(services.people.called('linxm').userCode) as { payload: string }[]
+  expect(texts.map(({ payload }) => payload)).toEqual([expect.stringContaining('外出申请仍然有效')])
+})
+
 it('gives visits of earlier versions their customer, contact, purpose and kind of address', async () => {
   const { services } = await openCompany()
   const { records } = visitsOf(services)
