@@ -23,7 +23,7 @@ export class ProjectNews {
   }
 
   tell(
-    { title, targetType, createId, companyId, startTime, endTime }: Stored<Project>,
+    { id, title, targetType, createId, companyId, startTime, endTime }: Stored<Project>,
     userIds: string[],
     type: number,
   ) {
@@ -31,7 +31,7 @@ export class ProjectNews {
     const { people, chat } = this.services
     const createByName = people.user(createId)?.nickName
     const tabName = typeName(targetType)
-    const data = { title, tabName, createByName, startTime, endTime, type }
+    const data = { targetPlanId: id, title, tabName, createByName, startTime, endTime, type }
     const { companyCode } = people.companies.get(companyId)!
     chat.notify({
       to: userIds.map(userId => `${companyCode}-${userId}`),

@@ -1,3 +1,5 @@
+import { shallowRef } from 'vue'
+
 /** Something that listens: a voice input, a call, the recording of a meeting. */
 export interface MicrophoneUse {
   /** What the user is told who wants the microphone for something else. Without it, that takes the microphone over. */
@@ -6,16 +8,19 @@ export interface MicrophoneUse {
   end?: () => void
 }
 
-let current: MicrophoneUse | undefined
+const current = shallowRef<MicrophoneUse>()
+
+/** What is recorded now must not be disturbed: nothing rings into it. */
+export const isRecording = () => !!current.value?.keeps
 
 /** The microphone has one owner. Yields what to tell the user when it can't be had now. */
 export function takeMicrophone(use: MicrophoneUse) {
-  if (current === use) return
-  if (current?.keeps) return current.keeps
-  current?.end?.()
-  current = use
+  if (current.value === use) return
+  if (current.value?.keeps) return current.value.keeps
+  current.value?.end?.()
+  current.value = use
 }
 
 export function leaveMicrophone(use: MicrophoneUse) {
-  if (current === use) current = undefined
+  if (current.value === use) current.value = undefined
 }

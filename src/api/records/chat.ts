@@ -1,5 +1,7 @@
 /** The sender of notices that no person has written. */
 export const administrator = 'administrator'
+/** In which everyone finds them. */
+export const companyConversation = `C2C${administrator}`
 
 /** A message pinned for everyone in its conversation. */
 export interface TopMsgRecord {

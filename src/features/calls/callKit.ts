@@ -9,6 +9,7 @@ import { currentClient } from '@/chat/current'
 import { signalsOf } from '@/chat/signals'
 import { whenAllowed } from '@/components/dialogs/whenAllowed'
 import { ring } from '@/platform/calls/ring'
+import { isRecording } from '@/platform/microphone'
 import { randomId } from '@/platform/randomId'
 import { busy, Talk } from './talk'
 
@@ -97,7 +98,7 @@ export function startCallKit() {
   })
   signalsOf<Call>('callState').onReceived(signal => isGenuine(signal) && talk.value?.update(signal.data))
   signalsOf<CallLink>('callLink').onReceived(signal => isGenuine(signal) && talk.value?.take(signal.data))
-  const rings = computed(() => !talk.value && !!rung.value)
+  const rings = computed(() => !talk.value && !!rung.value && !isRecording())
   watchEffect(onCleanup => rings.value && onCleanup(ring()))
   onScopeDispose(() => {
     // The service ends it with the session.

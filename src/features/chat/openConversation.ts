@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, provide, reactive, ref, shallowRef, watch } from 'vue'
+import { companyConversation } from '@/api/records/chat'
 import { keepForReload, onBack, onHide, onShow, usePage } from '@/app/pageStack'
 import { useToday } from '@/app/useToday'
 import {
@@ -130,7 +131,7 @@ export function openConversation({
     members,
     pins,
     title: computed(() => conversationTitle(id, conversation.value) ?? (isMember.value ? undefined : '群聊')),
-    isWritable: computed(() => type !== TYPES.SYSTEM && id !== 'C2Cadministrator' && isMember.value),
+    isWritable: computed(() => type !== TYPES.SYSTEM && id !== companyConversation && isMember.value),
     isMember,
     selecting: false,
     counts: {},

@@ -2,6 +2,7 @@ import { h } from 'vue'
 import { timeToDate, transformDate } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
+import { partsOfCode } from '@/app/organization'
 import { decoded } from '@/app/values'
 import ClockIcon from '~icons/tabler/clock'
 import PinIcon from '~icons/tabler/map-pin'
@@ -78,9 +79,11 @@ const contractCard = noticeCard<Audit & Contract>(info => {
 })
 
 const visitCard = noticeCard<Visit>((info, { message }) => {
-  const { confirmStatus, confirmResult, visitingRecordId, peerPeopleId } = info
+  const { confirmStatus, confirmResult, visitingRecordId, createId, peerPeopleId } = info
   const comes = confirmStatus === 1
-  const isInvited = message && !confirmStatus && peerPeopleId === useRootStore().user?.userId
+  // Whoever passes the invitation on gets no answer there.
+  const isFromInviter = message?.conversationType === 'C2C' && partsOfCode(message.from).userId === createId
+  const isInvited = isFromInviter && !confirmStatus && peerPeopleId === useRootStore().user?.userId
   const openMap = () =>
     openPage('/subPackages/map/index', { longitude: info.longitude, latitude: info.latitude })
   return {

@@ -16,23 +16,28 @@ interface Project {
 /** Not every project has a type. */
 const kind = (tabName?: string) => tabName && `[${tabName}]`
 
+const openProject = (id?: string) => openPage('/project_management/detailsProject/projectInfo', { id })
+
 const projectCard = noticeCard<Project>(({ targetPlanId, title, tabName, startTime, endTime }) => ({
   headline: [kind(tabName), title],
   lines: [
     ['计划开始时间：', startTime],
     ['计划结束时间：', endTime],
   ],
-  tap: () => openPage('/project_management/detailsProject/projectInfo', { id: targetPlanId }),
+  tap: () => openProject(targetPlanId),
 }))
 
-const stepCard = noticeCard<Project>(({ createByName, tabName, title, type, startTime, endTime }) => ({
-  lines: [
-    [createByName, '发起的', kind(tabName), title, ' ', planTips[type ?? 4] ?? planTips[4]],
-    ['开始时间：', startTime],
-    ['截止时间：', endTime],
-  ],
-  footer: '目标计划',
-}))
+const stepCard = noticeCard<Project>(
+  ({ targetPlanId, createByName, tabName, title, type, startTime, endTime }) => ({
+    lines: [
+      [createByName, '发起的', kind(tabName), title, ' ', planTips[type ?? 4] ?? planTips[4]],
+      ['开始时间：', startTime],
+      ['截止时间：', endTime],
+    ],
+    footer: '目标计划',
+    tap: targetPlanId ? () => openProject(targetPlanId) : undefined,
+  }),
+)
 
 /** What the chat shows of projects. */
 export const chat: ChatExtension = {

@@ -1,16 +1,20 @@
 import { formatTimer } from '@/app/dates'
 import { $t } from '@/app/notices'
+import { openPage } from '@/app/pageStack'
 import { accent, danger, noticeCard } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
 import { targetSteps } from './notice'
 
 const footers: Record<number, string | undefined> = { 1: '查看', 2: '审核', 3: '目标计划' }
 
-const targetCard = noticeCard<{ title?: string; type?: number }>(({ title, type = 0 }) => ({
-  lines: [targetSteps[type] && ['目标计划【', title, '】', targetSteps[type]]],
-  footer: footers[type] ?? ' ',
-  tapFooter: () => $t('请在网页端查看'),
-}))
+const targetCard = noticeCard<{ title?: string; type?: number; targetPlanId?: string }>(
+  ({ title, type = 0, targetPlanId: id }) => ({
+    lines: [targetSteps[type] && ['目标计划【', title, '】', targetSteps[type]]],
+    footer: footers[type] ?? ' ',
+    tapFooter: () =>
+      id ? openPage('/target_packages/newTarget/details/index', { id }) : $t('请在网页端查看'),
+  }),
+)
 
 interface Report {
   title?: string

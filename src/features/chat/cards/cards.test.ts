@@ -105,6 +105,12 @@ it('speaks to whoever is meant', () => {
   expect(textOf('rulesAndregulations', passed, { to: 'CG-7' })).toContain(review)
   expect(textOf('rulesAndregulations', passed, { to: 'CG-5' })).not.toContain(review)
   expect(textOf('rulesAndregulations', passed)).not.toContain(review)
+
+  const visit = { createId: '5', peerPeopleId: '7' }
+  const answers = (from: string) =>
+    cardOf('customVisit', visit, { conversationType: 'C2C', from }).querySelectorAll('button').length
+  // Whoever passes an invitation on is not the one to answer.
+  expect([answers('CG-5'), answers('CG-6')]).toEqual([2, 0])
 })
 
 it('opens places in the map app alone, and in a browser on a page', async () => {
