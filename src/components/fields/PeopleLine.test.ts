@@ -71,7 +71,7 @@ it('gives the people of ticked departments, each once, and keeps who has left th
 
 it('takes one person with a tap, found also by the name that the user gave them', async () => {
   const { field, tap, lines, value } = open({ modelValue: 'ann' })
-  await tap('安')
+  await field.get('.van-field__label').trigger('click')
   await tap('门店')
   expect($t).toHaveBeenCalledWith('请选择用户')
   expect(value()).toBeUndefined()
@@ -89,6 +89,7 @@ it('takes one person with a tap, found also by the name that the user gave them'
 it('stays shut when it is disabled', async () => {
   const { field, tap } = open({ modelValue: 'ann', disabled: true })
   await tap('安')
+  await field.get('.van-field__label').trigger('click')
   expect(field.find('[aria-label=清空]').exists()).toBe(false)
   expect(document.querySelector('.van-popup')).toBeNull()
   field.unmount()
