@@ -6,6 +6,7 @@ import type { SessionUser } from '../src/api/records/session'
 import { breathe } from '../src/app/timing'
 import { fieldNames } from './fieldNames'
 import { guestsOnlyRead, Refused } from './refused'
+import { withLimits } from './records'
 import type { CompanyEnv } from './services'
 
 export { Refused }
@@ -21,14 +22,33 @@ const json = (c: Context, text: string) =>
 /** The answer of a request that went well. */
 export const ok = (c: Context, data?: unknown) => json(c, JSON.stringify(success(data)))
 
-/** The same with JSON text as its data. It goes out in the pieces in which it was made: megabytes take too long in one go. */
-export function okText(c: Context, pieces: (string | Uint8Array)[]) {
+/** Signs that go out at once. */
+const portion = 50_000
+
+/** The same with JSON text as its data. It goes out in the pieces in which it is made: megabytes take too long in one go. */
+export function okText(
+  c: Context,
+  pieces: Iterable<string | Uint8Array> | AsyncIterable<string | Uint8Array>,
+) {
   c.header('Content-Type', 'application/json')
   return stream(c, async answer => {
-    await answer.write('{"code":1000,"msg":"操作成功","data":')
-    for (const piece of pieces) await answer.write(piece)
-    await answer.write('}')
+    let text = '{"code":1000,"msg":"操作成功","data":'
+    for await (const piece of pieces) {
+      if (typeof piece === 'string') text += piece
+      if (typeof piece === 'string' && text.length < portion) continue
+      await answer.write(text)
+      text = ''
+      if (typeof piece !== 'string') await answer.write(piece)
+    }
+    await answer.write(`${text}}`)
   })
+}
+
+/** JSON of an object with one more field, whose text comes in pieces. */
+export async function* withField(object: object, name: string, pieces: AsyncIterable<string>) {
+  yield `${JSON.stringify(object).slice(0, -1)},"${name}":`
+  yield* pieces
+  yield '}'
 }
 
 /**
@@ -63,7 +83,8 @@ export function change<Saved>(
     const known = request && repeats.answerTo(request)
     if (known && !known.isNewer) return known.answer
     const saved = known && again && (JSON.parse(known.answer) as { data: Saved }).data
-    const text = JSON.stringify(success(saved ? (again!(saved) ?? saved) : work()))
+    const result = withLimits(() => (saved ? (again!(saved) ?? saved) : work()))
+    const text = JSON.stringify(success(result))
     if (request) repeats.keep(request, text)
     return text
   })()

@@ -1,6 +1,7 @@
 import type { CommentItem } from '../src/api/records/comments'
 import type { AttachmentItem } from '../src/api/records/common'
 import { formatDate } from '../src/app/dates'
+import { breathe } from '../src/app/timing'
 import type { Base } from './base'
 import { grouped, type People } from './people'
 import { Records, type Stored } from './records'
@@ -27,30 +28,55 @@ export class Comments {
     this.records = new Records<Comment>(db, 'comment', { fields: ['businessId', 'threadId'] })
   }
 
-  /** The threads about a record, the newest first, each with its replies. */
-  on(businessId: string): CommentItem[] {
-    const all = this.records.list({ where: { businessId }, oldestFirst: true })
-    const userIds = all.flatMap(({ createId, answered }) => (answered ? [createId, answered] : createId))
-    const users = this.people.usersById(userIds)
+  /** The threads about a record, the newest first, each with its replies, as JSON. */
+  async *on(businessId: string) {
+    const all = this.records.brief(['threadId'], { where: { businessId }, oldestFirst: true })
     const threads = grouped(all, ({ threadId }) => threadId)
-    const show = (comment: Stored<Comment>): CommentItem => {
-      const author = users.get(comment.createId)
-      return {
-        id: comment.id,
-        commentator: comment.createId,
-        commentatorCode: author?.userCode ?? '',
-        commentatorName: author?.nickName ?? '',
-        commentIcon: author?.avatar ?? '',
-        commentPost: author?.postName ?? '',
-        hasLeft: author?.hasLeft,
-        commentTime: formatDate(comment.createdAt),
-        answeredName: comment.answered && users.get(comment.answered)?.nickName,
-        content: comment.content,
-        voucherInfo: comment.voucher.map((file, index) => ({ id: `${comment.id}-${index}`, ...file })),
-        commentDetailInfo: (threads.get(comment.id) ?? []).map(show),
-      }
+    yield* this.listed(threads.get('')?.toReversed(), threads)
+  }
+
+  /** One by one: sixty with hundreds of photos each took 2 s. */
+  private async *listed(
+    comments: { id: string }[] = [],
+    threads: ReadonlyMap<string, { id: string }[]>,
+  ): AsyncGenerator<string> {
+    let mark = '['
+    for (const { id } of comments) {
+      await breathe()
+      const [comment] = this.records.named([id])
+      // It may have been removed meanwhile.
+      if (!comment) continue
+      yield `${mark}${JSON.stringify(this.shown(comment)).slice(0, -1)},"commentDetailInfo":`
+      yield* this.listed(threads.get(id), threads)
+      yield '}'
+      mark = ','
     }
-    return (threads.get('') ?? []).toReversed().map(show)
+    yield mark === '[' ? '[]' : ']'
+  }
+
+  private shown({
+    id,
+    createId,
+    createdAt,
+    answered = '',
+    content,
+    voucher,
+  }: Stored<Comment>): Omit<CommentItem, 'commentDetailInfo'> {
+    const users = this.people.usersById([createId, answered])
+    const author = users.get(createId)
+    return {
+      id,
+      commentator: createId,
+      commentatorCode: author?.userCode ?? '',
+      commentatorName: author?.nickName ?? '',
+      commentIcon: author?.avatar ?? '',
+      commentPost: author?.postName ?? '',
+      hasLeft: author?.hasLeft,
+      commentTime: formatDate(createdAt),
+      answeredName: users.get(answered)?.nickName,
+      content,
+      voucherInfo: voucher.map((file, index) => ({ id: `${id}-${index}`, ...file })),
+    }
   }
 
   /** Replies count too. */

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
 import type { SessionUser } from '../../src/api/records/session'
 import { isAdministrator } from '../../src/app/organization'
-import { body, change, ok, Refused, savedAlready } from '../answers'
+import { body, change, okText, Refused, savedAlready } from '../answers'
 import { commentsOf, type Comment } from '../comments'
 import { attachments, id, idOrNone } from '../fields'
 import type { Stored } from '../records'
@@ -37,7 +37,7 @@ export function routes(services: Services) {
     .get('/comment/v1/getInfoBybusinessId/:id', c => {
       const businessId = c.req.param('id')
       access.checkReadComments(businessId, c.get('user'))
-      return ok(c, comments.on(businessId))
+      return okText(c, comments.on(businessId))
     })
     .post('/comment/v1/reply', async c => {
       const { userId, companyId } = c.get('user')

@@ -1,5 +1,7 @@
 import { Hono } from 'hono'
-import { body, change, ok, query, Refused } from '../answers'
+import { body, change, ok, okText, query, Refused, withField } from '../answers'
+import { commentsOf } from '../comments'
+import { atomic } from '../database'
 import { writtenPage } from '../plainPage'
 import { questionsOf } from '../reports/questions'
 import { reportPage } from '../reports/reportPage'
@@ -13,6 +15,7 @@ import { serverAddress } from '../settings'
 export function routes(services: Services) {
   const reports = reportsOf(services)
   const questions = questionsOf(services)
+  const comments = commentsOf(services)
   services.search.add('汇报', {
     records: reports.records,
     readable: ({ userId }) => ({ people: { person: userId, role: 'reader' } }),
@@ -32,9 +35,11 @@ export function routes(services: Services) {
       const { id, ...form } = await body(c, changedReport)
       return change(c, () => reports.save(c.get('user'), form, id))
     })
-    .get('/report-logic/report/v1/getInfo/:id', c =>
-      change(c, () => reports.open(c.get('user'), c.req.param('id')), { isQuiet: true }),
-    )
+    .get('/report-logic/report/v1/getInfo/:id', c => {
+      const id = c.req.param('id')
+      const report = atomic(services.db, () => reports.open(c.get('user'), id))
+      return okText(c, withField(report, 'commentInfo', comments.on(id)))
+    })
     .get('/report-logic/report/v1/getWebPage/:id', c =>
       change(
         c,

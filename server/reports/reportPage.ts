@@ -4,7 +4,7 @@ import { tablesOf } from '../../src/features/reports/formContent'
 import { table, written, type WrittenPage } from '../plainPage'
 
 /** For a report that the app does not show itself. */
-export const reportPage = (report: WorkReport): WrittenPage => ({
+export const reportPage = (report: Omit<WorkReport, 'commentInfo'>): WrittenPage => ({
   title: report.title,
   about: `${report.typeName} · ${report.createTime}\n${report.nickName} ${report.postName}`,
   text: html`${tablesOf(report.formContent).map(({ header, rows }) => table(rows, header))}

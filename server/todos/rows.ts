@@ -1,7 +1,6 @@
 import type { AgencyJobItem, AgencyJobReceiver, TodoDetails } from '../../src/api/records/todos'
 import type { SessionUser } from '../../src/api/records/session'
 import { timeToDate } from '../../src/app/dates'
-import { commentsOf } from '../comments'
 import { keyItemRecords } from '../keyItems'
 import type { Stored } from '../records'
 import type { Services } from '../services'
@@ -19,11 +18,9 @@ const blank = { score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' 
 /** Tasks as phones show them. */
 export class TaskRows {
   private readonly keyItems
-  private readonly comments
 
   constructor(private readonly services: Services) {
     this.keyItems = keyItemRecords(services)
-    this.comments = commentsOf(services)
   }
 
   /** A task in a list. */
@@ -81,7 +78,7 @@ export class TaskRows {
   }
 
   /** One job, with the task that it belongs to. */
-  details(task: Stored<Task>, { id, ...own }: Job, user: SessionUser): TodoDetails {
+  details(task: Stored<Task>, { id, ...own }: Job, user: SessionUser): Omit<TodoDetails, 'commentInfo'> {
     const shown = jobsFor(task, own.reciever, user.userId).map(({ reciever }) => reciever)
     const people = this.services.people.usersById([task.createId, ...shown])
     const sender = people.get(task.createId)
@@ -100,7 +97,6 @@ export class TaskRows {
         avatar: people.get(userId)?.avatar ?? '',
       })),
       recieverCount: task.jobs.length,
-      commentInfo: this.comments.on(id),
     }
   }
 }
