@@ -19,11 +19,18 @@ it.each([
   ['what nobody has typed', '/comment/v1/reply', '{"businessId":[]}', '提交的内容有误，请返回后重试'],
   ['a list for a form', '/comment/v1/reply', '[]', '提交的内容有误，请返回后重试'],
   ['lists in lists without an end', '/comment/v1/reply', '['.repeat(2_000_000), '参数格式错误'],
+  [
+    'a batch of hundreds',
+    `/email/emailBox/${Array.from({ length: 101 }, (_, id) => id).join()}`,
+    '',
+    '一次最多操作100条',
+    'DELETE',
+  ],
   ['more than anyone writes', '/comment/v1/reply', `"${'x'.repeat(5_000_000)}"`, '内容过大'],
   ['a broken address', '/comment/v1/remove/%E0%A4%A', '{}', '接口不存在'],
-])('refuses %s', async (_, path, body, msg) => {
+])('refuses %s', async (_, path, body, msg, method = 'POST') => {
   const response = await company.request(`/api${path}`, {
-    method: 'POST',
+    method,
     headers: { Authorization: chen.token },
     body,
   })

@@ -16,6 +16,11 @@ export const ids = z
   .string()
   .transform(value => [...new Set(value.split(',').filter(Boolean))])
   .pipe(z.array(idText).max(5000))
+/** The same in an address, of records that a request changes together. The app sends more in parts. */
+export const batch = z
+  .string()
+  .transform(value => [...new Set(value.split(',').filter(Boolean))])
+  .refine(list => list.length <= 100, '一次最多操作100条')
 export const idsOrNone = ids.nullish().transform(list => list ?? [])
 
 /** What may be left out: nothing counts as an empty text. */
@@ -67,6 +72,9 @@ export const pathOrNone = z
   .union([z.literal('').nullable(), storedPath])
   .optional()
   .transform(path => path ?? '')
+/** Signs of a list of files: 500 photos need 180,000. */
+const longestFiles = 200_000
+const tooManyFiles = '附件过多，请删减后重试'
 /** Stored paths that are joined by ",". */
 export const paths = z
   .string()
@@ -74,6 +82,7 @@ export const paths = z
   .transform(value => value?.split(',').filter(Boolean) ?? [])
   .pipe(z.array(storedPath).max(500))
   .transform(list => list.join())
+  .refine(list => list.length <= longestFiles, tooManyFiles)
 
 /** What a request says of an uploaded file. */
 const attachment = z.object({
@@ -87,7 +96,10 @@ const attachment = z.object({
   status: z.string().max(20).optional(),
   createTime: z.string().max(30).optional(),
 })
-export const attachments = z.array(attachment).max(500)
+export const attachments = z
+  .array(attachment)
+  .max(500)
+  .refine(list => JSON.stringify(list).length <= longestFiles, tooManyFiles)
 /** JSON text of such a list, as most forms send it; nothing for an empty one. */
 export const files = z
   .string()

@@ -1,6 +1,6 @@
 import Database from 'libsql'
 import { expect, it } from 'vitest'
-import { newId, Records, type Filter } from './records'
+import { newId, Records, withLimits, type Filter } from './records'
 
 interface Visit {
   place: string
@@ -190,4 +190,21 @@ it('has the beginning of long texts on a page, and all of them in the record', (
   notes.insert({ text: '短' }, { company: 'c' })
   expect(notes.page({}).list.map(note => note.text)).toEqual(['短', text.slice(0, 1000)])
   expect(notes.change(id, { done: true })).toMatchObject({ text, done: true })
+})
+
+it('leaves out of long records on a page what lists do not show, and refuses longer ones', () => {
+  const notes = new Records<{ text: string; files: string }>(new Database(':memory:'), 'filed note', {
+    unlisted: ['files'],
+  })
+  const origin = { company: 'A' }
+  const { id } = notes.insert({ text: 'a', files: 'x'.repeat(30_000) }, origin)
+  expect(notes.page({}).list[0].files).toBeUndefined()
+  expect(notes.get(id)!.files).toHaveLength(30_000)
+
+  const files = 'x'.repeat(700_000)
+  expect(() => withLimits(() => notes.insert({ text: 'a', files }, origin))).toThrow('内容过长')
+  expect(() => withLimits(() => notes.change(id, { files }))).toThrow('内容过长')
+  // The server refuses itself nothing, and what was stored before can be finished.
+  const earlier = notes.insert({ text: 'a', files }, origin).id
+  expect(withLimits(() => notes.change(earlier, { text: 'done' }))).toMatchObject({ text: 'done' })
 })

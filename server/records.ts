@@ -6,6 +6,7 @@ import { all, any as either, conditionsOn, type Condition, type Sql } from './co
 import { atomic } from './database'
 import { filePlaces, noteFiles } from './filePlaces'
 import { PeopleLists, type Involvement } from './peopleLists'
+import { Refused } from './refused'
 
 export type { Involvement }
 
@@ -46,8 +47,14 @@ export interface Listing<T> {
   place?: (record: Stored<T>) => number
   /** What `search` reads of a record, its title first, as plain text. It is asked whenever the record is saved. */
   texts?: (record: Stored<T>) => string[]
+  /** What these texts are made of. Without it they are made anew with each change: some come from other records. */
+  textFields?: Field<T>[]
   /** Long texts: pages hold their beginning, since ten books in one took more than a second. */
   long?: Field<T>[]
+  /** What pages don't show, such as lists of files: long records come without it. Cut, it would be no JSON. */
+  unlisted?: (keyof T & string)[]
+  /** Thousands of people stand in its records, or add to them: these have no limit as a whole. */
+  isForMany?: boolean
 }
 
 /** Which records a list shows. */
@@ -128,6 +135,12 @@ interface Total {
   total: number
 }
 
+/** What pages have less of. */
+interface Shortened {
+  long: string[]
+  unlisted: string[]
+}
+
 /** What is known of a kind while its database is open. */
 interface Kind {
   /** How it is listed. */
@@ -162,6 +175,21 @@ export function listPeople(db: Database.Database, left: string) {
   kind.changes++
 }
 
+/** Signs of a record that somebody saves. Forms with an editor's longest text and 500 photos have 400,000. */
+const longestRecord = 600_000
+/** So much longer a record may get that was stored before there was a limit: it has to be finished. */
+const lastWords = 20_000
+/** Somebody's request is being done. What the server does by itself is never refused. */
+let isAsked = false
+export function withLimits<Result>(work: () => Result) {
+  isAsked = true
+  try {
+    return work()
+  } finally {
+    isAsked = false
+  }
+}
+
 /** Bytes of a record from which on pages shorten its long texts, and the signs that stay of each. */
 const longRecord = 20_000
 const beginning = 1000
@@ -186,7 +214,9 @@ const columnOf = (field: string) => `$.${field}`
 export class Records<T extends object> {
   private readonly fields: string[]
   private readonly orders
-  private readonly long: string[]
+  private readonly shortened: Shortened
+  private readonly textFields?: string[]
+  private readonly isForMany
   private readonly people
   private readonly place
   private readonly table
@@ -199,9 +229,21 @@ export class Records<T extends object> {
   constructor(
     private readonly db: Database.Database,
     private readonly kind: string,
-    { fields = [], orders = [], people, place, texts, long = [] }: Listing<T> = {},
+    {
+      fields = [],
+      orders = [],
+      people,
+      place,
+      texts,
+      textFields,
+      long = [],
+      unlisted = [],
+      isForMany = false,
+    }: Listing<T> = {},
   ) {
-    this.long = long
+    this.shortened = { long, unlisted }
+    this.textFields = textFields
+    this.isForMany = isForMany
     this.fields = fields
     this.orders = orders
     this.people = people
@@ -281,8 +323,18 @@ export class Records<T extends object> {
     this.known.changes++
   }
 
-  /** Brings the lists up to date with a record. It is handed on, since one for thousands is slow to read. */
-  private enlist(record: Stored<T>, size = 0) {
+  /** Refuses what would take too long whenever somebody looks at it. */
+  private checkLength(text: string, id = '') {
+    if (!isAsked || this.isForMany || text.length <= longestRecord) return
+    const [before] = this.all<{ size: number }>('select length(data) as size from records where id = ?', id)
+    if (!before || text.length > before.size + lastWords) throw new Refused('内容过长，请删减后重试')
+  }
+
+  /**
+   * Brings the lists up to date with a record, or with the changes of one. It is handed on, since one for thousands
+   * is slow to read.
+   */
+  private enlist(record: Stored<T>, size = 0, changes: object = {}) {
     const { id } = record
     const values = this.fields.map(field => `, json_extract(fields, '$.${field}')`)
     // From a text of their own: in that of thousands of people each would be looked for anew.
@@ -293,7 +345,9 @@ export class Records<T extends object> {
       id,
     )
     this.noteChange()
-    if (this.texts) {
+    const changed = Object.keys(changes)
+    const hasSameTexts = changed.length && this.textFields?.every(field => !changed.includes(field))
+    if (this.texts && !hasSameTexts) {
       // The database knows no small letters but the English ones.
       const words = this.texts(record).join('\n').slice(0, longestText).toLowerCase()
       this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
@@ -315,6 +369,7 @@ export class Records<T extends object> {
     id = newId(),
   ) {
     const text = JSON.stringify(data)
+    this.checkLength(text)
     return atomic(this.db, () => {
       this.run(
         'insert into records (id, kind, company, owner, created, data) values (?, ?, ?, ?, ?, ?)',
@@ -337,9 +392,10 @@ export class Records<T extends object> {
       if (!record) return
       const { id, companyId: company, createId: owner, createdAt: created, ...before } = record
       const data = JSON.stringify({ ...before, ...fields })
+      this.checkLength(data, id)
       this.run('update records set data = ? where id = ?', data, id)
       noteFiles((sql, ...values) => this.run(sql, ...values), id, data)
-      return this.enlist(read<T>({ id, company, owner, created, data }), data.length)
+      return this.enlist(read<T>({ id, company, owner, created, data }), data.length, fields)
     })
   }
 
@@ -372,7 +428,7 @@ export class Records<T extends object> {
   }
 
   page(query: PageQuery, filter: Filter<T> = {}): Page<Stored<T>> {
-    return { list: this.named(this.idsOnPage(query, filter), this.long), total: this.count(filter) }
+    return { list: this.named(this.idsOnPage(query, filter), this.shortened), total: this.count(filter) }
   }
 
   /** The same of records that may hold thousands of people: others get their turn between two of them. */
@@ -380,13 +436,15 @@ export class Records<T extends object> {
     const list: Stored<T>[] = []
     for (const id of this.idsOnPage(query, filter)) {
       await breathe(turn)
-      list.push(...this.named([id], this.long))
+      list.push(...this.named([id], this.shortened))
     }
     return { list, total: this.count(filter) }
   }
 
   private idsOnPage(query: PageQuery, filter: Filter<T>) {
-    const pageSize = this.long.length ? Math.min(Number(query.pageSize) || 10, mostLong) : query.pageSize
+    const pageSize = this.shortened.long.length
+      ? Math.min(Number(query.pageSize) || 10, mostLong)
+      : query.pageSize
     return this.ids(filter, placeOf({ ...query, pageSize }))
   }
 
@@ -470,12 +528,15 @@ export class Records<T extends object> {
     return this.named(this.ids(filter, place))
   }
 
-  /** Those with these ids, in the same order. Of the texts in `shortened` long records have the beginning. */
-  named(ids: string[], shortened: string[] = []) {
-    const cuts = shortened.map(field => `, '$.${field}', substr(data ->> '$.${field}', 1, ${beginning})`)
-    const data = cuts.length
-      ? `case when octet_length(data) > ${longRecord} then json_set(data${cuts.join('')}) else data end as data`
-      : 'data'
+  /** Those with these ids, in the same order. Long records come without what pages have less of. */
+  named(ids: string[], { long, unlisted }: Shortened = { long: [], unlisted: [] }) {
+    const cuts = long.map(field => `, '$.${field}', substr(data ->> '$.${field}', 1, ${beginning})`)
+    const gone = unlisted.map(field => `, '$.${field}'`)
+    const shorter = `json_remove(json_set(data${cuts.join('')})${gone.join('')})`
+    const data =
+      cuts.length || gone.length
+        ? `case when octet_length(data) > ${longRecord} then ${shorter} else data end as data`
+        : 'data'
     // In one query: asked for one by one, the people of a large company took 200 ms. The sign keeps the search to the
     // ids: all 20,000 records of a kind took 8 ms.
     const rows = this.all<Row>(

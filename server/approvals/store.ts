@@ -85,6 +85,7 @@ export const approvalRecords = ({ db }: Pick<Base, 'db'>) =>
       'lastDay',
     ],
     people: peopleOf,
+    unlisted: ['fields'],
     texts: ({ extendTitle, workflowTemplateName, sponsorName, fields }) => [
       extendTitle,
       workflowTemplateName,

@@ -37,6 +37,7 @@ export class Circle {
       fields: ['scope', 'authorCompany'],
       people: ({ readers }) => readers.split(',').map(person => ({ person, role: '' })),
       long: ['content', 'readers'],
+      isForMany: true,
     })
     this.likes = new Marks(services, 'circle-like')
     this.collections = new Marks(services, 'circle-collection')

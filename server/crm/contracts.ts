@@ -64,6 +64,7 @@ export class Contracts {
     this.records = new Records<Contract>(services.db, 'contract', {
       fields: ['title', 'contractType', 'dateSigned', 'customerId', 'auditStatus', 'salesman'],
       orders: [['customerId', {}]],
+      unlisted: ['appendix'],
       people: ({ salesman, audit }) => [...responsible(salesman), ...auditPeople(audit)],
       texts: ({ title, contractCode, customerId, amount, dateSigned, paymentMethod }) => [
         title,

@@ -117,6 +117,7 @@ export class Customers {
     const { db, access, people, agenda } = services
     this.records = new Records<Customer>(db, 'customer', {
       fields: ['customerName', 'customerTypeId', 'scale', 'sourceId', 'industry', 'progress', 'follower'],
+      unlisted: ['businessLicense'],
       people: ({ follower, audit }) => [...responsible(follower), ...auditPeople(audit)],
       texts: ({ customerName, customerNumber, address, mainProducts, remark }) => [
         customerName,

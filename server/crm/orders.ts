@@ -59,6 +59,7 @@ export class Orders {
     this.records = new Records<Order>(db, 'order', {
       fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId', 'orderStatus', 'orderAmount'],
       orders: [['customerId', {}]],
+      unlisted: ['annex'],
       people: ({ createId, audit }) => [...responsible(createId), ...auditPeople(audit)],
       texts: ({ orderName, orderCode, customerId, orderAmount, remark }) => [
         orderName,
@@ -87,7 +88,10 @@ export class Orders {
       customerId,
     }))
 
-    this.drafts = new Records<Draft>(db, 'order draft', { fields: ['customerId', 'orderName'] })
+    this.drafts = new Records<Draft>(db, 'order draft', {
+      fields: ['customerId', 'orderName'],
+      unlisted: ['annex'],
+    })
     const isOwn = ({ createId }: Stored<Draft>, { userId }: SessionUser) => createId === userId
     access.add('order draft', { find: id => this.drafts.get(id), read: isOwn, change: isOwn })
   }

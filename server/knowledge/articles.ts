@@ -65,11 +65,15 @@ export class Articles {
       people: peopleOf,
       place: ({ time }) => time,
       texts: ({ title, content }) => [title, textOfHtml(content)],
+      textFields: ['title', 'content'],
+      isForMany: true,
       long: ['content', 'readers', 'departments', 'places', 'mustRead', 'mustComment'],
+      unlisted: ['accessory'],
     })
     this.revisions = new Records<Revision>(db, 'article-revision', {
       fields: ['articleId', 'status', 'audience'],
       orders: [['articleId', {}]],
+      isForMany: true,
     })
     this.told = new Records<{ userIds: string }>(db, 'article-notices')
     this.readers = new Readers(services, this.records)

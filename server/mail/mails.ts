@@ -57,12 +57,14 @@ export class Mails {
     const { db, access, agenda } = services
     this.accounts = new Accounts(services)
     this.contacts = new Contacts(services, this.accounts)
-    this.letters = new Records<Letter>(db, 'mail-letter')
+    this.letters = new Records<Letter>(db, 'mail-letter', { isForMany: true })
     this.records = new Records<Mail>(db, 'mail', {
       fields: ['letterId', 'subject', 'fromAddr', 'receiveAddr', 'emailUserId', 'emailType'],
       // By roles a page of the unread ones comes as fast from a full inbox as from a new one.
       people: ({ createId: person, boxType, readed }) =>
         [...new Set([roleOf({ boxType }), roleOf({ boxType, readed })])].map(role => ({ person, role })),
+      unlisted: ['attachment'],
+      isForMany: true,
       texts: ({ subject, fromAddr, receiveAddr, beginning }) => [subject, fromAddr, receiveAddr, beginning],
     })
     const isOwn = ({ createId }: Stored<Mail>, { userId }: SessionUser) => createId === userId

@@ -67,7 +67,7 @@ export class Meetings {
     >,
   ) {
     const { db, access, agenda } = services
-    this.texts = new Records<Texts>(db, 'meeting-texts')
+    this.texts = new Records<Texts>(db, 'meeting-texts', { isForMany: true })
     this.records = new Records<Plan>(db, 'meeting', {
       fields: ['meetingName', 'meetingType', 'status', 'unwritten', 'phoneId'],
       people: meeting => membersOf(meeting).map(person => ({ person, role: 'member' })),

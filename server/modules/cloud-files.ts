@@ -9,7 +9,7 @@ import { filePage } from '../cloud-files/filePage'
 import { folderOf, placeOf } from '../cloud-files/places'
 import { seedSharedFiles } from '../cloud-files/seed'
 import { Transfers } from '../cloud-files/transfers'
-import { filled, oneOf, storedPath } from '../fields'
+import { batch, filled, oneOf, storedPath } from '../fields'
 import { noteFiles } from '../filePlaces'
 import { plainPage } from '../plainPage'
 import { pageOf } from '../records'
@@ -84,8 +84,7 @@ export const companySteps = {
     seedSharedFiles(driveOf(services), services, companyId),
 }
 
-const ids = (text: string) => [...new Set(text.split(',').filter(Boolean))]
-const movement = destination.extend({ pkid: z.coerce.string().transform(ids) })
+const movement = destination.extend({ pkid: z.coerce.string().pipe(batch) })
 const folderName = z.string().trim().min(1, '请输入内容').max(300)
 /** A chat's folder has the name of the chat. */
 const newFolder = destination.extend({ fileShowName: z.string().nullish() })
@@ -165,7 +164,7 @@ export function routes(services: Services) {
       return change(c, () => drive.move(pkid, where, c.get('user')))
     })
     .post('/system/list/recover/:ids', c =>
-      change(c, () => drive.delete(ids(c.req.param('ids')), c.get('user'))),
+      change(c, () => drive.delete(checked(c.req.param('ids'), batch), c.get('user'))),
     )
     .get('/system/list/lookFile/:pkid', c => ok(c))
     .get('/oss/transfer/list', c => {

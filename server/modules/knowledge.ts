@@ -1,5 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { body, change, checked, ok, query } from '../answers'
+import { batch } from '../fields'
 import { articlePage } from '../knowledge/articlePage'
 import { articlesOf } from '../knowledge/articles'
 import { publishingOf } from '../knowledge/publishing'
@@ -30,7 +31,7 @@ export function routes(services: Services) {
   const publishing = publishingOf(services)
   services.people.onLeave(userId => publishing.replaceAuditor(userId))
 
-  const idsOf = (c: Context) => [...new Set(c.req.param('ids')!.split(','))]
+  const idsOf = (c: Context) => checked(c.req.param('ids'), batch)
   const app = new Hono<CompanyEnv>()
 
   // Articles and classes

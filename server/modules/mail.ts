@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
-import { body, change, ok, okText, query } from '../answers'
+import { body, change, checked, ok, okText, query } from '../answers'
+import { batch } from '../fields'
 import { mailsOf } from '../mail/mails'
 import { codeHelp, helpPath, platforms } from '../mail/platforms'
 import {
@@ -99,7 +100,7 @@ export function routes(services: Services) {
       )
     })
     .delete('/email/emailBox/:ids', c =>
-      change(c, () => mails.remove(c.get('user'), c.req.param('ids').split(','))),
+      change(c, () => mails.remove(c.get('user'), checked(c.req.param('ids'), batch))),
     )
 }
 

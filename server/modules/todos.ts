@@ -2,7 +2,9 @@ import { Hono } from 'hono'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
 import { chipOf } from '../../src/features/todos/states'
-import { body, change, ok, okText, Refused } from '../answers'
+import { body, change, checked, ok, okText, Refused, withField } from '../answers'
+import { commentsOf } from '../comments'
+import { batch } from '../fields'
 import { Records } from '../records'
 import { periodText } from '../search'
 import type { CompanyEnv, Services } from '../services'
@@ -16,6 +18,7 @@ export function routes(services: Services) {
   const { people, access } = services
   const tasks = new Tasks(services)
   const approvals = approvalsOf(services)
+  const comments = commentsOf(services)
   access.add('task', { find: tasks.find, read: tasks.isConcerned, change: tasks.isSender })
   services.search.add('工单', {
     records: tasks.records,
@@ -49,7 +52,10 @@ export function routes(services: Services) {
     .post('/todos/v1/agencyGroupByStatus', async c =>
       ok(c, await tasks.counts(c.get('user'), await body(c, search))),
     )
-    .get('/todos/v1/getInfo/:id', c => ok(c, tasks.details(c.get('user'), c.req.param('id'))))
+    .get('/todos/v1/getInfo/:id', c => {
+      const id = c.req.param('id')
+      return okText(c, withField(tasks.details(c.get('user'), id), 'commentInfo', comments.on(id)))
+    })
     .post('/todos/v1/findRecieverByCondition', async c =>
       ok(c, tasks.receiversOf(c.get('user'), await body(c, taskName))),
     )
@@ -77,7 +83,7 @@ export function routes(services: Services) {
       return change(c, () => tasks.remind(c.get('user'), jobId, desc))
     })
     .delete('/todos/v1/remove/:ids', c =>
-      change(c, () => tasks.remove(c.get('user'), c.req.param('ids').split(','))),
+      change(c, () => tasks.remove(c.get('user'), checked(c.req.param('ids'), batch))),
     )
 }
 

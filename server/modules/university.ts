@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
-import { body, change, ok, query } from '../answers'
+import { body, change, checked, ok, query } from '../answers'
+import { batch } from '../fields'
 import { industries } from '../dictionaries/entries'
 import { articlesOf } from '../knowledge/articles'
 import { expertsOf } from '../knowledge/experts'
@@ -51,7 +52,7 @@ export function routes(services: Services) {
         return change(c, () => publishing.setReaders(c.get('user'), universityId, type, readers))
       })
       .delete('/university/delUniversity/:ids', c =>
-        change(c, () => publishing.remove(c.get('user'), c.req.param('ids').split(','))),
+        change(c, () => publishing.remove(c.get('user'), checked(c.req.param('ids'), batch))),
       )
       .post('/university/pageMyPost', async c =>
         ok(c, articles.works(c.get('user'), await body(c, worksQuery))),

@@ -55,7 +55,10 @@ export class PeriodicTasks {
 
   constructor(private readonly services: Services) {
     const { db, access, agenda } = services
-    this.records = new Records<Task>(db, 'periodic-task', { fields: ['content', 'status'] })
+    this.records = new Records<Task>(db, 'periodic-task', {
+      fields: ['content', 'status'],
+      unlisted: ['annex'],
+    })
     agenda.on(taskEntry, id => this.happen(id))
     agenda.on(textEntry, subject => this.sendText(...(subject.split(' ') as [string, string])))
     access.add('periodicTask', {

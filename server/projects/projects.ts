@@ -79,6 +79,7 @@ export class Projects {
       people: project => this.peopleOf(project),
       texts: project => this.textsOf(project),
       long: ['detailedPlan'],
+      unlisted: ['fileUrl'],
     })
     access.add('project', {
       find: id =>

@@ -50,6 +50,8 @@ export class Reports {
       fields: ['type'],
       people: peopleOf,
       long: ['content'],
+      unlisted: ['voucher'],
+      isForMany: true,
       texts: report => {
         const { title, typeName, reporterName, content } = this.textOf(report)
         return [title, typeName, reporterName, textOfHtml(content)]
@@ -172,7 +174,7 @@ export class Reports {
   })
 
   /** Counts who opens it, each person once: a card and its page both ask. */
-  open(user: SessionUser, id: string): WorkReport {
+  open(user: SessionUser, id: string): Omit<WorkReport, 'commentInfo'> {
     this.services.access.checkRead(id, user)
     const report = this.records.get(id)
     if (!report) throw new Refused('该汇报不存在')
@@ -192,7 +194,6 @@ export class Reports {
       avatar: writer?.avatar ?? '',
       postName: writer?.postName ?? '',
       companyName: writer?.company?.companyName ?? '',
-      commentInfo: this.comments.on(id),
     }
   }
 

@@ -4,6 +4,7 @@ import { formatDate, timeToDate } from '../../src/app/dates'
 import { partsOfCode } from '../../src/app/organization'
 import { breathe } from '../../src/app/timing'
 import { Refused } from '../answers'
+import { grouped } from '../people'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import type { Services } from '../services'
 import { TaskNews } from './news'
@@ -81,6 +82,7 @@ export class Tasks {
     this.records = new Records<Task>(db, 'task', {
       fields: ['type', 'contentType', 'content'],
       people: involved,
+      isForMany: true,
       texts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
     })
     this.rows = new TaskRows(services as Services)
@@ -250,8 +252,9 @@ export class Tasks {
     return saved
   }
 
-  private saveJob(task: Stored<Task>, job: Job, changes: Partial<Job>) {
-    this.save(task, { jobs: task.jobs.map(each => (each.id === job.id ? { ...each, ...changes } : each)) })
+  private saveJobs(task: Stored<Task>, jobs: Job[], changes: Partial<Job>) {
+    const changed = new Set(jobs)
+    this.save(task, { jobs: task.jobs.map(job => (changed.has(job) ? { ...job, ...changes } : job)) })
   }
 
   /** A receiver reports on the own job; the sender sets it going again. */
@@ -273,7 +276,7 @@ export class Tasks {
     if (!isReceiver) {
       // With a status that the sender has not touched, the receiver's newer one stands.
       if (!revives || status === oldStatus) return
-      this.saveJob(task, job, { status: settled(status, isOver) })
+      this.saveJobs(task, [job], { status: settled(status, isOver) })
       if (!isOpen(job)) this.news.tellReceivers('task job sent back', [job], user.userId)
       return
     }
@@ -282,7 +285,7 @@ export class Tasks {
       report,
       isOver,
     )
-    this.saveJob(task, job, { status: next, schedule: next === 3 ? 100 : schedule, voucher })
+    this.saveJobs(task, [job], { status: next, schedule: next === 3 ? 100 : schedule, voucher })
     if (next === 3 && job.status !== 3 && !isSender)
       this.news.tellSender(task, job, { type: 1, hint: '工单待复核' })
   }
@@ -307,23 +310,27 @@ export class Tasks {
     this.tellOfNew(user.userId, saved, saved.jobs)
   }
 
+  /** The jobs that their sender has chosen, by their tasks: each of these is saved once. */
+  private chosen(user: SessionUser, jobIds: string[]) {
+    return [...grouped(jobIds, taskIdOf)].map(([taskId, ids]) => {
+      const task = this.sentBy(user, taskId)
+      const jobs = ids.map(id => jobOf(task, id))
+      if (jobs.some(({ status }) => status === 6)) throw new Refused('工单已复核')
+      return { task, jobs }
+    })
+  }
+
   cancel(user: SessionUser, jobIds: string[]) {
-    for (const jobId of jobIds) {
-      const task = this.sentBy(user, jobId)
-      const job = jobOf(task, jobId)
-      if (job.status === 6) throw new Refused('工单已复核')
-      this.saveJob(task, job, { status: 4 })
-      this.news.tellReceivers('task job cancelled', [job].filter(isOpen), user.userId)
+    for (const { task, jobs } of this.chosen(user, jobIds)) {
+      this.saveJobs(task, jobs, { status: 4 })
+      this.news.tellReceivers('task job cancelled', jobs.filter(isOpen), user.userId)
     }
   }
 
   review(user: SessionUser, jobIds: string[], review: Review) {
-    for (const jobId of jobIds) {
-      const task = this.sentBy(user, jobId)
-      const job = jobOf(task, jobId)
-      if (job.status === 6) throw new Refused('工单已复核')
-      if (job.status !== 3) throw new Refused('负责人尚未完成，无法复核')
-      this.saveJob(task, job, { ...review, status: 6 })
+    for (const { task, jobs } of this.chosen(user, jobIds)) {
+      if (jobs.some(({ status }) => status !== 3)) throw new Refused('负责人尚未完成，无法复核')
+      this.saveJobs(task, jobs, { ...review, status: 6 })
     }
   }
 

@@ -157,6 +157,7 @@ export class Occurrences {
       ],
       people: occurrence => this.involved(occurrence),
       long: ['description'],
+      isForMany: true,
       texts: ({ title, description, createId, parts }) => [
         title,
         textOfHtml(description),

@@ -36,7 +36,7 @@ export class Series {
     private readonly services: Needs,
     private readonly occurrences: Occurrences,
   ) {
-    this.orders = new Records<KeptOrder>(services.db, 'work-order')
+    this.orders = new Records<KeptOrder>(services.db, 'work-order', { isForMany: true })
     services.agenda.on('work-order', (id, at) => this.repeat(id, at))
   }
 
