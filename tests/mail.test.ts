@@ -64,7 +64,8 @@ it('takes a mail with a file to a colleague, who answers it and forwards it', as
   await top(lin)
     .getByPlaceholder('请输入抄送人')
     .fill(`孙若溪 <${addressOf('sunrx')}>`)
-  for (const name of ['展位, 3楼.xlsx', 'README']) {
+  const files = ['展位, 3楼.xlsx', 'README', '说明.txt']
+  for (const name of files) {
     const choosing = lin.waitForEvent('filechooser')
     await top(lin).getByRole('button', { name: '上传文件' }).click()
     await top(lin).getByRole('button', { name: '文件夹' }).click()
@@ -107,11 +108,14 @@ it('takes a mail with a file to a colleague, who answers it and forwards it', as
   await openMail(wu, '回复-展位图 <1>')
   await top(wu).getByText('林小满 <linxm@chenguang.example>').waitFor()
   await top(wu).getByText('请确认位置').waitFor()
-  for (const [index, name] of ['展位, 3楼.xlsx', 'README'].entries()) {
+  for (const [index, name] of files.entries()) {
     const download = wu.waitForEvent('download')
     await top(wu).getByRole('button', { name: '下载' }).nth(index).click()
     expect((await download).suggestedFilename()).toBe(name)
   }
+  const tab = wu.waitForEvent('popup')
+  await top(wu).getByRole('button', { name: '预览' }).last().click()
+  await (await tab).waitForURL(url => decodeURI(url.pathname).endsWith('/说明.txt'))
 
   await back(lin)
   await openBox(lin, '收件箱')

@@ -14,6 +14,10 @@ function nameOf(address: string) {
   return decoded(path.slice(path.lastIndexOf('/') + 1))
 }
 
+/** Browsers call what they show by the end of its address: behind a stored file its name may stand. */
+const withName = (address: string, name: string) =>
+  /\/files\/[^/?#]+$/.test(address) ? `${address}/${encodeURIComponent(name)}` : address
+
 /**
  * Downloads a file, which the user can stop, and opens it in the phone's document viewer. Browsers show texts and PDFs
  * themselves, those of iPhones only in a tab that opens with the tap.
@@ -22,7 +26,7 @@ export async function showFileUtl(address: string, name = nameOf(address), failu
   if (
     !onPhone &&
     /\.(pdf|txt)$/i.test(nameOf(address)) &&
-    (await openLink(new URL(address, location.href).href))
+    (await openLink(new URL(withName(address, name), location.href).href))
   )
     return
   try {
