@@ -1,5 +1,7 @@
 import { TYPES, type CustomMessagePayload } from '../src/chat/client/types'
 import { createCompany } from './app'
+import { newId } from './records'
+import { markHeader } from './repeats'
 import { openServices, type Services } from './services'
 
 /** What tests read of an answer. */
@@ -33,11 +35,11 @@ export async function openCompany(options: Parameters<typeof openServices>[0] = 
     withToken(userName ? services.sessions.start(services.people.called(userName).userId) : '')
 
   function withToken(token: string) {
-    const ask = async (method: string, path: string, data?: unknown): Promise<Answer> => {
+    const ask = async (method: string, path: string, data?: unknown, mark = ''): Promise<Answer> => {
       await services.agenda.settle()
       const response = await company.request(`/api${path}`, {
         method,
-        headers: { Authorization: token },
+        headers: { Authorization: token, [markHeader]: mark },
         body: data === undefined || data instanceof FormData ? data : JSON.stringify(data),
       })
       await services.agenda.settle()
@@ -48,6 +50,16 @@ export async function openCompany(options: Parameters<typeof openServices>[0] = 
       get: (path: string) => ask('GET', path),
       post: (path: string, data: unknown = {}) => ask('POST', path, data),
       put: (path: string, data: unknown = {}) => ask('PUT', path, data),
+      /** A form whose answers get lost: it is changed and saved again, under the same mark. */
+      lossyForm() {
+        let sentAt = 0
+        const form = newId()
+        const mark = () => `${form};${++sentAt};${sentAt}`
+        return {
+          post: (path: string, data: unknown) => ask('POST', path, data, mark()),
+          put: (path: string, data: unknown) => ask('PUT', path, data, mark()),
+        }
+      },
       upload(path: string, file: File, fields: Record<string, string> = {}) {
         const form = new FormData()
         for (const [name, value] of Object.entries(fields)) form.append(name, value)

@@ -128,6 +128,39 @@ it('tells others at once of what begins later, and moves it with its rule until 
   expect(await days()).toBe('03-17,03-11,03-10')
 })
 
+it('keeps one work order and one report, with the last text, when answers get lost', async () => {
+  const { user, idOf } = await openAtNine()
+  const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(user)
+  const saving = lin.lossyForm()
+  const save = (form: Partial<AddForm>) =>
+    saving.post(
+      '/workOrder/insertByAddBo',
+      transEditDateToApiData({ ...AddForm(), title: '机房巡检', ...period, ...form }),
+    )
+  const { data: id } = await save({ principal: [idOf('chenyn')] })
+  expect((await save({ principal: [idOf('zhaozx')], isRepetition: 2 })).data).toBe(id)
+  expect(await chen.list('showType=2')).toEqual([])
+  expect(await zhao.list()).toMatchObject([{ isRepetition: 2, startTime: '2025-03-03 08:00:00' }])
+  await save({ principal: [idOf('chenyn')], carbon: [idOf('zhaozx')], title: '巡检机房' })
+  expect(await lin.list()).toMatchObject([{ workOrderId: id, title: '巡检机房', ...period }])
+  expect([chen.reasons(), zhao.reasons()]).toEqual([[1], [2]])
+
+  const { workOrderDetailPrincipalId } = await chen.part()
+  const reporting = chen.lossyForm()
+  const report = (schedule: number, remark: string) =>
+    reporting.put('/workOrder/addPrincipalSchedule', { schedule, remark, workOrderDetailPrincipalId })
+  await report(50, '一半')
+  await report(100, '全部完成')
+  await report(100, '全部完成，无异常')
+  const { data: reports } = await chen.get(
+    `/workOrder/queryByWorkOrderDetailPrincipalId/${workOrderDetailPrincipalId}`,
+  )
+  expect(reports).toMatchObject([{ schedule: 100, remark: '全部完成，无异常' }])
+  expect(await save({ principal: [idOf('zhaozx')] })).toMatchObject({
+    msg: '刚才已提交成功，请返回列表查看',
+  })
+})
+
 it.each<[what: string, rule: Partial<AddForm>]>([
   ['every weekday skipped', { skipDayOfWeek: [1, 2, 3, 4, 5, 6, 7] }],
   ['a weekend', { startTime: '2025-03-08 00:00:00', endTime: '2025-03-09 20:00:00' }],

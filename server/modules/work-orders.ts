@@ -49,7 +49,9 @@ export function routes(services: Services) {
     )
     .post('/workOrder/insertByAddBo', async c => {
       const form = checked(await body(c, order))
-      return change(c, () => orders.series.create(me(c), form))
+      return change(c, () => orders.series.create(me(c), form), {
+        again: id => orders.series.revise(me(c), id, form),
+      })
     })
     .put('/workOrder/updateByWorkOrder', async c => {
       const { workOrderId, ...form } = await body(c, order.extend({ workOrderId: id }))
@@ -93,7 +95,14 @@ export function routes(services: Services) {
     })
     .put('/workOrder/addPrincipalSchedule', async c => {
       const { workOrderDetailPrincipalId, ...progress } = await body(c, report)
-      return change(c, () => orders.report(me(c), workOrderDetailPrincipalId, progress))
+      return change(
+        c,
+        () => {
+          orders.report(me(c), workOrderDetailPrincipalId, progress)
+          return workOrderDetailPrincipalId
+        },
+        { again: partId => orders.reportAgain(me(c), partId, progress) },
+      )
     })
     .put('/workOrder/workOrderDetailPrincipalScore', async c => {
       const { workOrderDetailPrincipalId, ...given } = await body(c, scores)

@@ -1,6 +1,6 @@
 import type { WorkOrder } from '../../src/api/records/workOrders'
 import { formatDate, timeToDate } from '../../src/app/dates'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { Records, type Stored } from '../records'
 import {
   distinct,
@@ -25,6 +25,9 @@ interface KeptOrder extends Order {
   /** The day of the latest occurrence. The first comes with the work order, before its day. */
   lastDay: string
 }
+
+/** Nobody has begun it, nor given it a period of its own. */
+const follows = ({ parts, cycleUpdateNum }: Occurrence) => !cycleUpdateNum && isUntouched(parts)
 
 const without = (all: string[], some: string[]) => all.filter(one => !some.includes(one))
 
@@ -87,42 +90,64 @@ export class Series {
    * one day alone: who was added, took over or has begun, and a period of its own.
    */
   update(me: string, id: string, order: Order) {
+    const { type, isRepetition } = this.own(me, id)
+    const ahead = this.occurrences.ahead(id)
+    const [today] = this.occurrences.time.split(' ')
+    // The first one stands in the lists before its day: it goes to the first day of the new rule.
+    const first = ahead.find(each => each.day > today && follows(each))
+    this.rewrite(me, id, { ...order, type, isRepetition }, ahead, first)
+  }
+
+  /** Its writer has changed the form before they heard that it was saved. */
+  revise(me: string, id: string, order: Order) {
+    const [first, ...later] = this.occurrences.ofOrder(id)
+    if (!first || later.length || !follows(first) || first.parts.some(({ closed }) => closed))
+      throw savedAlready()
+    const { carbon } = this.own(me, id)
+    this.rewrite(me, id, order, [first], first)
+    const { type, isRepetition } = order
+    const revised = this.occurrences.change(first.id, { type, isRepetition })!
+    this.occurrences.tell(revised, 'added', without(order.carbon, carbon), me)
+  }
+
+  private rewrite(
+    me: string,
+    id: string,
+    order: Order,
+    occurrences: Stored<Occurrence>[],
+    first?: Stored<Occurrence>,
+  ) {
     const before = this.own(me, id)
     const joined = without(order.principal, before.principal)
     const left = without(before.principal, order.principal)
     this.checkPeople(me, [...joined, ...without(order.carbon, before.carbon)])
-    const texts: Partial<Content> = {}
-    for (const field of ['title', 'description', 'attachment', 'cooperativeFile', 'isNeedVoucher'] as const)
-      if (before[field] !== order[field]) Object.assign(texts, { [field]: order[field] })
-    this.edit(id, texts)
-
     const now = this.services.now()
-    const ahead = this.occurrences.ahead(id)
-    const follows = ({ parts, cycleUpdateNum }: Occurrence) => !cycleUpdateNum && isUntouched(parts)
-    // The first one stands in the lists before its day: it goes to the first day of the new rule.
-    const first = ahead.find(each => each.day > formatDate(now, 'YYYY-MM-DD') && follows(each))
-    const { type, isRepetition } = before
-    const changed = { ...order, type, isRepetition }
-    const start = first && this.firstOccasion(changed, now)
-    const after = this.orders.change(id, { ...changed, lastDay: start?.day ?? before.lastDay })!
+    const start = first && this.firstOccasion(order, now)
+    const after = this.orders.change(id, { ...order, lastDay: start?.day ?? before.lastDay })!
     this.plan(after, now)
 
-    for (const occurrence of ahead) {
+    const texts: Partial<Content> = {}
+    for (const field of ['title', 'description', 'attachment', 'cooperativeFile', 'isNeedVoucher'] as const)
+      if (before[field] !== after[field]) Object.assign(texts, { [field]: after[field] })
+    this.edit(id, texts)
+
+    for (const { id: occurrenceId } of occurrences) {
+      const occurrence = this.occurrences.get(occurrenceId)!
       const { day, parts } = occurrence
       const staying = parts.filter(({ principal, schedule }) => schedule || !left.includes(principal))
       const changes: Partial<Occurrence> = {
         parts: [...staying, ...newParts(occurrence.id, without(joined, peopleOf(staying)))],
         carbon: after.carbon,
       }
-      const occasion = occurrence === first ? start : follows(occurrence) && occasionOfDay(after, day)
+      const occasion = occurrenceId === first?.id ? start : follows(occurrence) && occasionOfDay(after, day)
       if (occasion) {
         const { day, startTime, endTime } = occasion
         Object.assign(changes, { day, startTime, endTime, hasLimit: after.hasLimit })
       }
       this.occurrences.change(occurrence, changes)
     }
-    const newest = ahead.at(-1)
-    if (newest) this.occurrences.tell(newest, 'added', joined, me)
+    const newest = occurrences.at(-1)
+    if (newest) this.occurrences.tell(this.occurrences.get(newest.id)!, 'added', joined, me)
   }
 
   change = (id: string, fields: Partial<Order>) => this.orders.change(id, fields)
@@ -172,10 +197,9 @@ export class Series {
 
   /** Sets the time of the next occurrence: the beginning of its first day. */
   private plan(order: Stored<KeptOrder>, from: number) {
-    if (order.isRepetition === 1) return
     let day = new Date(from)
     if (order.lastDay >= formatDate(day, 'YYYY-MM-DD')) day = dayAfter(timeToDate(order.lastDay)!)
-    const next = nextOccasion(order, day)
+    const next = order.isRepetition === 2 ? nextOccasion(order, day) : undefined
     this.services.agenda.set('work-order', order.id, next && timeToDate(next.day)!.getTime())
   }
 

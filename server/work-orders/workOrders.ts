@@ -9,7 +9,7 @@ import {
   type PartAction,
   type SendType,
 } from '../../src/features/work-orders/rules'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import type { PageQuery, Stored } from '../records'
 import { excerptOf, textOfHtml } from '../search'
 import { domain } from '../services'
@@ -286,14 +286,33 @@ export class WorkOrders {
 
   report(me: string, partId: string, report: Report) {
     const { occurrence, part } = this.allowPart(me, partId, 'schedule')
+    this.keepReport(me, occurrence, part, report)
+  }
+
+  /** Takes the place of the user's latest report: they have changed it before they heard that it was saved. */
+  reportAgain(me: string, partId: string, report: Report) {
+    const { occurrence, part } = this.findPart(me, partId)
+    const earlier = [...(part.reports ?? [])]
+    if (earlier.pop()?.by !== me || (part.closed ?? 0) > 3) throw savedAlready()
+    this.keepReport(me, occurrence, part, report, earlier)
+  }
+
+  private keepReport(
+    me: string,
+    occurrence: Stored<Occurrence>,
+    part: Part,
+    report: Report,
+    earlier = part.reports ?? [],
+  ) {
     if (occurrence.isNeedVoucher === 2 && !report.voucher) throw new Refused('请上传附件')
     this.changePart(occurrence, part, {
       ...report,
       closed: report.schedule >= 100 ? 3 : undefined,
       updateTime: this.occurrences.time,
-      reports: [...(part.reports ?? []), { ...report, by: me, at: this.occurrences.time }],
+      reports: [...earlier, { ...report, by: me, at: this.occurrences.time }],
     })
-    if (report.schedule >= 100) this.tell(me, occurrence.createId, 3, occurrence, part.principal)
+    if (report.schedule >= 100 && part.closed !== 3)
+      this.tell(me, occurrence.createId, 3, occurrence, part.principal)
   }
 
   score(me: string, partId: string, scores: Scores) {
