@@ -78,9 +78,11 @@ it('breaks a target down over people in two units, and adds up what they have do
   const chen = await phoneOf('chenyn')
   await chen.act('大客户', '编辑')
   await top(chen.phone).getByRole('button', { name: '分解', exact: true }).click()
-  await write(chen.phone, forms(chen.phone).nth(1), { title: '华东续约', head: '赵子轩', share: '50' })
+  await write(chen.phone, forms(chen.phone).nth(1), { title: '华东续约', head: '赵子轩', amounts: ['307'] })
   await save(chen.phone)
   await chen.card('华东续约').getByText('层级：3级').waitFor()
+  // As it was typed, not 51.17 % of 600.
+  await chen.card('华东续约').getByText('307(RMB)').waitFor()
 
   const zhao = await phoneOf('zhaozx')
   await zhao.act('华东续约', '进度更新')
@@ -104,7 +106,7 @@ it('breaks a target down over people in two units, and adds up what they have do
   const sun = await phoneOf('sunrx')
   for (const { phone, card } of [lin, chen, zhao, sun]) {
     await phone.reload()
-    await card('华东续约').getByText('310(RMB) / 103.33%').waitFor()
+    await card('华东续约').getByText('310(RMB) / 100.98%').waitFor()
     await card('华东续约').getByText('已达标').waitFor()
     await card('大客户').getByText('310(RMB) / 51.67%').waitFor()
     await card('回访').getByText('0(PCS)', { exact: true }).waitFor()

@@ -149,7 +149,7 @@ it('reports on one to-do and reviews it, where a reminder leads to it', async ()
   await lin.button('待复核').waitFor()
 
   await huang.open(page)
-  await huang.button('70%').waitFor()
+  await huang.button('100%').waitFor()
   await huang.page().getByRole('radio').nth(3).click()
   await huang.button('复核').click()
   await huang.told('复核成功')
