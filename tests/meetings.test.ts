@@ -172,20 +172,27 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
 
 it('keeps what a memo has recorded when the app is closed in the middle, also without a line', async () => {
   const lin = await app.phoneOf('linxm')
-  await lin.context().route('**/addOrUpd', route => route.abort())
+  const memos = async () =>
+    (await ask('linxm', 'list?status=2&meetingType=2')).list as { meetingId: string }[]
+  const known = await memos()
   await go(lin, 'quickMeeting')
+  await button(lin, '开始录音').waitFor()
+  await lin.waitForLoadState('networkidle')
+  // Whoever only looks leaves nothing behind.
+  expect(await memos()).toEqual(known)
+  await lin.context().route('**/addOrUpd', route => route.abort())
   await button(lin, '开始录音').click()
   await recorded(lin, 6)
+  await lin.reload()
+  await lin.getByText('录音已中断，已保存').waitFor()
   await lin.close()
 
   const again = await lin.context().newPage()
   await lin.context().unroute('**/addOrUpd')
   await again.goto(app.url)
-  const memos = async () =>
-    (await ask('linxm', 'list?status=2&meetingType=2')).list as { meetingId: string }[]
   // After a failure the app waits for half a minute.
   const patient = { timeout: 60_000 }
-  await expect.poll(async () => (await memos()).length, patient).toBe(2)
+  await expect.poll(async () => (await memos()).length, patient).toBe(known.length + 1)
   const attachment = async () => (await record('linxm', (await memos())[0].meetingId)).attachment as string
   await expect.poll(attachment, patient).not.toBe('')
   const [sound] = await soundsOf(await attachment())
@@ -250,4 +257,18 @@ it('leaves a meeting once its notes are stored, and asks when the line is out', 
   await back(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
   expect((await record('linxm', meetingId)).remark).toContain('改到周五')
+
+  // So does the page to which the reminder leads, also when the user goes on to the meeting.
+  const subject = top(lin).getByRole('textbox', { name: '主题：' })
+  await go(lin, `meetingDetails?id=${meetingId}`)
+  await subject.fill('晨会')
+  await button(lin, '进入').click()
+  await button(lin, '会议开始').waitFor()
+  expect((await record('linxm', meetingId)).meetingName).toBe('晨会')
+  await back(lin)
+  await button(lin, '进入').waitFor()
+  await subject.fill('晚会')
+  await back(lin)
+  await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
+  expect((await record('linxm', meetingId)).meetingName).toBe('晚会')
 })

@@ -3,6 +3,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, transformDate } from '../../src/app/dates'
 import { minute, momentOf } from '../../src/app/moments'
 import { Refused } from '../answers'
+import { inherit } from '../leavers'
 import { newId, Records, type Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
@@ -60,12 +61,7 @@ export class Meetings {
   readonly records
   private readonly texts
 
-  constructor(
-    private readonly services: Pick<
-      Services,
-      'db' | 'now' | 'people' | 'access' | 'agenda' | 'chat' | 'settings'
-    >,
-  ) {
+  constructor(private readonly services: Services) {
     const { db, access, agenda } = services
     this.texts = new Records<Texts>(db, 'meeting-texts', { isForMany: true })
     this.records = new Records<Plan>(db, 'meeting', {
@@ -82,6 +78,7 @@ export class Meetings {
       read: (meeting, { userId }) => membersOf(meeting).includes(userId),
       change: ({ createId }, { userId }) => createId === userId,
     })
+    inherit(services, '会议', this.records, { open: { where: { status: [0, 1, 3] } } })
     agenda.on(agendaOf.reminder, id => this.remind(id))
     agenda.on(agendaOf.day, id => {
       const meeting = this.records.get(id)

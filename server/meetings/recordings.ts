@@ -41,14 +41,27 @@ export class Recordings {
     })
   }
 
+  private hear({ meetingId, every }: StatusForm) {
+    const silence = every ? mostPauses * every * 1000 : longestSilence
+    this.services.agenda.set(recorderEntry, meetingId, this.services.now() + silence)
+  }
+
+  /** Whether a phone that records has only said so again: then there is nothing to save, and nobody to tell. */
+  goesOn(user: SessionUser, session: string, form: StatusForm) {
+    const { status, recorder } = this.meetings.find(user, form.meetingId)
+    const isRepeated = form.status === 3 && status === 3 && recorder === session
+    if (isRepeated) this.hear(form)
+    return isRepeated
+  }
+
   /** 1 begins the meeting, or ends this phone's recording; 3 is for one phone at a time. */
-  setStatus(user: SessionUser, session: string, { meetingId: id, status, every }: StatusForm) {
+  setStatus(user: SessionUser, session: string, form: StatusForm) {
+    const { meetingId: id } = form
     const meeting = this.meetings.find(user, id)
-    const isRecorded = meeting.status === 3
-    const isOwn = isRecorded && meeting.recorder === session
     // Whoever has signed out records no more, and may be back with another session.
-    const isOthers = isRecorded && !isOwn && this.services.sessions.isOpen(meeting.recorder)
-    if (status === 1) {
+    const isOthers =
+      meeting.status === 3 && meeting.recorder !== session && this.services.sessions.isOpen(meeting.recorder)
+    if (form.status === 1) {
       // Late ones change nothing.
       if (meeting.status !== 2 && !isOthers) this.meetings.keep(id, { status: 1, recorder: '' })
       return
@@ -56,12 +69,9 @@ export class Recordings {
     if (meeting.status === 2) throw new Refused('会议已结束')
     if (meeting.status === 0) throw new Refused('会议尚未开始')
     if (isOthers) throw new Refused('当前正在录音，请等待其他人结束后在进行录音')
-    if (!isOwn) {
-      const recordedBy = [...new Set([...meeting.recordedBy, user.userId])]
-      this.meetings.keep(id, { status: 3, recorder: session, recordedBy })
-    }
-    const silence = every ? mostPauses * every * 1000 : longestSilence
-    this.services.agenda.set(recorderEntry, id, this.services.now() + silence)
+    const recordedBy = [...new Set([...meeting.recordedBy, user.userId])]
+    this.meetings.keep(id, { status: 3, recorder: session, recordedBy })
+    this.hear(form)
   }
 
   /** Whoever has recorded something brings it also after the end, or when they are no more invited. */

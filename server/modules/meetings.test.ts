@@ -9,6 +9,7 @@ import { hour, minute } from '../../src/app/moments'
 import { renewMeetings } from '../meetings/earlier'
 import { meetingsOf } from '../meetings/meetings'
 import { recordingsOf, type Recording } from '../meetings/recordings'
+import { markHeader } from '../repeats'
 import { settings } from '../settings'
 import { createCompany } from '../app'
 import { noticesTo, openCompany } from '../testing'
@@ -50,7 +51,7 @@ async function openMeeting({ form = {}, speechService }: { form?: object; speech
     ...form,
   })
   type Phone = typeof lin
-  const open = async (phone: Phone) => phone.get(`/office/meeting/detail/${meetingId}`)
+  const open = async (phone: Phone, id = meetingId) => phone.get(`/office/meeting/detail/${id}`)
   return {
     ...{ as, services, company, lin, chen, zhao, sun, meetingId, people, open },
     save: async (phone: Phone, changes: object) =>
@@ -128,6 +129,10 @@ it('lets one phone record at a time', async () => {
   expect(await setStatus(zhao, 3)).toBe(1000)
   // Phones of today say so every 30 s.
   await setStatus(zhao, 3, 30)
+  after(minute)
+  const { changes } = meetingsOf(services).records
+  await setStatus(zhao, 3, 30)
+  expect(meetingsOf(services).records.changes).toBe(changes)
   after(minute)
   expect(await status()).toBe(3)
   after(minute)
@@ -267,6 +272,29 @@ it('keeps who has left in the list, without a reminder', async () => {
   expect([await reminders('chenyn'), await reminders('zhaozx')]).toEqual([['10:00'], []])
   const form = { meetingName: '新会议', joinPersonList: people('zhaozx') }
   expect((await lin.post('/office/meeting/addOrUpd', form)).code).toBe(1001)
+})
+
+it('changes the meeting that it has made when its form comes again with another text', async () => {
+  const { company, lin, open, people } = await openMeeting()
+  const plan = async (meetingName: string, sentAt: number) => {
+    const response = await company.request('/api/office/meeting/addOrUpd', {
+      method: 'POST',
+      headers: { Authorization: lin.token, [markHeader]: `form;${sentAt};${sentAt}` },
+      body: JSON.stringify({ meetingName, joinPersonList: people('chenyn') }),
+    })
+    return (await response.json()) as { data: string }
+  }
+  const first = await plan('周会', 1)
+  expect(await plan('周会（改）', 2)).toEqual(first)
+  expect((await open(lin, first.data)).data.meetingName).toBe('周会（改）')
+})
+
+it('goes on with the next one up when its host leaves', async () => {
+  const { services, lin, chen, open, meetingId } = await openMeeting()
+  const host = (await open(lin)).data.createId
+  const successor = services.people.successorOf(host)
+  services.people.leave(host)
+  expect((await open(chen, meetingId)).data.createId).toBe(successor)
 })
 
 it('lists what runs, then what comes next, then the latest', async () => {

@@ -44,14 +44,19 @@ export function routes(services: Services) {
     )
     .post('/office/meeting/addOrUpd', async c => {
       const form = await body(c, meetingForm)
-      return change(c, () => meetings.save(c.get('user'), form))
+      return change(c, () => meetings.save(c.get('user'), form), {
+        again: meetingId => meetings.save(c.get('user'), { ...form, meetingId }),
+      })
     })
     .delete('/office/meeting/delete/:id', c =>
       change(c, () => meetings.remove(c.get('user'), c.req.param('id'))),
     )
     .post('/office/meeting/changeStatus', async c => {
       const form = await body(c, statusForm)
-      return change(c, () => recordings.setStatus(c.get('user'), sessions.idOf(c.get('token')), form))
+      const recorder = [c.get('user'), sessions.idOf(c.get('token'))] as const
+      return recordings.goesOn(...recorder, form)
+        ? ok(c)
+        : change(c, () => recordings.setStatus(...recorder, form))
     })
     .post('/office/meeting/uploadMeetingFile', takesFile, async c => {
       const { path, name, fields } = await receiveFile(c, services)
