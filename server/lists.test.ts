@@ -33,9 +33,10 @@ it('finds the pages of all lists by an index: of 20,000 records they take no lon
   ])
     expect(await get(path)).toMatchObject({ code: expect.toBeOneOf([1000, 200]) })
 
-  // What is read as a whole, or looked for as the one, may be sorted.
+  // What is read as a whole, looked for as the one, or found by a few ids may be sorted.
   const pages = queries.mock.calls.filter(
-    ([sql, ...values]) => sql.endsWith('limit ? offset ?') && Number(values.at(-2)) > 1,
+    ([sql, ...values]) =>
+      sql.endsWith('limit ? offset ?') && Number(values.at(-2)) > 1 && !/list\.id (in|=)/.test(sql),
   )
   expect(new Set(pages.map(([sql]) => sql)).size).toBeGreaterThan(10)
   const slow = pages.flatMap(([sql, ...values]) => {

@@ -448,10 +448,10 @@ export class Records<T extends object> {
     return this.ids(filter, placeOf({ ...query, pageSize }))
   }
 
-  count(filter: Filter<T> = {}): number {
-    const anyOf = this.anyOf(filter)
+  count(filter: Filter<T> = {}, also?: Sql): number {
+    const anyOf = also ? [] : this.anyOf(filter)
     if (anyOf[0]?.isApart) return anyOf.reduce((sum, people) => sum + this.count({ ...filter, people }), 0)
-    const { id, from, values } = this.query(filter)
+    const { id, from, values } = this.query(filter, undefined, also)
     const what = anyOf.length ? `distinct ${id}` : '*'
     return this.counted(`select count(${what}) as total ${from}`, values)[0].total
   }
@@ -489,9 +489,20 @@ export class Records<T extends object> {
   }
 
   /** Of thousands of records the ids alone come ten times as fast. */
-  ids(filter: Filter<T> = {}, { start, size } = { start: 0, size: -1 }) {
+  ids({ first, ...filter }: Filter<T> = {}, { start, size } = { start: 0, size: -1 }): string[] {
+    if (!first) return this.found(filter, { start, size })
+    // One after the other: sorted by it, all would be looked at for each page.
+    const [isFirst, ...values] = all(this.conditions(first))
+    const ahead = this.found(filter, { start, size }, [isFirst, ...values])
+    if (ahead.length === size) return ahead
+    const before = start && !ahead.length ? this.count(filter, [isFirst, ...values]) : start
+    const rest = { start: start - before, size: size < 0 ? size : size - ahead.length }
+    return [...ahead, ...this.found(filter, rest, [`(${isFirst}) is not true`, ...values])]
+  }
+
+  private found(filter: Filter<T>, { start, size }: { start: number; size: number }, also?: Sql) {
     const way = filter.oldestFirst ? 'asc' : 'desc'
-    const anyOf = this.anyOf(filter)
+    const anyOf = also ? [] : this.anyOf(filter)
     if (anyOf.length) {
       // Each one's come in the order of time: merged, a page needs no look at the rest.
       const parts = anyOf.map(people => this.query({ ...filter, people }))
@@ -499,17 +510,15 @@ export class Records<T extends object> {
       const sql = `${merged.join(' union ')} order by time ${way}, id ${way} limit ? offset ?`
       return this.all<Row>(sql, ...parts.flatMap(part => part.values), size, start).map(({ id }) => id)
     }
-    const { id, from, time, values } = this.query(filter)
-    const [isFirst, ...firstValues] = all(this.conditions(filter.first ?? {}))
+    const { id, from, time, values } = this.query(filter, undefined, also)
     const order = [
-      ...(filter.first ? [`${isFirst} desc`] : []),
       ...Object.entries(filter.order ?? {}).map(
         ([field, way]) => `${this.column(field)} ${way === 'desc' ? 'desc' : 'asc'}`,
       ),
       ...time.map(column => `${column} ${way}`),
     ]
     const sql = `select ${id} as id ${from} order by ${order.join()} limit ? offset ?`
-    return this.all<Row>(sql, ...values, ...firstValues, size, start).map(({ id }) => id)
+    return this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
   }
 
   /** Some fields of thousands of records, as their list has them: reading the records whole takes ten times as long. */
@@ -579,17 +588,18 @@ export class Records<T extends object> {
   }
 
   /** Of records that concern any of a few people: each of these. Some may concern several. */
-  private anyOf({ people = [], first, order }: Filter<T>): Involved[] {
+  private anyOf({ people = [], order }: Filter<T>): Involved[] {
     const [involved, ...others] = [people].flat() as (Involved | undefined)[]
     const persons = new Set([involved?.person ?? []].flat())
-    if (!involved || others.length || first || order || persons.size < 2 || persons.size > 50) return []
+    if (!involved || others.length || order || persons.size < 2 || persons.size > 50) return []
     return [...persons].map(person => ({ ...involved, person }))
   }
 
   /** The part of a query that says which records it is about, with their ids and their order in time. */
   private query(
-    { company, owner, where = {}, any, first, order, people = [], except }: Filter<T>,
-    hasFields = !!(first || order),
+    { company, owner, where = {}, any, order, people = [], except }: Filter<T>,
+    hasFields = !!order,
+    also?: Sql,
   ) {
     const conditions = [
       // One owner has fewer records than a company: the sign keeps the search to the owner's.
@@ -597,6 +607,7 @@ export class Records<T extends object> {
       ...conditionsOn('list.owner', owner),
       ...this.conditions(where),
     ]
+    if (also) conditions.push(also)
     if (any) conditions.push(either(any.map(each => all(this.conditions(each)))))
 
     const involved = [people].flat()

@@ -64,8 +64,10 @@ export class TaskRows {
 
   /** The jobs that the user keeps as key items. */
   private markedBy({ userId }: SessionUser, jobIds: string[]) {
-    const items = this.keyItems.list({ owner: userId, where: { businessId: jobIds, status: [1, 2] } })
-    return new Set(items.map(({ businessId }) => businessId))
+    // By the jobs: some people keep 20,000 items.
+    const items = this.keyItems.list({ where: { businessId: jobIds } })
+    const own = items.filter(({ createId, status }) => createId === userId && status !== 3)
+    return new Set(own.map(({ businessId }) => businessId))
   }
 
   /** How much of the time has passed, in percent. */
