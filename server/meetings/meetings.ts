@@ -9,7 +9,7 @@ import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
 import { bothTexts } from './bothTexts'
 import type { Recording } from './recordings'
-import type { MeetingForm, MeetingsQuery } from './requests'
+import { longestText, type MeetingForm, type MeetingsQuery } from './requests'
 import { bothTranscripts, withWords, type Arrival } from './transcript'
 
 /** Whoever plans it is its host. */
@@ -203,10 +203,14 @@ export class Meetings {
       const text = form[name] ?? now[name]
       const start = before[name] ?? undefined
       if (text === now[name]) continue
-      texts[name] =
+      const both =
         name === 'attachmentText'
           ? bothTranscripts(now[name], text, start, arrivals)
           : bothTexts(now[name], text, start)
+      // It would grow with every save. Recorded words are always added.
+      if (both.length > longestText && both.length > now[name].length)
+        throw new Refused('内容过长，请删减后重试')
+      texts[name] = both
     }
     return texts
   }

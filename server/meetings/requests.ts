@@ -4,7 +4,9 @@ import { id, idOrNone, momentOrNone, oneOf } from '../fields'
 
 /** What requests about meetings have to look like. */
 
-const longText = z.string().max(1_000_000).nullish()
+/** Signs of what is written in a meeting, or was said there. */
+export const longestText = 1_000_000
+const longText = z.string().max(longestText).nullish()
 const texts = z.object({ remark: longText, attachmentText: longText, aiAttachmentText: longText })
 const minutes = z.coerce.number().int().min(5).max(120).multipleOf(5)
 
@@ -45,5 +47,5 @@ export type MeetingsQuery = z.output<typeof meetingsQuery>
 export const uploadForm = z.object({ meetingId: id })
 
 export const minutesForm = z.object({
-  contentText: z.string().trim().min(1, '录音还没有转成文字，暂时无法整理').max(1_000_000),
+  contentText: z.string().trim().min(1, '录音还没有转成文字，暂时无法整理').max(longestText),
 })
