@@ -23,26 +23,19 @@ const rootStore = defineStore('root', {
     isTimLogin: false,
     /** The chat client has its data and can be asked. */
     isTimSDKReady: false,
-    selectedUserIds: [] as string[],
     upcomingUsers: [] as (PickedUser | PickedUser[])[],
-    upcomingInfo: {} as Record<string, unknown>,
     serachUserList: [] as Candidate[],
     cid: '',
     conversationCount: { backlog: 0, emphasis: 0, workflow: 0 },
-    chosenServer: { apiBaseUrl: '', webViewUrl: '' },
     toastNotifierList: [] as PushNotice[],
     editorContent: '',
-    emailActiveInfo: { addressee: [] as string[], carbon: [] as string[] },
     emailCount: 0,
     workOrderCount: 0,
     registerID: '',
-    showRegisterID: false,
   }),
   getters: {
     imConfig: (state): ImConfig => state.base?.imConfig ?? { ...noAccount },
     user: state => state.base?.user,
-    isSysLogin: state =>
-      state.isTimLogin && state.isTimSDKReady && !!state.token && !!state.base?.imConfig?.sdkAppid,
     ipConf: () => ({ apiBaseUrl: serverConfig.apiBaseUrl, webViewUrl: serverConfig.webViewUrl }),
     backUrl: () => ({ apiBackUrl: serverConfig.apiBackUrl }),
   },
@@ -76,29 +69,14 @@ const rootStore = defineStore('root', {
     setTimSDKReady(flag: boolean) {
       this.isTimSDKReady = flag
     },
-    setDevCid(cid: string) {
-      this.cid = cid
-    },
-    setSelectedUserIds(userCodes: string[]) {
-      this.selectedUserIds = userCodes
-    },
     /** With the flag the people replace those picked so far, without it they are added as one entry. */
     addUpcomingUsers({ users, flag }: { users: PickedUser[]; flag?: boolean }) {
       if (flag) this.upcomingUsers = users
       else this.upcomingUsers.push(users)
     },
-    edlUpcomingUsers(index: number) {
-      this.upcomingUsers.splice(index, 1)
-    },
-    setUpcomingInfo(info: Record<string, unknown>) {
-      this.upcomingInfo = info
-    },
     setConversationCount(counts: Partial<Record<'backlog' | 'emphasis' | 'workflow', number | null>>) {
       for (const key of Object.keys(counts) as (keyof typeof counts)[])
         this.conversationCount[key] = counts[key] || 0
-    },
-    setIpConf(server: { apiBaseUrl: string; webViewUrl: string }) {
-      this.chosenServer = server
     },
     setToastNotifier(notice: PushNotice) {
       this.toastNotifierList.push(notice)
@@ -109,9 +87,6 @@ const rootStore = defineStore('root', {
     setEditor(text: string) {
       this.editorContent = text
     },
-    setEmailActiveInfo({ addressee = [], carbon = [] }: { addressee?: string[]; carbon?: string[] } = {}) {
-      this.emailActiveInfo = { addressee, carbon }
-    },
     setEmailCount(count: number) {
       this.emailCount = count
     },
@@ -120,9 +95,6 @@ const rootStore = defineStore('root', {
     },
     setRegisterID(id: string) {
       this.registerID = id
-    },
-    setShowRegisterID(flag: boolean) {
-      this.showRegisterID = flag
     },
     setSerachUserList(list: Candidate[]) {
       this.serachUserList = list

@@ -1,6 +1,5 @@
 import { openPage } from '@/app/pageStack'
 import { editOnline } from '@/components/files/openFile'
-import { useCloudStore } from '@/stores/cloud'
 import type { ChatExtension } from '../extensions'
 import { isFolder } from './files'
 import { accent, noticeCard } from './notice'
@@ -14,10 +13,8 @@ interface Share {
   fileId?: string
 }
 
-function openShared({ fileType, fileId }: Share) {
-  useCloudStore().openCloud({ type: 2, ...(isFolder(fileType) && { parentPkid: fileId }) })
-  return openPage('/cloud_packages/cloud/folder-details')
-}
+const openShared = ({ fileType, fileId }: Share) =>
+  openPage('/cloud_packages/cloud/folder-details', { type: 2, ...(isFolder(fileType) && { pkid: fileId }) })
 
 const shareCard = noticeCard<Share>(info => ({
   headline: info.title,

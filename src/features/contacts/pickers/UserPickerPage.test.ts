@@ -3,7 +3,6 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import type { OrganizationNode } from '@/api/records/people'
-import { useOrganizationStore, type ActiveUserConf } from '@/stores/organization'
 import UserPickerPage from './UserPickerPage.vue'
 
 const person = (id: string): OrganizationNode => ({ id, name: id, code: `CG-${id}`, type: 3 })
@@ -43,7 +42,15 @@ vi.mock('@/components/lists/LongList.vue', async () => {
   return { default: LongList }
 })
 
-it.each<[string, ActiveUserConf, tapped: string[], count: number, answer: string[]]>([
+it.each<
+  [
+    string,
+    { list: (string | { id: string })[]; nonCancel?: boolean },
+    tapped: string[],
+    count: number,
+    answer: string[],
+  ]
+>([
   ['nobody', { list: [] }, [], 0, []],
   ['who is tapped, the newest first', { list: [] }, ['ann', 'eve'], 2, ['eve', 'ann']],
   ['people who were chosen before', { list: [ann, ben] }, [], 2, ['ben', 'ann']],
@@ -57,15 +64,12 @@ it.each<[string, ActiveUserConf, tapped: string[], count: number, answer: string
   ],
   ['nobody given by id, also taken out', { list: ['ann', 'ben'] }, ['ann'], 1, []],
 ])('answers %s', async (_, conf, tapped, count, answer) => {
-  const store = useOrganizationStore()
-  store.SET_ACTIVEUSERCONF(conf)
-  const page = mount(UserPickerPage)
+  const page = mount(UserPickerPage, { props: conf })
   await flushPromises()
   const button = (text: string) => page.findAll('button').find(one => one.text().includes(text))!
   for (const name of tapped) await button(name).trigger('click')
   expect(button('已选择').text()).toBe(`已选择: ${count}人`)
   await button('确定').trigger('click')
   expect(answers.pop()!.map(({ id }) => id)).toEqual(answer)
-  expect(store.activeUserConf.list).toEqual([])
   page.unmount()
 })
