@@ -1,13 +1,12 @@
 import { updateBadgeNumber } from '@/platform/badge'
 import { defineStore } from 'pinia'
-import type { KeptRecord, TopMsgRecord } from '@/api/records/chat'
+import type { TopMsgRecord } from '@/api/records/chat'
 import type {
   ChatMessage,
   Conversation,
   FriendApplication,
   Group,
   GroupMember,
-  MergedHistoryPayload,
 } from '@/api/records/conversations'
 import type { KnownUser } from '@/app/candidates'
 import { localGet } from '@/platform/storage'
@@ -23,12 +22,6 @@ export interface ConversationSwipeOption {
 
 export interface ListedConversation extends Conversation {
   options: ConversationSwipeOption[]
-}
-
-export interface ForwardChatHistoryInfo {
-  currentList?: MergedHistoryPayload
-  /** Which message to go into on each level. */
-  stepNumberList?: number[]
 }
 
 /** A recalled text can be written anew until so many seconds after it was sent. */
@@ -58,13 +51,9 @@ const chatStore = defineStore('chat', {
     /** The list of conversations is on the screen now. */
     listShown: false,
     topMsgList: [] as TopMsgRecord[],
-    /** The merged history that is opened next, and the way into the histories inside it. */
-    forwardChatHistoryInfo: {} as ForwardChatHistoryInfo,
     /** Everyone and every group that a search found, for the pages that show them all. */
     allUserList: [] as KnownUser[],
     allGroupList: [] as Group[],
-    /** Set before the conversation picker opens. */
-    forwardMessageList: [] as KeptRecord[],
     knowledgeNoReadNum: 0,
   }),
   actions: {
@@ -117,17 +106,11 @@ const chatStore = defineStore('chat', {
     setTopMsgList(list: TopMsgRecord[]) {
       this.topMsgList = list
     },
-    setForwardChatHistoryInfo(info: ForwardChatHistoryInfo) {
-      this.forwardChatHistoryInfo = info
-    },
     setAllUserList(list: KnownUser[]) {
       this.allUserList = list
     },
     setAllGroupList(list: Group[]) {
       this.allGroupList = list
-    },
-    setForwardMessageList(list: KeptRecord[]) {
-      this.forwardMessageList = list
     },
   },
 })

@@ -23,12 +23,10 @@ const rootStore = defineStore('root', {
     isTimLogin: false,
     /** The chat client has its data and can be asked. */
     isTimSDKReady: false,
-    upcomingUsers: [] as (PickedUser | PickedUser[])[],
     serachUserList: [] as Candidate[],
     cid: '',
     conversationCount: { backlog: 0, emphasis: 0, workflow: 0 },
     toastNotifierList: [] as PushNotice[],
-    editorContent: '',
     emailCount: 0,
     workOrderCount: 0,
     registerID: '',
@@ -69,11 +67,6 @@ const rootStore = defineStore('root', {
     setTimSDKReady(flag: boolean) {
       this.isTimSDKReady = flag
     },
-    /** With the flag the people replace those picked so far, without it they are added as one entry. */
-    addUpcomingUsers({ users, flag }: { users: PickedUser[]; flag?: boolean }) {
-      if (flag) this.upcomingUsers = users
-      else this.upcomingUsers.push(users)
-    },
     setConversationCount(counts: Partial<Record<'backlog' | 'emphasis' | 'workflow', number | null>>) {
       for (const key of Object.keys(counts) as (keyof typeof counts)[])
         this.conversationCount[key] = counts[key] || 0
@@ -83,9 +76,6 @@ const rootStore = defineStore('root', {
     },
     removeToastNotifier({ messageID }: { messageID: string }) {
       this.toastNotifierList = this.toastNotifierList.filter(notice => notice.messageID !== messageID)
-    },
-    setEditor(text: string) {
-      this.editorContent = text
     },
     setEmailCount(count: number) {
       this.emailCount = count

@@ -8,15 +8,10 @@ const askedFrom = new Map<string, object>()
 
 const workOrderStore = defineStore('workOrder', {
   state: () => ({
-    /** The to-do on its way from the list to its page. */
-    workOrderDetails: {} as object,
     /** What the cards in chats tell of, by `workOrderDetailId`; `null` for one that can't be read. */
     cardOrders: {} as Record<string, WorkOrderDetail | null>,
   }),
   actions: {
-    SET_WORKORDERDETAILS(record: object) {
-      this.workOrderDetails = record
-    },
     /** Asks once from each chat page. What is known stays until the answer is there. */
     async loadCardOrder(id: string, page: object = {}) {
       if (askedFrom.get(id) === page) return

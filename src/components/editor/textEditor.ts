@@ -6,7 +6,6 @@ import { useKept } from '@/app/kept'
 import { useAnswer } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
 import { useUnsaved } from '@/components/unsaved'
-import { useRootStore } from '@/stores/root'
 import { cleanHtml } from './cleanHtml'
 import { formats } from './formats'
 import type { MediaKind } from './mediaSource'
@@ -32,12 +31,17 @@ export function insertMedia(
   })
 }
 
+/** What an editor begins with. A record: texts by themselves stand in the page's address. */
+export interface GivenText {
+  html?: string | null
+}
+
 /**
  * For a page that writes a text for its opener: the editor with that text, and the way back with the written
  * one.
  */
-export function useWriting({ onFocus = () => {} } = {}) {
-  const given = useRootStore().editorContent
+export function useWriting(text?: GivenText, { onFocus = () => {} } = {}) {
+  const given = text?.html ?? ''
   const { kept, keep } = useKept<{ html: string; changed: boolean }>('text')
   let changed = kept?.changed ?? false
   if (!kept) keep({ html: given, changed })

@@ -1,5 +1,4 @@
 import { openForAnswer } from '@/app/pageStack'
-import { useRootStore } from '@/stores/root'
 
 interface Options {
   /** Offers templates; the record limits which. */
@@ -15,8 +14,8 @@ export function writeText(
   html: string | null | undefined,
   { templateParams, whole, open = openForAnswer }: Options = {},
 ) {
-  useRootStore().setEditor(html ?? '')
   return open('/common_packages/editor/index', {
+    text: { html },
     ...(templateParams && { templateShow: '1', templateParams }),
     ...(whole && { isCheckPTag: '0' }),
   })
@@ -27,6 +26,5 @@ export function writeHtml(
   html: string | null | undefined,
   { open = openForAnswer }: Pick<Options, 'open'> = {},
 ) {
-  useRootStore().setEditor(html ?? '')
-  return open('/common_packages/newEditor/index')
+  return open('/common_packages/newEditor/index', { text: { html } })
 }

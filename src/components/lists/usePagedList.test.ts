@@ -11,6 +11,7 @@ vi.mock('@/app/pageStack', () => ({
   onShow: (action: () => unknown) => shows.push(action),
   onRefused: (action: () => unknown) => refusals.push(action),
   onPullDownRefresh() {},
+  onWork() {},
 }))
 beforeEach(() => {
   shows.length = 0

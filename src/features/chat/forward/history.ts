@@ -6,7 +6,6 @@ import {
   type MergedMessage,
   type MessageElement,
 } from '@/chat/client/types'
-import { useChatStore, type ForwardChatHistoryInfo } from '@/stores/chat'
 import { isTypeMsg } from '../messages/notices'
 import { yunPanFile } from '../yunPan'
 
@@ -18,11 +17,15 @@ export function levelOf(history: MergedHistoryPayload, path: readonly number[]):
   return element?.type === TYPES.MERGED ? levelOf(element.payload, rest) : []
 }
 
-/** Opens a merged history, or one inside it. */
-export function openHistory(info: ForwardChatHistoryInfo) {
-  useChatStore().setForwardChatHistoryInfo(info)
-  return openPage('/subPackages/TUI-Chat/forward-chat-history/index')
+export interface OpenedHistory {
+  currentList?: MergedHistoryPayload
+  /** The way into the histories inside it. */
+  stepNumberList?: number[]
 }
+
+/** Opens a merged history, or one inside it. */
+export const openHistory = (history: OpenedHistory) =>
+  openPage('/subPackages/TUI-Chat/forward-chat-history/index', { ...history })
 
 function fileLabel(element: MessageElement) {
   const path = yunPanFile(element)?.filePath

@@ -6,7 +6,7 @@ import { goBack, openPage, replacePage, stack, topPage, usePage } from '@/app/pa
 import { askChat } from '@/chat/askChat'
 import { useRemarks } from '@/chat/remarks'
 import { loadGroup, loadMembers } from '@/features/groups/group'
-import { useRootStore, type PickedUser } from '@/stores/root'
+import type { PickedUser } from '@/stores/root'
 
 /** With what the pages on which people are chosen are opened. */
 export interface ChoicePurpose {
@@ -42,14 +42,14 @@ const personOf = (user: PickedUser) => ({
   avatar: text(user.avatar),
 })
 
-/** The people chosen so far. Several pages share them. */
+/** The people chosen so far: the pages of a choice share them. */
+const chosen = shallowRef<PickedUser[]>([])
+
 export function useChoice({ groupId, friend, type }: ChoicePurpose) {
-  const root = useRootStore()
   const page = usePage()
   const remarks = useRemarks()
   const purpose = friend === 'true' ? 'friend' : groupId ? 'group' : 'todo'
 
-  const chosen = computed(() => root.upcomingUsers.flat())
   const people = computed(() =>
     chosen.value.map(personOf).map(person => ({
       ...person,
@@ -58,10 +58,10 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
     })),
   )
   const codes = computed(() => new Set(people.value.map(({ id }) => id)))
-  const choose = (users: PickedUser[]) => root.addUpcomingUsers({ users, flag: true })
+  const choose = (users: PickedUser[]) => (chosen.value = users)
   // The choice ends with its pages, or whoever was left there would get the next to-do.
   onUnmounted(() => {
-    if (!stack.some(({ record }) => [...choicePaths, newTodo].includes(record.path))) choose([])
+    if (!stack.some(({ record }) => choicePaths.includes(record.path))) choose([])
   })
   const remove = (code: string) => choose(chosen.value.filter(user => personOf(user).id !== code))
 
@@ -99,7 +99,7 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
     await returnToGroup(groupID)
   }
   const { running, run: confirm } = useOneRun(() =>
-    purpose === 'group' ? addToGroup(groupId!) : replacePage(newTodo),
+    purpose === 'group' ? addToGroup(groupId!) : replacePage(newTodo, { people: chosen.value }),
   )
 
   return { purpose, people, codes, members, remarks, tap, remove, choose, confirm, running } as const
