@@ -40,7 +40,7 @@ async function openAtNine(date = '2025-03-03') {
           .reverse(),
     }
   }
-  return { user, idOf, wait }
+  return { user, idOf, wait, services }
 }
 
 const period = { startTime: '2025-03-03 09:00:00', endTime: '2025-04-03 18:00:00' }
@@ -436,6 +436,28 @@ it('lets principals read a work order, and only its initiator change its text', 
   expect((await chen.put('/workOrder/modifyToWorkOrder', edit)).code).toBe(1001)
   expect((await newest()).title).toBe('盘点仓库')
   expect((await lin.put('/workOrder/modifyToWorkOrder', edit)).code).toBe(1000)
+})
+
+it('goes on when its initiator leaves, who is then the next one up, and says so when a principal does', async () => {
+  const { user, idOf, wait, services } = await openAtNine()
+  const [chen, lin, zhao] = ['chenyn', 'linxm', 'zhaozx'].map(user)
+  await chen.add({ principal: [idOf('zhaozx')], isRepetition: 2, ...period })
+  await chen.add({ principal: [idOf('chenyn')], title: '巡检我的工位', ...period })
+  await chen.del('/sys/monitor/v1/online/logoutAndDel')
+  wait(day)
+  const orders = await user('linxm').list('showType=1')
+  expect(orders.map(({ title }) => title)).toEqual(['机房巡检', '机房巡检'])
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${orders[0].workOrderId}`)
+  expect(await lin.put('/workOrder/updateByWorkOrder', data)).toMatchObject({ code: 1000 })
+
+  await zhao.del('/sys/monitor/v1/online/logoutAndDel')
+  await lin.list()
+  const texts = services.db
+    .prepare(`select payload from chat_message where receiver = ? and payload like '%已离职%'`)
+    .all(services.people.called('linxm').userCode) as { payload: string }[]
+  const told = texts.map(({ payload }) => JSON.parse(payload).text)
+  expect(told[0]).toMatch(/^陈一诺已离职，其工作由您继续处理：.*重复工单1个/)
+  expect(told.at(-1)).toMatch(/^赵子轩（已离职），请转派其负责的工单：“机房巡检”/)
 })
 
 it('goes to no friend who has left', async () => {

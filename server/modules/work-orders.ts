@@ -3,6 +3,7 @@ import { periodProblem } from '../../src/components/fields/period'
 import { body, change, ok, query } from '../answers'
 import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
+import { inheritWorkOrders } from '../work-orders/leavers'
 import { seedWorkOrders } from '../work-orders/seed'
 import {
   checked,
@@ -23,6 +24,7 @@ const me = (c: Context<CompanyEnv>) => c.get('user').userId
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
   const orders = workOrdersOf(services)
+  inheritWorkOrders(services, orders)
   services.search.add('工单', {
     records: orders.occurrences.records,
     readable: ({ userId }) => ({ people: { person: userId } }),

@@ -55,6 +55,8 @@ export interface Occurrence extends Content, Occasion {
   status: WorkOrderStatus
   /** 1 has files for co-operation, 2 has none. */
   hasCooperativeFile: 1 | 2
+  /** Nobody but the initiator has to do with it. */
+  isForSelf?: boolean
   hasLimit: 1 | 2
   isRepetition: 1 | 2
   /** How often the period has been changed for this occurrence alone. */
@@ -154,6 +156,7 @@ export class Occurrences {
         'endTime',
         'isRepetition',
         'hasCooperativeFile',
+        'isForSelf',
       ],
       people: occurrence => this.involved(occurrence),
       long: ['description'],
@@ -259,13 +262,17 @@ export class Occurrences {
   }
 
   add(
-    occurrence: Omit<Occurrence, 'parts' | 'readers' | 'status' | 'hasCooperativeFile'>,
+    occurrence: Omit<Occurrence, 'parts' | 'readers' | 'status' | 'hasCooperativeFile' | 'isForSelf'>,
     principals: string[],
     owner: { company: string; owner: string; at: number },
   ) {
     const id = newId()
     const whole = { ...occurrence, parts: newParts(id, principals), readers: [] }
-    const kept = this.records.insert({ ...whole, ...this.derived(whole) }, owner, id)
+    const kept = this.records.insert(
+      { ...whole, ...this.derived({ ...whole, createId: owner.owner }) },
+      owner,
+      id,
+    )
     this.planReminders(kept)
     return kept
   }
@@ -283,13 +290,16 @@ export class Occurrences {
 
   /** What follows from the rest of an occurrence. */
   private derived({
+    createId,
     parts,
+    carbon,
     endTime,
     cooperativeFile,
-  }: Pick<Occurrence, 'parts' | 'endTime' | 'cooperativeFile'>) {
+  }: Pick<Stored<Occurrence>, 'createId' | 'parts' | 'carbon' | 'endTime' | 'cooperativeFile'>) {
     return {
       status: statusAt(statusOfAll(parts), endTime, this.time),
       hasCooperativeFile: cooperativeFile ? 1 : 2,
+      isForSelf: [...carbon, ...peopleOf(parts)].every(person => person === createId),
     } as const
   }
 

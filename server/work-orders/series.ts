@@ -33,7 +33,7 @@ const without = (all: string[], some: string[]) => all.filter(one => !some.inclu
 
 /** The work orders as they were written. Each brings one occurrence, or one for each time it repeats. */
 export class Series {
-  private readonly orders
+  readonly orders
 
   constructor(
     private readonly services: Needs,
