@@ -145,6 +145,19 @@ it('keeps one work order and one report, with the last text, when answers get lo
   expect(await lin.list()).toMatchObject([{ workOrderId: id, title: '巡检机房', ...period }])
   expect([chen.reasons(), zhao.reasons()]).toEqual([[1], [2]])
 
+  const [{ workOrderId, workOrderDetailId }] = await lin.list()
+  const adding = lin.lossyForm()
+  for (const people of [['zhaozx'], ['sunrx', 'wujj'], ['sunrx']]) {
+    const addition = { workOrderId, workOrderDetailId, type: 1, principalIds: people.map(idOf) }
+    await adding.post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', addition)
+  }
+  const [{ workOrderDetailPrincipalVos: parts }] = await lin.list()
+  expect(parts.map(({ principalNickName }) => principalNickName)).toEqual(['陈一诺', '孙若溪'])
+  const moving = lin.lossyForm()
+  for (const endTime of ['2025-04-04 18:00:00', '2025-04-05 18:00:00', '2025-04-06 18:00:00'])
+    await moving.post('/workOrder/modifyWorkOrderCycle', { ...period, endTime, workOrderDetailId })
+  expect(await lin.list()).toMatchObject([{ endTime: '2025-04-06 18:00:00', cycleUpdateNum: 1 }])
+
   const { workOrderDetailPrincipalId } = await chen.part()
   const reporting = chen.lossyForm()
   const report = (schedule: number, remark: string) =>

@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { periodProblem } from '../../src/components/fields/period'
-import { body, change, ok, query } from '../answers'
+import { body, change, ok, query, savedAlready } from '../answers'
 import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 import { inheritWorkOrders } from '../work-orders/leavers'
@@ -62,16 +62,21 @@ export function routes(services: Services) {
     .put('/workOrder/modifyToWorkOrder', async c => {
       const { workOrderDetailId, workOrderId, type, startTime, endTime, ...content } = await body(c, edited)
       if (type) refuseFor(periodProblem({ startTime, endTime }))
-      return change(c, () =>
-        type
-          ? orders.convert(me(c), workOrderDetailId, { startTime, endTime })
-          : orders.edit(me(c), workOrderDetailId, content, !!workOrderId),
-      )
+      const save = (isAgain = false) => {
+        if (type) orders.convert(me(c), workOrderDetailId, { startTime, endTime }, isAgain)
+        else orders.edit(me(c), workOrderDetailId, content, !!workOrderId)
+        return workOrderDetailId
+      }
+      return change(c, save, { again: () => save(true) })
     })
     .post('/workOrder/modifyWorkOrderCycle', async c => {
       const { workOrderDetailId, ...times } = await body(c, period)
       refuseFor(periodProblem(times))
-      return change(c, () => orders.changePeriod(me(c), workOrderDetailId, times))
+      const save = (isAgain = false) => {
+        orders.changePeriod(me(c), workOrderDetailId, times, isAgain)
+        return workOrderDetailId
+      }
+      return change(c, save, { again: () => save(true) })
     })
     .put('/workOrder/markEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), true)))
     .put('/workOrder/deEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), false)))
@@ -83,16 +88,24 @@ export function routes(services: Services) {
     )
     .post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', async c => {
       const { workOrderDetailId, type, principalIds } = await body(c, people)
-      return change(c, () =>
-        type === 1
-          ? orders.addPrincipals(me(c), workOrderDetailId, principalIds)
-          : orders.removePrincipals(me(c), workOrderDetailId, principalIds),
-      )
+      if (type === 2) return change(c, () => orders.removePrincipals(me(c), workOrderDetailId, principalIds))
+      const add = (former?: string[]) => orders.addPrincipals(me(c), workOrderDetailId, principalIds, former)
+      return change(c, () => add(), { again: add })
     })
     .put('/workOrder/workOrderDetailPrincipalTransfer', async c => {
       const { workOrderDetailPrincipalId, newPrincipal, isPerpetual } = await body(c, transfer)
-      return change(c, () =>
-        orders.transfer(me(c), workOrderDetailPrincipalId, newPrincipal, isPerpetual === 2),
+      return change(
+        c,
+        () => {
+          orders.transfer(me(c), workOrderDetailPrincipalId, newPrincipal, isPerpetual === 2)
+          return workOrderDetailPrincipalId
+        },
+        {
+          // Whoever got it has heard of it.
+          again() {
+            throw savedAlready()
+          },
+        },
       )
     })
     .put('/workOrder/addPrincipalSchedule', async c => {

@@ -17,6 +17,7 @@ import {
   concernedBy,
   distinct,
   handedOver,
+  isUntouched,
   mayRead,
   newParts,
   Occurrences,
@@ -226,17 +227,26 @@ export class WorkOrders {
     if (permanent || occurrence.isRepetition === 1) this.series.edit(occurrence.workOrderId, texts)
   }
 
+  /** What the user has just changed and, since the answer got lost, changes again: until somebody has begun. */
+  private justChanged(me: string, id: string) {
+    const occurrence = this.occurrences.get(id)
+    if (!occurrence || !mayRead(occurrence, me) || !isUntouched(occurrence.parts)) throw savedAlready()
+    return occurrence
+  }
+
   /** Makes a work order of a flash note or a question. */
-  convert(me: string, id: string, period: Period) {
-    const occurrence = this.allow(me, id, 'transformWordOrder')
+  convert(me: string, id: string, period: Period, isAgain = false) {
+    const occurrence = isAgain ? this.justChanged(me, id) : this.allow(me, id, 'transformWordOrder')
     const changes = { ...period, type: 3, hasLimit: 1 } as const
     this.occurrences.change(occurrence, changes)
     if (occurrence.isRepetition === 1) this.series.change(occurrence.workOrderId, changes)
   }
 
-  changePeriod(me: string, id: string, period: Period) {
-    const occurrence = this.allow(me, id, 'changePeriod')
-    this.occurrences.change(occurrence, { ...period, cycleUpdateNum: occurrence.cycleUpdateNum + 1 })
+  /** It can be changed twice; what was changed again after a lost answer counts once. */
+  changePeriod(me: string, id: string, period: Period, isAgain = false) {
+    const occurrence = isAgain ? this.justChanged(me, id) : this.allow(me, id, 'changePeriod')
+    const cycleUpdateNum = occurrence.cycleUpdateNum + (isAgain ? 0 : 1)
+    this.occurrences.change(occurrence, { ...period, cycleUpdateNum })
   }
 
   mark(me: string, id: string, marked: boolean) {
@@ -252,15 +262,20 @@ export class WorkOrders {
     else this.occurrences.remove(id)
   }
 
-  addPrincipals(me: string, id: string, userIds: string[]) {
+  /** Yields who is new. `former` were added a moment ago, in a form that was changed after its answer got lost. */
+  addPrincipals(me: string, id: string, userIds: string[], former: string[] = []) {
     const before = this.allow(me, id, 'addPerson')
-    const present = new Set(peopleOf(before.parts))
-    const added = distinct(userIds).filter(userId => !present.has(userId))
-    if (!added.length) throw new Refused('所选人员已是负责人')
+    const chosen = distinct(userIds)
+    const stays = ({ principal, schedule }: Part) =>
+      schedule > 0 || !former.includes(principal) || chosen.includes(principal)
+    const staying = before.parts.filter(stays)
+    const present = new Set(peopleOf(staying))
+    const added = chosen.filter(userId => !present.has(userId))
+    if (!added.length && !former.length) throw new Refused('所选人员已是负责人')
     this.series.checkPeople(me, added)
-    const parts = [...before.parts, ...newParts(id, added)]
-    const occurrence = this.occurrences.change(before, { parts })!
+    const occurrence = this.occurrences.change(before, { parts: [...staying, ...newParts(id, added)] })!
     this.occurrences.tell(occurrence, 'added', added, me)
+    return [...former.filter(userId => chosen.includes(userId)), ...added]
   }
 
   removePrincipals(me: string, id: string, userIds: string[]) {
