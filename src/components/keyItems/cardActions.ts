@@ -2,6 +2,7 @@ import { delKeyPoint, editKeyPriority, importIstop, updateStatus } from '@/api/k
 import type { KeyItem } from '@/api/records/keyItems'
 import { $t, sysToast } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
+import { ask } from '@/components/dialogs/ask'
 
 /** What the cards of `ImportList` do, for its `v-on`, in a list that shows it. */
 export function cardActions(list: { reload: () => Promise<unknown> }) {
@@ -17,7 +18,7 @@ export function cardActions(list: { reload: () => Promise<unknown> }) {
     isTopChange: (pin: { id: string; operation: 1 | 2 }) => change(importIstop(pin)),
     rateChange: (id: string, priority: number) => change(editKeyPriority({ id, priority })),
     async del(id: string) {
-      if (!(await delKeyPoint(id))) return
+      if (!(await ask('确定删除吗？', { danger: true, run: () => delKeyPoint(id) }))) return
       $t('删除成功')
       await list.reload()
     },
