@@ -10,8 +10,8 @@ interface Heritage {
 
 /** How one kind of record goes from who has left to the next one up. */
 export interface Inheritance<T> {
-  /** What is still open; without it all that someone has begun. */
-  open?: Filter<T>
+  /** What is still open, for some kinds by the `userId` of who has begun it; without it all that they have begun. */
+  open?: Filter<T> | ((leaver: string) => Filter<T>)
   /** For records that keep their author's name. Without it the successor has it as if it were their own. */
   give?: (record: Stored<T>, successor: string) => unknown
 }
@@ -32,7 +32,8 @@ export class Leavers {
     { open, give = ({ id }, successor) => records.handOver(id, successor) }: Inheritance<T> = {},
   ) {
     const { people, agenda } = this.services
-    this.kinds.push({ name, ofLeaver: leaver => records.ids({ ...open, owner: leaver }) })
+    const isOpen = typeof open === 'function' ? open : () => open
+    this.kinds.push({ name, ofLeaver: leaver => records.ids({ ...isOpen(leaver), owner: leaver }) })
     agenda.on(this.entryOf(name), id => {
       const record = records.get(id)
       const successor = record && people.successorOf(record.createId)

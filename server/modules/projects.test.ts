@@ -197,6 +197,10 @@ it('goes on when somebody leaves: their superior reviews and does what was their
   expect((await zhou.find(waiting))?.userType).toBe('2')
   expect(await zhou.decide(waiting, 2)).toBe(1000)
   expect((await chen.open(published)).status).toBe(4)
+  // What the creator was in charge of is the next one's, with its buttons.
+  services.people.leave(idOf('chenyn'))
+  await services.agenda.settle()
+  expect(await zhou.find(published)).toMatchObject({ createName: '周明远', principalName: '周明远' })
 })
 
 it.each([

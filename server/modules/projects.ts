@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { planStatusType } from '../../src/features/projects/rules'
 import { body, change, ok, Refused } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
+import { inherit } from '../leavers'
 import { writtenPage } from '../plainPage'
 import { projectsOf } from '../projects/projects'
 import { changedProject, project, report, search, statusChange, stepSearch } from '../projects/requests'
@@ -15,6 +16,7 @@ import { serverAddress } from '../settings'
 export function routes(services: Services) {
   const projects = projectsOf(services)
   services.people.onLeave(userId => projects.handOverAll(userId))
+  inherit(services, '项目', projects.records, { open: { where: { status: [1, 4] } } })
   services.search.add('项目', {
     records: projects.records,
     readable: projects.readable,

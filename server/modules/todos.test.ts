@@ -268,6 +268,22 @@ it('lets the AI helper for work orders find them, for their people alone', async
   expect(await found('wujj')).not.toContain('写发布说明')
 })
 
+it('leaves the open to-dos of who has left to the next one up', async () => {
+  const { phone, idOf, services } = await openTodos()
+  const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
+  await chen.add(['wujj'])
+  await chen.add(['wujj'], { content: '清空回收站' })
+  const [{ jobId: cancelled }] = (await chen.task('清空回收站')).agencyJobMergeVos
+  await chen.set(cancelled, 4)
+  const [{ jobId }] = (await chen.task()).agencyJobMergeVos
+  await wu.report(jobId, 100)
+  services.people.leave(idOf('chenyn'))
+  await services.agenda.settle()
+  expect((await lin.list({ showType: 2, status: 3 })).map(({ content }) => content)).toContain('写发布说明')
+  expect(await lin.task('清空回收站')).toBeUndefined()
+  expect(await lin.set(jobId, 6)).toMatchObject({ code: 1000 })
+})
+
 it('knows what the viewer has marked', async () => {
   const { phone } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)

@@ -5,6 +5,7 @@ import { chipOf } from '../../src/features/todos/states'
 import { body, change, checked, ok, okText, Refused, withField } from '../answers'
 import { commentsOf } from '../comments'
 import { batch } from '../fields'
+import { inherit } from '../leavers'
 import { Records } from '../records'
 import { periodText } from '../search'
 import type { CompanyEnv, Services } from '../services'
@@ -20,6 +21,13 @@ export function routes(services: Services) {
   const approvals = approvalsOf(services)
   const comments = commentsOf(services)
   access.add('task', { find: tasks.find, read: tasks.isConcerned, change: tasks.isSender })
+  // Flash notes ask for nothing.
+  inherit(services, '待办', tasks.records, {
+    open: leaver => ({
+      people: { person: leaver, role: [1, 2, 3, 5].map(status => `sender ${status}`) },
+      where: { type: 1 },
+    }),
+  })
   services.search.add('工单', {
     records: tasks.records,
     readable: ({ userId }) => ({ people: { person: userId } }),

@@ -108,7 +108,7 @@ export class PeriodicTasks {
       remindedUserNames: entries
         .map(({ companyName, deptName, userName }) => companyName ?? deptName ?? userName)
         .join(),
-      userName: this.services.people.accounts.get(task.createId)!.nickName,
+      userName: this.services.people.nameOf(task.createId),
       createTime: formatDate(task.createdAt),
     }
   }

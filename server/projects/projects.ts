@@ -313,7 +313,7 @@ export class Projects {
     return this.reports.list({ where: { stepId } }).map(report => this.rows.report(report, userOf))
   }
 
-  /** What waits for someone who has left goes to their superior, or else to who created the project. */
+  /** What somebody who leaves is in charge of, has to review or to do goes to the next one up. */
   handOverAll(leaver: string) {
     const open = this.records.ids({ people: { person: leaver }, where: { status: [1, 4] } })
     this.services.agenda.forEach(
@@ -325,19 +325,18 @@ export class Projects {
   private handOver(id: string, leaver: string) {
     const project = this.records.get(id)
     if (!project || ![1, 4].includes(project.status)) return
-    const { people } = this.services
-    const successor = [people.superiorsOf(leaver)[0]?.userId, project.createId].find(
-      userId => userId && people.isColleague(userId, project.companyId),
-    )
+    const successor = this.services.people.successorOf(leaver)
     const theirs = this.stepsOf(id).filter(step => step.assignStaff === leaver && step.schedule < 100)
     if (successor) for (const step of theirs) this.steps.change(step.id, { assignStaff: successor })
+    const managers = [...new Set(project.managers.map(each => (each === leaver && successor) || each))]
     if (project.status === 4) {
-      // Saved again with the new person.
-      this.records.change(id, {})
+      // Saved again, with the new person.
+      this.records.change(id, { managers })
       if (successor && theirs.length) this.news.tell(project, [successor], 2)
       return
     }
     const audit = replaceAuditor(project.audit, leaver, successor)
+    this.records.change(id, { managers })
     this.announce(this.setStatus(project, statusAfter(audit), audit), project.audit)
   }
 }

@@ -416,11 +416,7 @@ export class Targets {
   private checkerOf({ parentId, createId, companyId }: Stored<Target>) {
     const { people } = this.services
     const checker = this.records.get(parentId)?.headUserId ?? createId
-    const standIns = [checker, people.accounts.get(checker)?.superiorId, createId]
-    return (
-      standIns.find(person => person && people.isColleague(person, companyId)) ??
-      people.accounts.find({ company: companyId, where: { isSysAdmin: true, gone: false } })!.id
-    )
+    return people.isColleague(checker, companyId) ? checker : people.successorOf(checker)!
   }
 
   /** Has waiting progress checked by whoever does that now. */

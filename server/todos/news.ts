@@ -68,12 +68,11 @@ export class TaskNews {
     const { people, chat } = this.services
     const userCode = people.user(to)?.userCode
     if (!userCode || !people.isHere(userCode)) return
-    const nameOf = (userId: string) => people.accounts.get(userId)?.nickName ?? ''
     const content = brief(task.content)
     const data = {
       id: job.id,
-      sender: nameOf(task.createId),
-      receiver: nameOf(job.reciever),
+      sender: people.nameOf(task.createId),
+      receiver: people.nameOf(job.reciever),
       time: task.demandEndTime.slice(0, 16),
       ...news,
       // A reminder that comes by itself has the content in its first line, the others have it in their last.

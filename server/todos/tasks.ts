@@ -102,10 +102,9 @@ export class Tasks {
     return formatDate(this.services.now())
   }
 
-  private nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
-
   /** Of thousands of people the first 20: the texts of a task have no place for more. */
-  private namesOf = (userIds: string[]) => userIds.slice(0, 20).map(this.nameOf)
+  private namesOf = (userIds: string[]) =>
+    userIds.slice(0, 20).map(id => this.services.people.accounts.get(id)?.nickName ?? '')
 
   // ---- Finding
 
