@@ -2,7 +2,7 @@ import type { CirclePost } from '../../src/api/records/circle'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { partsOfCode } from '../../src/app/organization'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { commentsOf } from '../comments'
 import { Marks } from '../marks'
 import { Records, type PageQuery, type Stored } from '../records'
@@ -90,6 +90,13 @@ export class Circle {
     const readers = scope === 4 ? userIdList.map(code => partsOfCode(code).userId).join() : ''
     const record = { ...post, scope, readers, authorCompany: me.companyId }
     return this.posts.insert(record, { ...everywhere, owner: me.userId, at: this.services.now() }).id
+  }
+
+  /** Saved once more with another text, since the answer got lost. What somebody has answered stays. */
+  addAgain(me: SessionUser, id: string, post: PostForm) {
+    if (!this.posts.get(id) || this.comments.count(id)) throw savedAlready()
+    this.remove(me, id)
+    return this.add(me, post)
   }
 
   remove(me: SessionUser, id: string) {

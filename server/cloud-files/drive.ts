@@ -6,7 +6,7 @@ import { TYPES } from '../../src/chat/client/types'
 import type { CloudListType } from '../../src/api/records/cloud'
 import type { SessionUser } from '../../src/api/records/session'
 import { mayInArea, rulesOf } from '../../src/features/cloud-drive/rules'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import type { MessageRow } from '../chat/database'
 import { reachable } from '../chat/sending'
 import { groupThread, threadOf } from '../chat/threads'
@@ -388,6 +388,13 @@ export class Drive {
 
   rename(pkid: string, fileShowName: string, user: SessionUser) {
     this.entries.change(this.ownEntry(pkid, user).id, { fileShowName })
+  }
+
+  /** A new folder whose name was changed because the answer got lost. */
+  callNewFolder(pkid: string, fileShowName: string, user: SessionUser) {
+    const folder = this.entries.get(pkid)
+    if (folder?.createId !== user.userId || !this.isLive(folder)) throw savedAlready()
+    return this.entries.change(pkid, { fileShowName })!
   }
 
   private ownEntry(pkid: string, user: SessionUser) {

@@ -1,5 +1,5 @@
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { askedOf, decide, newRound, replaceAuditor, type AuditDecision } from '../audit'
 import type { Stored } from '../records'
 import { textOfHtml } from '../search'
@@ -109,6 +109,13 @@ export class Publishing {
       this.ask(saved, former)
     }
     return saved.id
+  }
+
+  /** Saved once more with another text, since the answer got lost. What an auditor has decided on stays. */
+  saveAgain(user: SessionUser, kind: ArticleKind, form: ArticleForm, place: Place & { id: string }) {
+    const saved = this.records.get(place.id)
+    if (!saved || saved.audit.entries.some(({ decision }) => decision)) throw savedAlready()
+    return this.save(user, kind, form, place)
   }
 
   /** For whom it is. A draft is the author's, an article of a space the space's. */

@@ -2,7 +2,7 @@ import type { EmailInfo, SavedMail } from '../../src/api/records/mail'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { bareAddress, splitAddresses } from '../../src/app/mailAddresses'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { Records, type Stored } from '../records'
 import { textOfHtml } from '../search'
 import { domain, type Services } from '../services'
@@ -173,6 +173,13 @@ export class Mails {
     this.contacts.noteRecent(user, known)
     const state = { boxType, readed: 1, sendStatus: Number(!missingAddr), missingAddr } as const
     return { id: this.keep(id, written, account, state, scope.at), missingAddr, reached: known.length > 0 }
+  }
+
+  /** Saved once more with another text, since the answer got lost. What has gone out stays as it is. */
+  saveAgain(user: SessionUser, id: string, form: MailForm) {
+    if (this.records.get(id)?.boxType !== 0) throw savedAlready()
+    this.remove(user, [id])
+    return this.save(user, form)
   }
 
   /** What is being delivered: read for each of hundreds of receivers, a long letter would take a minute. */

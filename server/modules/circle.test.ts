@@ -46,6 +46,17 @@ it.each([
   expect(await readersOf(id, ['wujj'])).toEqual(['wujj'])
 })
 
+it('shows one post when its text was changed after a lost answer', async () => {
+  const texts = ['求购手推车', '求购静音手推车两台'].map(content => ({ content, accessory: '', scope: 1 }))
+  const form = as('wujj').lossyForm()
+  for (const text of texts) await form.post('/businessCircle/add', text)
+  const { list } = (
+    await as('wujj').post('/businessCircle/queryList', { userId: people.called('wujj').userId })
+  ).data
+  const contents = list.map(({ content }: { content: string }) => content)
+  expect(texts.map(({ content }) => contents.includes(content))).toEqual([false, true])
+})
+
 it('goes by the friends of today, and takes the posts of who has left along', async () => {
   const id = await post('zhaozx', { scope: 3 })
   expect(await readersOf(id, ['wujj', 'tangym'])).toEqual(['wujj'])

@@ -22,7 +22,9 @@ export function routes(services: Services) {
     })
     .post('/businessCircle/add', async c => {
       const post = await body(c, postForm)
-      return change(c, () => circle.add(c.get('user'), post))
+      return change(c, () => circle.add(c.get('user'), post), {
+        again: id => circle.addAgain(c.get('user'), id, post),
+      })
     })
     .delete('/businessCircle/delete/:id', c =>
       change(c, () => circle.remove(c.get('user'), c.req.param('id'))),

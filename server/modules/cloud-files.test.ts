@@ -76,6 +76,16 @@ it('lists the files behind many folders for those who attach one', async () => {
   expect(await chen.names({ ...top, onlyFiles: true })).toEqual(['方案.pdf'])
 })
 
+it('makes one folder when its name was changed after a lost answer', async () => {
+  const { who } = await openDrive()
+  const chen = who('chenyn')
+  const folder = { listType: 1, parentPkid: 0 }
+  const form = chen.lossyForm()
+  for (const fileShowName of ['展', '展会'])
+    await form.post('/system/list/addDir', { ...folder, fileShowName })
+  expect(await chen.names(folder)).toEqual(['展会'])
+})
+
 it('lists only what was stored here', async () => {
   const { as } = await openCompany()
   for (const filePath of [

@@ -187,11 +187,11 @@ export function routes(services: Services) {
       const user = c.get('user')
       const { fileShowName, ...where } = await body(c, newFolder)
       const { cooperateType, cooperateAuther } = where
-      return change(c, () => {
-        const folder = cooperateAuther
-          ? drive.chatFolder(user, cooperateType, cooperateAuther)
-          : drive.addFolder(checked(fileShowName ?? '', folderName), drive.placeFor(where, user), user)
-        return show(c, folder)
+      if (cooperateAuther)
+        return change(c, () => show(c, drive.chatFolder(user, cooperateType, cooperateAuther)))
+      const name = checked(fileShowName ?? '', folderName)
+      return change(c, () => show(c, drive.addFolder(name, drive.placeFor(where, user), user)), {
+        again: ({ pkid }) => show(c, drive.callNewFolder(pkid, name, user)),
       })
     })
     .post('/system/list/addFile', async c => {

@@ -185,6 +185,20 @@ it('keeps a text for each save, and shows others only what was published', async
   expect(await log('hejs')).toEqual(['第四版', '第三版', '第二版', '第一版'])
 })
 
+it('keeps one article when its text was changed after a lost answer', async () => {
+  const first = formOf()
+  const path = '/repository/v2/addRepository'
+  const form = as('chenyn').lossyForm()
+  const { data: id } = await form.post(path, first)
+  await form.post(path, { ...first, title: '改过的晨会纪要' })
+  const waiting = (await as('chenyn').post('/repository/v2/pageMyPost', { status: 1 })).data.list
+  const titles = waiting.map(({ title }: { title: string }) => title)
+  expect(titles).toContain('改过的晨会纪要')
+  expect(titles).not.toContain(first.title)
+  await pass(id)
+  expect((await form.post(path, first)).msg).toBe('刚才已提交成功，请返回列表查看')
+})
+
 it('counts reads, likes and collections once per person', async () => {
   const { id, title } = await publish()
   const { post, del } = as('zhaozx')

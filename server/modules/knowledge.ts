@@ -109,7 +109,9 @@ export function routes(services: Services) {
     .get('/repository/v2/myPostTotal', c => ok(c, articles.releaseCounts(c.get('user'))))
     .post('/repository/v2/addRepository', async c => {
       const form = await body(c, newArticle)
-      return change(c, () => publishing.save(c.get('user'), 'article', form))
+      return change(c, () => publishing.save(c.get('user'), 'article', form), {
+        again: id => publishing.saveAgain(c.get('user'), 'article', form, { id }),
+      })
     })
     .put('/repository/v2/updRepository', async c => {
       const { repositoryId: id, ...form } = await body(c, changedArticle)
@@ -147,7 +149,9 @@ export function routes(services: Services) {
     })
     .post('/smarkSpace/addRepository', async c => {
       const { spaceId, ...form } = await body(c, newSpaceArticle)
-      return change(c, () => publishing.save(c.get('user'), 'space article', form, { spaceId }))
+      return change(c, () => publishing.save(c.get('user'), 'space article', form, { spaceId }), {
+        again: id => publishing.saveAgain(c.get('user'), 'space article', form, { id, spaceId }),
+      })
     })
     .put('/smarkSpace/updRepository', async c => {
       const { spaceId, repositoryId: id, ...form } = await body(c, changedSpaceArticle)

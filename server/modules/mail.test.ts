@@ -81,6 +81,20 @@ it('keeps a draft as it was written', async () => {
   expect(await newest(he, 0)).toMatchObject({ ...draft, emailUserId: hes, sendDate: '' })
 })
 
+it('sends a draft once that was changed after a lost answer, and changes nothing that has gone out', async () => {
+  const form = { ...text, boxType: 0, emailUserId: hes, receiveAddr: 'gao@a.example' }
+  const drafts = (await list(he, 'boxType=0')).length
+  const sent = { ...form, boxType: 1, subject: '终稿' }
+  const lossy = he.lossyForm()
+  await lossy.post('/email/emailBox', form)
+  await lossy.post('/email/emailBox', sent)
+  expect(await list(he, 'boxType=0')).toHaveLength(drafts)
+  expect(await newest(gao)).toMatchObject({ subject: '终稿' })
+  const later = await lossy.post('/email/emailBox', { ...sent, subject: '再改' })
+  expect(later.msg).toBe('刚才已提交成功，请返回列表查看')
+  expect(await newest(gao)).toMatchObject({ subject: '终稿' })
+})
+
 it.each<[string, () => Promise<{ code: number; msg: string }>, string]>([
   ['an account of somebody else', () => send(gao, hes, 'he@a.example'), '该邮箱账号不存在或已删除'],
   ['no receiver', () => send(he, hes, ' ,'), '请填写收件人'],

@@ -74,7 +74,9 @@ export function routes(services: Services) {
     .get('/email/emailUser/:id', c => ok(c, accounts.get(c.get('user'), c.req.param('id'))))
     .post('/email/emailUser', async c => {
       const form = await body(c, accountForm)
-      return change(c, () => accounts.save(c.get('user'), form))
+      return change(c, () => accounts.save(c.get('user'), form), {
+        again: id => accounts.save(c.get('user'), form, id),
+      })
     })
     .put('/email/emailUser', async c => {
       const { id, ...form } = await body(c, changedAccount)
@@ -89,7 +91,9 @@ export function routes(services: Services) {
     )
     .post('/email/emailBox', async c => {
       const form = await body(c, mailForm)
-      return change(c, () => mails.save(c.get('user'), form))
+      return change(c, () => mails.save(c.get('user'), form), {
+        again: ({ id }) => mails.saveAgain(c.get('user'), id, form),
+      })
     })
     .put('/email/emailBox', async c => {
       const form = await body(c, stateChange)

@@ -40,7 +40,9 @@ export function routes(services: Services) {
       .get('/university/universityTypeTree/:isShield', c => ok(c, articles.typeTree(c.get('user'), 'class')))
       .post('/university/addUniversity', async c => {
         const form = await body(c, newClass)
-        return change(c, () => publishing.save(c.get('user'), 'class', form))
+        return change(c, () => publishing.save(c.get('user'), 'class', form), {
+          again: id => publishing.saveAgain(c.get('user'), 'class', form, { id }),
+        })
       })
       .put('/university/updUniversity', async c => {
         const { universityId: id, ...form } = await body(c, changedClass)
