@@ -11,7 +11,7 @@ import { formatDate } from '../../src/app/dates'
 import { states } from '../../src/features/approvals/list/approvals'
 import { approvalActions, type ApprovalAction } from '../../src/features/approvals/rules/actions'
 import { builtInKey } from '../../src/components/approvals/rules/records'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { attendanceOf } from '../attendance/attendance'
 import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
@@ -328,6 +328,14 @@ export class Approvals {
 
   private callOff(approval: Stored<Approval>) {
     for (const handle of this.offHandlers) handle(approval)
+  }
+
+  /** Its sponsor has changed the form before they heard that it was saved: another one takes its place. */
+  replace(me: SessionUser, id: string, create: () => string) {
+    const former = this.records.get(id)
+    if (former?.createId !== me.userId || former.status !== 1 || former.detailSort > 1) throw savedAlready()
+    this.withdraw(me, id)
+    return create()
   }
 
   remove(me: SessionUser, id: string) {

@@ -96,7 +96,7 @@ export class Templates {
     })
   }
 
-  /** There is always someone: the head of the department stands in, and whoever has none decides alone. */
+  /** There is always someone: the next one up stands in, or else the administrator, who decides alone. */
   approverOf(
     { personType, postName = '', approver = '' }: Pick<Node, 'personType' | 'postName' | 'approver'>,
     sponsor: SessionUser,
@@ -108,7 +108,7 @@ export class Templates {
       const named = this.people.user(approver)
       return named && this.people.isHere(named.userCode) ? named : undefined
     }
-    return find() ?? this.people.superiorsOf(sponsor.userId)[0] ?? sponsor
+    return find() ?? this.people.user(this.people.successorOf(sponsor.userId) ?? '') ?? sponsor
   }
 
   copiesOf = ({ copies = [] }: Node, { companyId }: SessionUser) =>

@@ -295,6 +295,26 @@ it.each<[what: string, template: string, first: object, second: object, refusal:
   expect(await chen.ask(template, second)).toMatchObject({ msg: refusal })
 })
 
+it('asks once for a leave that was changed after its answer got lost, until somebody decides', async () => {
+  const { user } = await openOnThursday()
+  const [chen, lin] = [user('chenyn'), user('linxm')]
+  const { data } = await chen.post('/workflow/template/v1/workflowTemplateCombo', {
+    workflowTemplateName: '事假申请',
+  })
+  const saving = chen.lossyForm()
+  const save = (extendTitle: string, form: object) =>
+    saving.post('/workflow/v1/addWorkflow', {
+      workflowTemplateId: data[0].workflowTemplateId,
+      extendTitle,
+      ...form,
+    })
+  await save('搬家', leave())
+  const { data: id } = await save('搬家和装修', leave('07', '10', { reason: '两天' }))
+  expect(await lin.titles(2, 'keyword=搬家')).toEqual(['搬家和装修'])
+  await lin.pass(id)
+  expect(await save('搬家', leave())).toMatchObject({ msg: '刚才已提交成功，请返回列表查看' })
+})
+
 it('takes the hours after midnight from the night shift, once', async () => {
   const { user } = await openOnThursday()
   const he = user('hejs')

@@ -39,8 +39,14 @@ export function routes(services: Services) {
         const { visitingRecordId } = approval
         const user = c.get('user')
         const create = () => approvals.create(user, approval)
-        return change(c, () =>
-          visitingRecordId ? visitsOf(services).approvalOf(user.userId, visitingRecordId, create) : create(),
+        return change(
+          c,
+          () =>
+            visitingRecordId
+              ? visitsOf(services).approvalOf(user.userId, visitingRecordId, create)
+              : create(),
+          // A visit knows its approval, however often it is asked for.
+          { again: saved => (visitingRecordId ? saved : approvals.replace(user, saved, create)) },
         )
       })
       .get('/workflow/v1/list', c => ok(c, approvals.list(c.get('user').userId, query(c, search))))

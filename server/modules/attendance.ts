@@ -1,6 +1,7 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import { body, change, checked, listQuery, ok, query } from '../answers'
+import { approvalsOf } from '../approvals/approvals'
 import { attendanceOf } from '../attendance/attendance'
 import { Reminders } from '../attendance/reminders'
 import { leaveRules, makeupRule } from '../attendance/rules'
@@ -112,7 +113,10 @@ export function routes(services: Services) {
       // A GET that writes: the app asks for it so.
       .get('/attendance/clock/replaceRecord', c => {
         const card = query(c, earlierCard)
-        return change(c, () => earlier.makeUp(c.get('user'), card))
+        const create = () => earlier.makeUp(c.get('user'), card)
+        return change(c, create, {
+          again: saved => approvalsOf(services).replace(c.get('user'), saved, create),
+        })
       })
       .get('/attendanceNew/rule/findByUserId/:id', c => ok(c, makeupRule))
       .get('/attendanceNew/rule/attendanceRecordManager', c =>
