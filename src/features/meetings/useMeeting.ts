@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import { addOrUpd, getDetail } from '@/api/meeting'
+import type { Meeting } from '@/api/records/meetings'
 import { hideLoading, showLoading } from '@/app/notices'
 import { useOneRun } from '@/app/oneRun'
 import { onBack, onShow, topPage, useLeave, usePage } from '@/app/pageStack'
@@ -9,8 +10,8 @@ import { useChatStore } from '@/stores/chat'
 import { useRootStore } from '@/stores/root'
 import type { Participant } from './meeting'
 
-/** Milliseconds before the page looks again what has become of the meeting. */
-const pause = 10_000
+/** Milliseconds before the page looks again what has become of the meeting. With thousands it takes the server longer. */
+const pauseOf = ({ participatesList }: Meeting) => 10_000 + 20 * participatesList.length
 
 /** A meeting on its page, with what the user changes of it. */
 export function useMeeting(id: string) {
@@ -36,7 +37,7 @@ export function useMeeting(id: string) {
   // Others hold it too, and words come when they are written down.
   watch(meeting, (now, _before, tidy) => {
     if (!now || (now.status === 2 && !now.awaitsWords)) return
-    const looking = setInterval(() => isSeen() && loaded.reload(), pause)
+    const looking = setInterval(() => isSeen() && loaded.reload(), pauseOf(now))
     tidy(() => clearInterval(looking))
   })
 
