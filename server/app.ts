@@ -11,6 +11,7 @@ import { answerOnce, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
 import type { DomainSteps } from './steps'
 import { shells } from './settings'
+import { turnOf } from './turns'
 import { takesFile } from './uploads'
 
 /** One business domain of the server: a file of `modules/`. */
@@ -50,17 +51,6 @@ async function readPast({ req }: Context) {
 async function tooLarge(c: Context) {
   await readPast(c)
   return c.json({ code: 1001, msg: '内容过大' })
-}
-
-const turns = new Map<string, Promise<unknown>>()
-
-/** What somebody asks for at once begins one after the other: what others ask for is read in between. */
-function turnOf(userId: string) {
-  const before = turns.get(userId)
-  const after = Promise.resolve(before).then(() => new Promise(setImmediate))
-  turns.set(userId, after)
-  void after.then(() => turns.get(userId) === after && turns.delete(userId))
-  return before
 }
 
 /** Every answer has `code`, `msg` and `data`; refusals too. */

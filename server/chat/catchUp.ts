@@ -2,15 +2,16 @@ import type { Missed } from '../../src/chat/client/protocol'
 import type { Chat } from './chat'
 import type { MessageRow, ViewRow } from './database'
 import type { Phone } from './phones'
-import { bothSides, messageColumns, notDeletedBy, readReports } from './threads'
+import { bothSides, fitting, messageColumns, notDeletedBy, readReports } from './threads'
 
 const messagesAtOnce = 300
 const conversationsAtOnce = 100
 
 /** Begins with the user's conversations: their versions say which hold something new, and only those are read. */
-const messages = `select ${messageColumns} from chat_view v
+const missedBy = `from chat_view v
   cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread ${bothSides}
   where v.user = ? and v.member = 1 and m.seq > v.from_seq and ${notDeletedBy('v.user')}`
+const messages = `select ${messageColumns} ${missedBy}`
 
 /** What a phone has missed since a version. With the last page it is live, and hears of the rest as it happens. */
 export function catchUp(chat: Chat, phone: Phone, since: number, listSince: number): Missed {
@@ -34,15 +35,15 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
     }
   }
 
-  const added = db.all<MessageRow>(
-    `${messages} and t.last_created > ? and m.created > ? order by m.created limit ?`,
-    user,
-    since,
-    since,
-    messagesAtOnce,
+  const news = 'and t.last_created > ? and m.created > ? order by m.created limit ?'
+  const found = db.all<{ id: string; size: number }>(
+    `select m.id, octet_length(m.payload) as size ${missedBy} ${news}`,
+    ...[user, since, since, messagesAtOnce],
   )
-  const more = added.length === messagesAtOnce
-  const version = more ? added[messagesAtOnce - 1].created : db.version
+  const number = fitting(found)
+  const added = threads.named(found.slice(0, number).map(({ id }) => id))
+  const more = number === messagesAtOnce || number < found.length
+  const version = more ? added.at(-1)!.created : db.version
   const changed = db.all<MessageRow>(
     `${messages} and t.changed > ? and m.changed > ? and m.changed <= ? and m.created <= ?
       order by m.changed`,

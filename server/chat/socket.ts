@@ -6,6 +6,7 @@ import { CODE } from '../../src/chat/client/types'
 import type { LineAnswer } from '../../src/platform/line'
 import { readJson } from '../answers'
 import { takeConnections } from '../connections'
+import { turnOf } from '../turns'
 import { guestsOnlyRead } from '../refused'
 import type { Chat } from './chat'
 import { isReading, operationsOf, type Operations } from './operations'
@@ -72,13 +73,19 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     }
   }
 
-  socket.on('message', text => {
-    const request = requestForm.safeParse(readJson(String(text))).data
+  function hear(text: string) {
+    const request = requestForm.safeParse(readJson(text)).data
     if (!request) return socket.close()
     if (!phone) return request.name === 'login' ? logIn(request) : socket.close()
     // Asked each time: a session can run out while its phone is connected.
     if (!chat.sessions.use(session)) return socket.close()
     chat.phones.answer(phone, answer(request, phone))
+  }
+
+  socket.on('message', text => {
+    const turn = phone && turnOf(phone.user)
+    if (turn) void turn.then(() => hear(String(text)))
+    else hear(String(text))
   })
   socket.on('close', () => {
     if (phone) chat.phones.remove(phone)

@@ -43,6 +43,16 @@ const messages = `select ${messageColumns} from chat_message m ${bothSides}`
 
 export const groupThread = (groupID: string) => TYPES.GROUP + groupID
 
+/** Bytes of messages that one answer holds. Phones ask for the rest. */
+const longestAnswer = 1_000_000
+
+/** How many messages of these sizes come in one answer. One always does. */
+export function fitting(messages: { size: number }[]) {
+  let sum = 0
+  const end = messages.findIndex(({ size }, index) => (sum += size) > longestAnswer && index > 0)
+  return end < 0 ? messages.length : end
+}
+
 /** The thread behind a conversation id of this user. */
 export function threadOf(user: string, conversationID: string) {
   if (conversationID === TYPES.SYSTEM) return TYPES.SYSTEM + user
@@ -428,24 +438,30 @@ export class Threads {
     return { ...this.side(view, common), lastMessage: last && this.wire(last, user) }
   }
 
+  /** Messages in the order in which they were written. */
+  named = (ids: string[]) =>
+    this.db.all<MessageRow>(
+      `${messages} where m.id in (select value from json_each(?)) order by m.created`,
+      JSON.stringify(ids),
+    )
+
   /** A page of history, oldest first, before the message of the given id. */
-  history(user: string, conversationID: string, before: string, count = pageSize) {
+  history(user: string, conversationID: string, beforeID: string, count = pageSize) {
     const thread = threadOf(user, conversationID)
     const view = this.readableView(user, thread)
-    const end = before ? this.visibleMessage(user, before) : undefined
+    const end = beforeID ? this.visibleMessage(user, beforeID) : undefined
     if (end && end.thread !== thread) throw notFound('消息不存在')
     const limit = Math.min(Math.max(count, 1), pageSize)
-    const rows = this.db.all<MessageRow>(
-      `${messages} where m.thread = ? and m.seq > ? and m.seq < ? and ${notDeletedBy('?')}
-        order by m.seq desc limit ?`,
-      thread,
-      view?.from_seq ?? 0,
-      end?.seq ?? Number.MAX_SAFE_INTEGER,
-      user,
-      limit + 1,
+    const before = `where m.thread = ? and m.seq > ? and m.seq < ? and ${notDeletedBy('?')}
+      order by m.seq desc limit ?`
+    const place = [thread, view?.from_seq ?? 0, end?.seq ?? Number.MAX_SAFE_INTEGER, user]
+    const sizes = this.db.all<{ size: number }>(
+      `select octet_length(m.payload) as size from chat_message m ${before}`,
+      ...[...place, limit + 1],
     )
-    const reachedStart = rows.length <= limit
-    const page = rows.slice(0, limit).reverse()
+    const number = Math.min(fitting(sizes), limit)
+    const reachedStart = sizes.length <= number
+    const page = this.db.all<MessageRow>(`${messages} ${before}`, ...[...place, number]).reverse()
     return {
       messageList: page.map(row => this.wire(row, user)),
       nextReqMessageID: reachedStart ? '' : page[0].id,
