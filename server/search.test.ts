@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { textOfHtml } from './search'
+import { textOfHtml } from '../src/app/textOfHtml'
 
 it.each([
   ['<p>一 &amp; 二</p><p>三</p>', '一 & 二\n三'],

@@ -1,6 +1,7 @@
 import { html } from 'hono/html'
 import type { SessionUser } from '../src/api/records/session'
 import { transformDate, type Moment } from '../src/app/dates'
+import { textOfHtml } from '../src/app/textOfHtml'
 import { breathe } from '../src/app/timing'
 import type { SearchedKind } from './ai/sources'
 import type { People } from './people'
@@ -40,18 +41,6 @@ export interface Searched<T extends object> {
 }
 
 const mostFinds = 10
-
-const signs: Record<string, string> = { nbsp: ' ', lt: '<', gt: '>', quot: '"', '#39': "'", amp: '&' }
-
-/** The words of a written text, for searches and answers: it is not made safe to be shown as HTML. */
-export const textOfHtml = (html: string) =>
-  html
-    .replace(/<(style|script)\b[^]*?(<\/\1>?|$)/gi, '')
-    .replace(/<\/(p|div|li|h\d|tr)>|<br\s*\/?>/gi, '\n')
-    .replace(/<\/t[dh]>/gi, ' ')
-    .replace(/<[^<>]*>/g, '')
-    .replace(/&(nbsp|lt|gt|quot|#39|amp);/g, (_, name: string) => signs[name])
-    .trim()
 
 /** The beginning of a written text, as HTML again: cards show no more of it. */
 export const excerptOf = (content: string) => html`${textOfHtml(content).slice(0, 300)}`.toString()

@@ -40,6 +40,5 @@ export function tellNext(
     from: doer.userCode,
     description: 'approval',
     data: JSON.stringify(notice),
-    text: '发来了工作流消息',
   })
 }

@@ -17,14 +17,6 @@ import { shifts, type ShiftId } from './rules'
 
 /** The kinds of reminders, as the card in the chat knows them. */
 const kinds = { late: 1, early: 2, absent: 3, missing: 4, outside: 5, good: 6, due: 7 }
-/**
- * Those that phones announce. The others answer to what the user has just done, or come when the day is over: at
- * midnight nobody is woken.
- */
-const announced: Partial<Record<keyof typeof kinds, string>> = {
-  missing: '缺卡提醒',
-  due: '打卡提醒',
-}
 
 interface Reminder {
   at: number
@@ -129,6 +121,6 @@ export class Reminders {
   private tell(userId: string, kind: keyof typeof kinds, attendanceDate: string, about: object = {}) {
     const { userCode: to, nickName } = this.services.people.user(userId)!
     const data = JSON.stringify({ adReminderType: kinds[kind], userId, nickName, attendanceDate, ...about })
-    this.services.chat.notify({ to, description: 'attendanceReminder', data, text: announced[kind] })
+    this.services.chat.notify({ to, description: 'attendanceReminder', data })
   }
 }

@@ -1,5 +1,6 @@
 import { administrator } from '../../src/api/records/chat'
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
+import { noticeNews } from '../../src/chat/noticeKinds'
 import type { Agenda } from '../agenda'
 import type { Base } from '../base'
 import type { People } from '../people'
@@ -32,8 +33,8 @@ export interface Notice extends Partial<CustomMessagePayload> {
   data: string
   /** User codes of those for whom it is nothing new: it does not count as unread. */
   knownTo?: string[]
-  /** The text of the push notice on the receiver's phones. Without it there is none. */
-  text?: string
+  /** Phones do not announce it, whatever `noticeKinds` has them say. */
+  isQuiet?: boolean
 }
 
 /** Of thousands, so many get a notice in one turn. */
@@ -115,7 +116,7 @@ export class Chat {
       data,
       extension = '',
       knownTo,
-      text,
+      isQuiet,
     } = notice
     if (typeof to !== 'string') {
       const id = newId()
@@ -134,6 +135,7 @@ export class Chat {
     const row = this.threads.append(message, { knownTo })
     // As what phones send.
     if (from !== administrator) this.history.keepRow(row)
+    const text = isQuiet ? undefined : noticeNews(description, data)
     if (text) this.announce(row, text)
   }
 

@@ -6,6 +6,8 @@ import {
   type MessageElement,
   type TextPayload,
 } from '../../src/chat/client/types'
+import { fileJson } from '../../src/app/values'
+import { aboutNotice } from '../../src/chat/noticeKinds'
 import type { ChatDatabase, MessageRow } from './database'
 
 /** The tabs of the history page; 8 is what only the tab of all messages shows. */
@@ -19,29 +21,23 @@ const kindOfNotice = new Map([
 const media = /\.(jpe?g|png|gif|webp|bmp|svg|heic|mp4|mov|m4v|webm|avi)$/i
 const webAddress = /https?:\/\/|\bwww\./i
 
-/** The fields of notices that say what they are about. */
-const titles = ['title', 'fileName', 'replyContent', 'extendTitle', 'workflowTemplateName'] as const
-type NoticeData = Partial<Record<(typeof titles)[number] | 'type' | 'filePath', unknown>>
-
 interface Entry {
   kind: number
   /** What people read in it. */
   words: string
 }
 
-function parsed(data: string) {
-  try {
-    return (JSON.parse(data) ?? {}) as NoticeData
-  } catch {
-    return {}
-  }
+interface NoticeData {
+  type?: unknown
+  filePath?: unknown
 }
 
-function entryOfNotice({ description, data }: CustomMessagePayload): Entry | undefined {
-  const notice = parsed(data)
+function entryOfNotice(payload: CustomMessagePayload): Entry | undefined {
+  const { description, data } = payload
+  const notice = fileJson<NoticeData>(data, 'parse') ?? {}
   // Says that a message was pinned: the pins have a tab of their own.
   if (notice.type === 'msgStick') return
-  const words = titles.flatMap(name => (typeof notice[name] === 'string' ? notice[name] : [])).join(' ')
+  const words = aboutNotice(payload).join(' ')
   if (description !== 'yunPan') return { kind: kindOfNotice.get(description) ?? kinds.other, words }
   return { kind: media.test(String(notice.filePath)) ? kinds.media : kinds.file, words }
 }
@@ -62,10 +58,10 @@ export function saidIn({ type, payload }: Pick<MessageRow, 'type' | 'payload'>) 
   if (type === TYPES.TEXT) return (content as TextPayload).text
   if (type === TYPES.FILE) return `[文件] ${(content as FilePayload).fileName}`
   if (type !== TYPES.CUSTOM) return ''
-  const { description, data } = content as CustomMessagePayload
-  const { replyContent, fileName } = parsed(data)
-  if (description === 'reply' && typeof replyContent === 'string') return replyContent
-  return description === 'yunPan' && typeof fileName === 'string' ? `[文件] ${fileName}` : ''
+  const notice = content as CustomMessagePayload
+  const [said = ''] = aboutNotice(notice)
+  if (notice.description === 'reply') return said
+  return notice.description === 'yunPan' && said ? `[文件] ${said}` : ''
 }
 
 /** Takes a message into the history. Some kinds have no place there, nor has what was recalled. */

@@ -23,13 +23,13 @@ export interface Auditors {
 
 export type AuditKind = 'customer' | 'contract' | 'quotation' | 'order'
 
-/** The card that asks somebody, and what phones announce. */
+/** The card that asks somebody. */
 const requests = {
-  customer: { description: 'customerAudit', text: 'CRM客户待你审核' },
-  contract: { description: 'contractAudit', text: 'CRM合同待你审核' },
-  quotation: { description: 'quatationAudit', text: 'CRM报价待你审核' },
-  order: { description: 'orderAudit', text: 'CRM订单待你审核' },
-}
+  customer: 'customerAudit',
+  contract: 'contractAudit',
+  quotation: 'quatationAudit',
+  order: 'orderAudit',
+} as const
 
 const statusOf: Record<AuditState, CrmAuditStatus> = {
   none: 0,
@@ -157,7 +157,7 @@ export class Audits<T extends Audited> {
     for (const { userCode } of asked)
       chat.notify({
         to: userCode,
-        ...requests[this.kind],
+        description: requests[this.kind],
         data: JSON.stringify({
           remark: encodeURIComponent(name),
           createBy: encodeURIComponent(createBy),

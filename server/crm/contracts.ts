@@ -175,7 +175,6 @@ export class Contracts {
         to: userCode,
         description: 'contractAudit',
         data: JSON.stringify({ title, status: isPassed ? 2 : 3, rejectMsg, contractId: id }),
-        text: `【${title}】合同${isPassed ? '已通过' : '已驳回'}，待你查看！`,
       })
   }
 

@@ -209,7 +209,6 @@ export class Visits {
         confirmStatus: peer.confirmStatus ?? null,
         confirmResult: peer.confirmResult,
       }),
-      text: '发来了客户拜访消息',
     })
   }
 

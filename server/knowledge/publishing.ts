@@ -2,7 +2,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { Refused, savedAlready } from '../answers'
 import { askedOf, decide, newRound, replaceAuditor, type AuditDecision } from '../audit'
 import type { Stored } from '../records'
-import { textOfHtml } from '../search'
+import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
 import { audienceKey, everybody, listed, type Article } from './article'
 import { articlesOf, type Articles } from './articles'
@@ -177,7 +177,7 @@ export class Publishing {
     const known = former ? askedOf(former.audit) : []
     const asked = askedOf(article.audit).filter(auditor => !known.includes(auditor))
     for (const { userCode } of this.services.people.users(asked))
-      this.services.chat.notify({ to: userCode, ...auditCard(article), text: `智库待审核：${article.title}` })
+      this.services.chat.notify({ to: userCode, ...auditCard(article) })
   }
 
   /** One of the auditors decides for all, on what they have read. */
@@ -222,16 +222,16 @@ export class Publishing {
   }
 
   /** Tells those of these people who have not heard of the article yet. */
-  private tell({ id, companyId }: Stored<Article>, notices: { to: string[]; data: object; text: string }[]) {
+  private tell({ id, companyId }: Stored<Article>, notices: { to: string[]; data: object }[]) {
     const { people, chat } = this.services
     const { told } = this.articles
     const key = `told ${id}`
     const known = new Set(listed(told.get(key)?.userIds ?? ''))
-    for (const { to, data, text } of notices) {
+    for (const { to, data } of notices) {
       const news = to.filter(userId => !known.has(userId))
       if (!news.length) continue
       const codes = people.codesOf(news, companyId)
-      chat.notify({ to: codes, description: 'must', data: JSON.stringify(data), text })
+      chat.notify({ to: codes, description: 'must', data: JSON.stringify(data) })
       for (const userId of news) known.add(userId)
     }
     const userIds = [...known].join()
@@ -243,7 +243,7 @@ export class Publishing {
     const { id, title, mustRead, mustComment } = article
     const notice = (must: string, info: string) => {
       const to = this.findersAmong(article, listed(must))
-      return { to, data: { info, title, repositoryId: id }, text: info }
+      return { to, data: { info, title, repositoryId: id } }
     }
     this.tell(article, [
       notice(mustComment, `请阅读并评论《${title}》`),
@@ -278,7 +278,6 @@ export class Publishing {
       {
         to: people.accounts.ids({ where: { id: followers, gone: false, ...where } }),
         data: { msgType: 'UNIVERSITY_UPDATE', userName, title, universityId: id },
-        text: `${userName}发布了《${title}》`,
       },
     ])
   }

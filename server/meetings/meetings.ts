@@ -5,7 +5,7 @@ import { minute, momentOf } from '../../src/app/moments'
 import { Refused } from '../answers'
 import { inherit } from '../leavers'
 import { newId, Records, type Stored } from '../records'
-import { textOfHtml } from '../search'
+import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
 import { bothTexts } from './bothTexts'
 import type { Recording } from './recordings'
@@ -296,7 +296,6 @@ export class Meetings {
       to: people.users(to).map(({ userCode }) => userCode),
       description: 'meeting_remind',
       data,
-      text: `会议提醒：${meetingName}，${formatDate(start, 'HH:mm')} 开始`,
     })
   }
 }

@@ -98,9 +98,10 @@ it('reaches the receiver alone, under the own name alone', async () => {
 
 it('tells of what the company itself has to say', async () => {
   const phone = await phoneOf(chen)
-  const notice = { to: chen.userCode, description: 'workOrder_remind', data: '{}' }
-  services.chat.notify({ ...notice, text: '新的工单：巡检' })
+  const data = JSON.stringify({ detailVo: { title: '巡检' }, reminderType: 1 })
+  const notice = { to: chen.userCode, description: 'workOrder_remind', data }
   services.chat.notify(notice)
+  services.chat.notify({ ...notice, isQuiet: true })
   expect(await phone.notices()).toEqual(['通知消息 新的工单：巡检'])
 })
 

@@ -88,6 +88,7 @@ export function openRoutes(services: Services) {
           from: sender?.userCode,
           to: group?.groupID ?? member.userCode,
           conversationType: group ? TYPES.GROUP : TYPES.C2C,
+          isQuiet: true,
         })
       return sent.length
     })

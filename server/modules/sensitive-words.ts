@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { body, ok, Refused } from '../answers'
 import { Records } from '../records'
-import { textOfHtml } from '../search'
+import { textOfHtml } from '../../src/app/textOfHtml'
 import type { CompanyEnv, Services } from '../services'
 
 const sampleWords = ['赌博', '诈骗', '色情', '毒品', '枪支']

@@ -240,7 +240,7 @@ export class PeriodicTasks {
         textEntry,
         notice.to.map(userCode => `${task.id} ${userCode}`),
       )
-    if (!hasText || task.remindMethod.includes('1')) chat.notify({ ...notice, text: task.content })
+    if (!hasText || task.remindMethod.includes('1')) chat.notify(notice)
   }
 
   /** There is no line to a phone network: text messages show on the console of this machine. */

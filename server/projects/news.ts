@@ -1,4 +1,3 @@
-import { planTips } from '../../src/features/projects/rules'
 import { newlyAsked, type Audit } from '../audit'
 import type { Chat } from '../chat/chat'
 import type { People } from '../people'
@@ -37,7 +36,6 @@ export class ProjectNews {
       to: userIds.map(userId => `${companyCode}-${userId}`),
       description: 'planTips',
       data: JSON.stringify(data),
-      text: `${title} ${planTips[type]}`,
     })
   }
 

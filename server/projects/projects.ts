@@ -17,7 +17,7 @@ import type { Base } from '../base'
 import type { Chat } from '../chat/chat'
 import { remembering, type People } from '../people'
 import { newId, Records, type Filter, type Involvement, type Stored } from '../records'
-import { textOfHtml } from '../search'
+import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
 import { ProjectNews } from './news'
 import {

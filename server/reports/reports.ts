@@ -9,7 +9,8 @@ import { Comments } from '../comments'
 import { atomic } from '../database'
 import type { People } from '../people'
 import { Records, type Involvement, type Stored } from '../records'
-import { excerptOf, textOfHtml } from '../search'
+import { textOfHtml } from '../../src/app/textOfHtml'
+import { excerptOf } from '../search'
 import { domain } from '../services'
 import { typeName, type ReportForm, type Search } from './requests'
 
@@ -101,7 +102,6 @@ export class Reports {
       from: userCode,
       description: 'workReport',
       data: JSON.stringify(notice),
-      text: '发来了工作汇报消息',
     })
   }
 

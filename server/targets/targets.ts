@@ -4,7 +4,6 @@ import { formatDate } from '../../src/app/dates'
 import { isAdministrator } from '../../src/app/organization'
 import { foramtDict } from '../../src/app/values'
 import { amountKinds, amountProblem, proportionOf, sumOf } from '../../src/features/targets/amounts'
-import { targetSteps } from '../../src/features/targets/notice'
 import {
   lockedFields,
   lockedSubFields,
@@ -23,7 +22,8 @@ import {
 import { Refused } from '../answers'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
-import { periodText, textOfHtml } from '../search'
+import { textOfHtml } from '../../src/app/textOfHtml'
+import { periodText } from '../search'
 import { domain, type Services } from '../services'
 import { cancelled, outcomeOf, renewedTree, type Target } from './tree'
 import type { ChangedTarget, NewTarget, ProgressForm, TargetFields, TargetsQuery } from './requests'
@@ -517,7 +517,6 @@ export class Targets {
       from: from?.userCode,
       description: 'newTargetPlan',
       data: JSON.stringify({ title, targetPlanId: id, type }),
-      text: `目标计划【${title}】${targetSteps[type]}`,
     })
   }
 }

@@ -82,7 +82,6 @@ export class TaskNews {
       to: userCode,
       description: 'agencyJob_remind',
       data: JSON.stringify(data),
-      text: `${news.hint}：${content}`,
     })
   }
 }

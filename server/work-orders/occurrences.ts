@@ -7,7 +7,7 @@ import type {
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { tabs, tabStatusKey } from '../../src/features/work-orders/rules'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
-import { textOfHtml } from '../search'
+import { textOfHtml } from '../../src/app/textOfHtml'
 import type { Services } from '../services'
 import { reminderTime } from './reminders'
 import type { Occasion } from './repetition'
@@ -72,12 +72,7 @@ export interface Occurrence extends Content, Occasion {
 const longestInNotice = 20_000
 
 /** Why someone is told of a work order. */
-const reasons = {
-  created: { reminderType: 1, news: '新的工单' },
-  added: { reminderType: 2, news: '新的工单' },
-  dueSoon: { reminderType: 3, news: '工单即将到期' },
-  overdue: { reminderType: 4, news: '工单已逾期' },
-}
+const reasons = { created: 1, added: 2, dueSoon: 3, overdue: 4 }
 
 /** The id of a part begins with that of its occurrence. Those of earlier versions have nothing in common with it. */
 export const newParts = (occurrenceId: string, principals: string[]): Part[] =>
@@ -337,15 +332,13 @@ export class Occurrences {
     doer?: string,
   ) {
     const { people, chat, now } = this.services
-    const { reminderType, news } = reasons[reason]
     // What comes by itself with a new day wakes nobody.
-    const isNight = !doer && new Date(now()).getHours() === 0
-    const text = isNight ? undefined : `${news}：${title}`
+    const isQuiet = !doer && new Date(now()).getHours() === 0
     // A million characters for each of thousands would take gigabytes.
     const isShort = description.length <= longestInNotice
     const detailVo = { title, description: isShort ? description : '', startTime, endTime }
-    const data = JSON.stringify({ workOrderDetailId: id, detailVo, reminderType })
+    const data = JSON.stringify({ workOrderDetailId: id, detailVo, reminderType: reasons[reason] })
     const told = userIds.filter(userId => userId !== doer)
-    chat.notify({ to: people.codesOf(told, companyId), description: 'workOrder_remind', data, text })
+    chat.notify({ to: people.codesOf(told, companyId), description: 'workOrder_remind', data, isQuiet })
   }
 }

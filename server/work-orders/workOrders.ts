@@ -2,16 +2,16 @@ import type { SessionUser } from '../../src/api/records/session'
 import type { ScheduleRecord, TransferRecord, WorkOrderDetail } from '../../src/api/records/workOrders'
 import {
   orderActions,
-  outcomes,
   partActions,
   tabs,
   type OrderAction,
   type PartAction,
-  type SendType,
 } from '../../src/features/work-orders/rules'
+import type { SendType } from '../../src/chat/noticeKinds'
 import { Refused, savedAlready } from '../answers'
 import type { PageQuery, Stored } from '../records'
-import { excerptOf, textOfHtml } from '../search'
+import { textOfHtml } from '../../src/app/textOfHtml'
+import { excerptOf } from '../search'
 import { domain } from '../services'
 import {
   concernedBy,
@@ -359,7 +359,6 @@ export class WorkOrders {
       from: people.user(me)!.userCode,
       description: 'workOrder',
       data: JSON.stringify(record),
-      text: `${outcomes[sendType]}：${title}`,
     })
   }
 

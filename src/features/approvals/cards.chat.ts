@@ -1,7 +1,8 @@
 import { getExamDetails } from '@/api/approvals'
 import { $t } from '@/app/notices'
 import { openPage, topPage } from '@/app/pageStack'
-import { accent, noticeCard, type Line } from '@/features/chat/cards/notice'
+import { approvalStep, fieldsOf } from '@/chat/noticeKinds'
+import { accent, noticeCard } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
 import { useRootStore } from '@/stores/root'
 
@@ -32,32 +33,10 @@ async function openCurrent(workflowId: string) {
   void openApproval(workflowId)
 }
 
-const passed: Record<number, string> = { 1: '待你处理', 2: '已处理完成' }
-const refused: Record<number, string> = { 1: '已驳回，待你处理', 2: '已驳回，请重新发起' }
-
-function sentence(info: Approval): Line {
-  const { sponsorName, workflowTemplateName, status = 0 } = info
-  const started = [sponsorName, '发起的【', workflowTemplateName, '】']
-  switch (info.actionType || 'chat') {
-    case 'chat':
-      return started
-    case 'pass':
-      return [...started, passed[status]]
-    case 'rebut':
-      return [...started, refused[status]]
-    case 'new':
-      return [sponsorName, ' 刚刚发起了 【', workflowTemplateName, '】待你处理']
-    case 'sponsorMsg': {
-      const result = info.isPass ? '已通过' : '已驳回'
-      return ['你发起的', workflowTemplateName, info.optName, ' ', result, ' 请你查看']
-    }
-  }
-}
-
 const approvalCard = noticeCard<Approval>(info => ({
   headline: info.extendTitle,
   lines: [
-    sentence(info),
+    approvalStep(fieldsOf(info)),
     ['发起时间：', info.createTime],
     info.rebutReason && ['驳回原因：', info.rebutReason],
   ],
@@ -94,10 +73,5 @@ const replyCard = noticeCard<{ replyText?: string; remark?: string }>(({ replyTe
 
 /** What the chat shows of approvals and of the comments on them. */
 export const chat: ChatExtension = {
-  cards: {
-    approval: { card: approvalCard, label: '[工作流处理]', isReduced: true, preview: '工作流消息待你查看' },
-    updTime: { card: reminderCard, label: '[工作流自动提醒]', isReduced: true },
-    comment: { card: commentCard, label: '[评论消息]', isReduced: true },
-    commentReply: { card: replyCard, label: '[评论回复]', isReduced: true, preview: '评论消息待你查看' },
-  },
+  cards: { approval: approvalCard, updTime: reminderCard, comment: commentCard, commentReply: replyCard },
 }

@@ -94,8 +94,5 @@ const scheduleCard = noticeCard<{ sectionName?: string; reminderScheduleMonth?: 
 
 /** What the chat shows of attendance and shifts. */
 export const chat: ChatExtension = {
-  cards: {
-    attendanceReminder: { card: attendanceCard, preview: '[考勤提醒]' },
-    scheduleReminder: { card: scheduleCard, preview: '[排班提醒]' },
-  },
+  cards: { attendanceReminder: attendanceCard, scheduleReminder: scheduleCard },
 }

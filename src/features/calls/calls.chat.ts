@@ -21,7 +21,6 @@ const calling = (isVideo: boolean): Pick<InputTool, 'shows' | 'run'> => ({
 })
 
 export const chat: ChatExtension = {
-  cards: { call: { label: '[通话]' } },
   tools: [
     { name: '语音通话', icon: PhoneIcon, order: 65, ...calling(false) },
     { name: '视频通话', icon: VideoIcon, order: 85, ...calling(true) },

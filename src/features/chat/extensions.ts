@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { learnNoticeTexts } from '@/chat/noticeTexts'
+import type { NoticeName } from '@/chat/noticeKinds'
 import type { ChatClient, ChatMessage, MessageType } from '@/chat/client/types'
 import type { Written } from './input/drafts'
 import type { InputTool, OpenInput, Receiver } from './input/openInput'
@@ -57,39 +57,18 @@ export interface TextForm {
 }
 
 /**
- * What a business notice is called. The list of conversations says `preview`, or else the label; with an empty
- * `preview` it tells what is in the notice.
- */
-type NoticeName =
-  | {
-      /** Names it where no card can stand: "[工作流处理]". */
-      label: string
-      preview?: string
-    }
-  | { label?: undefined; preview: string }
-
-/** A kind of business notice. */
-export type NoticeKind = NoticeName & {
-  /**
-   * Draws it from the record of its `data`, which it gets as `info`. `noticeCard` makes one of texts alone, which
-   * also knows `isMine` and, in a conversation, the `message`. With `null` the chat leaves such notices out.
-   */
-  card?: Component | null
-  /** Left out while the list is reduced to what people write. */
-  isReduced?: true
-  /** Can't be chosen among several messages. */
-  isFixed?: true
-}
-
-/**
  * What a feature adds to the chat. Every file `<name>.chat.ts` under `features` exports one as `chat`
  * and is found by itself. Everything drawn here can ask `useOpenChat()` for its conversation.
  */
 export interface ChatExtension {
   /** Draw a kind of message; they get `message` and `isMine`. */
   messages?: Partial<Record<MessageType, Component>>
-  /** Business notices by their kind (`description`). */
-  cards?: Record<string, NoticeKind>
+  /**
+   * Draw business notices by their kind, of which `noticeKinds` says the rest, from the record of the `data`, which they
+   * get as `info`. `noticeCard` makes one of texts alone, which also knows `isMine` and, in a conversation, the
+   * `message`. With `null` the chat leaves such notices out.
+   */
+  cards?: Partial<Record<NoticeName, Component | null>>
   actions?: MessageAction[]
   selectionActions?: SelectionAction[]
   header?: HeaderAction[]
@@ -115,16 +94,7 @@ const merged = <Key extends 'messages' | 'cards' | 'tabs'>(key: Key) =>
   >
 
 export const messageViews = merged('messages')
-export const cards = merged('cards')
-const asksReader = /待你|待确认/
-learnNoticeTexts(
-  Object.fromEntries(
-    Object.entries(cards).map(([kind, { label, preview: text = label }]) => [
-      kind,
-      { text, ownText: label && asksReader.test(text ?? '') ? label : text },
-    ]),
-  ),
-)
+export const cards: Partial<Record<string, Component | null>> = merged('cards')
 export const tabPopups = merged('tabs')
 export const layers = extensions.flatMap(extension => extension.layers ?? [])
 export const messageActions = extensions

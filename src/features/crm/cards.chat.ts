@@ -2,6 +2,7 @@ import { h } from 'vue'
 import { timeToDate, transformDate } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
+import { contractStates } from '@/chat/noticeKinds'
 import { partsOfCode } from '@/app/organization'
 import { decoded } from '@/app/values'
 import ClockIcon from '~icons/tabler/clock'
@@ -55,12 +56,6 @@ interface Contract {
   status?: number
   rejectMsg?: string
   contractId?: string
-}
-
-const contractStates: Record<number, string> = {
-  1: '合同待你审核！',
-  2: '合同已通过，待你查看！',
-  3: '合同已驳回，待你查看！',
 }
 
 /** What waits for an audit has no title; what tells of its outcome has one. */
@@ -203,22 +198,16 @@ const billCard = noticeCard<Bill>(info => ({ lines: billLines(info), footer: '�
 /** Customers, and the trade with them. */
 export const chat: ChatExtension = {
   cards: {
-    orderAudit: { card: orderCard, preview: '[订单审核]' },
-    quatationAudit: { card: quotationCard, preview: '[报价单审核]' },
-    customerAudit: { card: customerCard, preview: '[客户审核]' },
-    contractAudit: { card: contractCard, label: '[合同审核]', isReduced: true },
-    customVisit: { card: visitCard, preview: '[客户拜访]' },
-    customerConfirm: { card: partnerCard, label: '[客户信息确认]', isReduced: true },
-    customSample: { card: sampleNoticeCard, label: '[样品订制]', isReduced: true },
-    customSampleInfo: { card: sampleCard, label: '[样品信息]', isReduced: true },
-    customSampleConfirm: { card: sampleCard, label: '[样品订制信息]', isReduced: true },
-    productInfo: { card: productCard, label: '[产品信息]', isReduced: true },
-    bill: {
-      card: billCard,
-      label: '[账单审核]',
-      isReduced: true,
-      isFixed: true,
-      preview: '账单审核待你查看',
-    },
+    orderAudit: orderCard,
+    quatationAudit: quotationCard,
+    customerAudit: customerCard,
+    contractAudit: contractCard,
+    customVisit: visitCard,
+    customerConfirm: partnerCard,
+    customSample: sampleNoticeCard,
+    customSampleInfo: sampleCard,
+    customSampleConfirm: sampleCard,
+    productInfo: productCard,
+    bill: billCard,
   },
 }

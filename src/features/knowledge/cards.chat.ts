@@ -108,9 +108,9 @@ const statisticCard = noticeCard<Statistic>(({ msgType, createNum, actualCreateN
 /** The knowledge base and the university. */
 export const chat: ChatExtension = {
   cards: {
-    articleShare: { card: articleCard, label: '[知识库分享]', isReduced: true, preview: '智库分享待你查看' },
-    knowledgeBaseReview: { card: reviewCard, label: '[智库审核提醒]', preview: '智库审核待处理提醒' },
-    must: { card: mustCard, label: '[智库自动提醒]', isReduced: true },
-    repository_sys_remind: { card: statisticCard, preview: '[智库统计]' },
+    articleShare: articleCard,
+    knowledgeBaseReview: reviewCard,
+    must: mustCard,
+    repository_sys_remind: statisticCard,
   },
 }

@@ -22,5 +22,5 @@ const meetingCard = noticeCard<Meeting>(({ meetingId, meetingName, createBy, sti
 
 /** What the chat shows of meetings. */
 export const chat: ChatExtension = {
-  cards: { meeting_remind: { card: meetingCard, preview: '[会议提醒]' } },
+  cards: { meeting_remind: meetingCard },
 }

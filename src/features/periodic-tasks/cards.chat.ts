@@ -18,7 +18,5 @@ const periodicTaskCard = noticeCard<{ content?: string; linkUrl?: string }>(({ c
 
 /** What the chat shows of periodic tasks. */
 export const chat: ChatExtension = {
-  cards: {
-    periodic_task_reminded: { card: periodicTaskCard, isReduced: true, preview: '[周期事务提醒]' },
-  },
+  cards: { periodic_task_reminded: periodicTaskCard },
 }

@@ -1,7 +1,7 @@
 import { openPage } from '@/app/pageStack'
+import { planTips } from '@/chat/noticeKinds'
 import { noticeCard } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
-import { planTips } from './rules'
 
 interface Project {
   targetPlanId?: string
@@ -41,8 +41,5 @@ const stepCard = noticeCard<Project>(
 
 /** What the chat shows of projects. */
 export const chat: ChatExtension = {
-  cards: {
-    plan: { card: projectCard, label: '[目标计划]', isReduced: true, preview: '项目管理待你查看' },
-    planTips: { card: stepCard, label: '[目标计划提示]', isReduced: true, preview: '发起了项目计划' },
-  },
+  cards: { plan: projectCard, planTips: stepCard },
 }

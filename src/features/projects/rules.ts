@@ -114,12 +114,3 @@ export function timesOf(
 
 /** What the time to the end is called. */
 export const leftLabel = ({ isOverdue }: { isOverdue: 1 | 2 }) => (isOverdue === 1 ? '剩余时间' : '已逾期')
-
-/** What people are told of a project, by the `type` of the notice. */
-export const planTips: Record<number, string> = {
-  0: '待你审核，请你查看！',
-  1: '审核已通过，请你查看！',
-  2: '已发布，请你查看！',
-  3: '已全部完成，请你复核！',
-  4: '复核已通过，请你查看！',
-}

@@ -55,8 +55,5 @@ const missingReportCard = noticeCard<{ msgType?: number; type?: number; createTi
 
 /** What the chat shows of reports. */
 export const chat: ChatExtension = {
-  cards: {
-    workReport: { card: reportCard, label: '[成果汇报]', isReduced: true, preview: '成果汇报待你查看' },
-    result_report_remind: { card: missingReportCard, preview: '[成果汇报提醒]' },
-  },
+  cards: { workReport: reportCard, result_report_remind: missingReportCard },
 }

@@ -1,9 +1,9 @@
 import { formatTimer } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
+import { targetSteps } from '@/chat/noticeKinds'
 import { accent, danger, noticeCard } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
-import { targetSteps } from './notice'
 
 const footers: Record<number, string | undefined> = { 1: '查看', 2: '审核', 3: '目标计划' }
 
@@ -97,8 +97,8 @@ const missingReportCard = noticeCard<{ msgType?: number; title?: string; createT
 /** What the chat shows of targets. */
 export const chat: ChatExtension = {
   cards: {
-    newTargetPlan: { card: targetCard, isReduced: true, preview: '[目标计划]' },
-    targetPlanReport: { card: reportCard, preview: '[目标进度汇报]' },
-    target_plan_sys_remind: { card: missingReportCard, preview: '[目标计划提醒]' },
+    newTargetPlan: targetCard,
+    targetPlanReport: reportCard,
+    target_plan_sys_remind: missingReportCard,
   },
 }

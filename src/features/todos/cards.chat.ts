@@ -34,9 +34,5 @@ const taskCard = noticeCard<Task>(
 
 /** Reminders about to-dos, and about targets, which look the same. */
 export const chat: ChatExtension = {
-  cards: {
-    agencyJob_remind: { card: taskCard, label: '[工单提醒]', isReduced: true, preview: '工单系统自动提醒' },
-    target_remind: { card: taskCard, label: '[工单提醒]', isReduced: true },
-    agencyJob: { label: '[工单提醒]' },
-  },
+  cards: { agencyJob_remind: taskCard, target_remind: taskCard },
 }

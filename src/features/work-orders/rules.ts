@@ -30,10 +30,6 @@ export const tabStatusKey: Record<number, StatusKey> = {
   6: 'overdue',
 }
 
-/** What the chat tells of someone's part, by the notice's `sendType`. */
-export const outcomes = { 1: '已取消工单', 2: '转派工单', 3: '已完成工单', 4: '已复核工单' }
-export type SendType = keyof typeof outcomes
-
 /** Still to be done: not begun, underway or overdue. */
 export const isOpen = (status: number) => [1, 2, 6].includes(Number(status))
 

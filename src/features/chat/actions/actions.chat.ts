@@ -10,7 +10,7 @@ import { shareHandle } from './weChat'
 
 /** What people do with the messages of a chat. */
 export const chat: ChatExtension = {
-  cards: { [pinNotice]: { label: '[消息置顶]', preview: '置顶了消息', isFixed: true, card: TopMessage } },
+  cards: { [pinNotice]: TopMessage },
   actions: [
     {
       key: 'checkMore',

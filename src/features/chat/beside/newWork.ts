@@ -6,9 +6,9 @@ import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
 import { changeAutoToTtext } from '../messages/voice'
-import { quoteOf } from '../reply/quote'
 import { asHtml, type NewWork, type WorkType } from '@/features/work-orders/form/newWork'
 import type { OpenChat } from '../openChat'
+import { importText } from './keyItems'
 
 type People = Pick<OpenChat, 'isGroup' | 'members' | 'to' | 'conversation'>
 
@@ -67,11 +67,7 @@ const voiceTitle = 5
 
 /** Makes a work order, a flash note or a question of a message. What was said is written down first. */
 export async function createAgencys(message: ChatMessage, chat: OpenChat, type: WorkType) {
-  if (message.type !== TYPES.SOUND) {
-    // Of an answer it is what was answered, not what it quotes.
-    const { payload } = quoteOf(message)
-    return startWork(chat, { type, title: 'text' in payload ? payload.text : '' })
-  }
+  if (message.type !== TYPES.SOUND) return startWork(chat, { type, title: importText(message) })
   void showLoading()
   const text = await changeAutoToTtext(message).finally(hideLoading)
   startWork(chat, {

@@ -5,7 +5,8 @@ import * as pages from '@/app/pageStack'
 import * as links from '@/platform/links'
 import { useRootStore } from '@/stores/root'
 import { cards } from '../extensions'
-import { openMap, placeName } from './maps'
+import { placeName } from '@/chat/noticeKinds'
+import { openMap } from './maps'
 import { showName } from './files'
 
 const device = vi.hoisted(() => ({ onPhone: false }))
@@ -18,7 +19,7 @@ vi.mock('@/platform/system', async actual => ({
 
 function cardOf(kind: string, info: object, message?: object) {
   const place = document.createElement('div')
-  createApp(() => h(cards[kind].card!, { info, message })).mount(place)
+  createApp(() => h(cards[kind]!, { info, message })).mount(place)
   return place
 }
 

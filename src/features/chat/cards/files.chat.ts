@@ -49,9 +49,9 @@ const editReminderCard = noticeCard<EditedFile>(info => ({
 /** Files of the cloud drive, and those that several people edit. */
 export const chat: ChatExtension = {
   cards: {
-    yunPan: { card: YunPanItem, preview: '' },
-    public: { card: shareCard, label: '[云盘分享]', isReduced: true, preview: '分享了云盘文件' },
-    onlineEditFile: { card: invitationCard, label: '[rora]', isReduced: true, preview: 'rora待你查看' },
-    newTipOnlineEditFile: { card: editReminderCard, preview: '[协同文件提醒]' },
+    yunPan: YunPanItem,
+    public: shareCard,
+    onlineEditFile: invitationCard,
+    newTipOnlineEditFile: editReminderCard,
   },
 }

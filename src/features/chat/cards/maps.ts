@@ -18,6 +18,3 @@ export async function openMap(link: string) {
   const [latitude, longitude] = ['lat', 'lon'].map(name => new RegExp(`&${name}=([-\\d.]+)`).exec(place)?.[1])
   if (latitude && longitude) await openPage('/subPackages/map/index', { longitude, latitude })
 }
-
-/** What the sender has called the place. */
-export const placeName = (link: string) => /poiname=([^&]*)/.exec(link)?.[1] ?? ''

@@ -116,48 +116,12 @@ const offerCard = noticeCard<{ senderName?: string; sampleName?: string; offer?:
 /** Performance, and quotations of samples. */
 export const chat: ChatExtension = {
   cards: {
-    pbmApprove: {
-      card: sheetCard,
-      label: '[绩效单审核]',
-      isReduced: true,
-      isFixed: true,
-      preview: '绩效单待你处理',
-    },
-    pbmReview: {
-      card: reviewCard,
-      label: '[绩效复盘]',
-      isReduced: true,
-      isFixed: true,
-      preview: '绩效复盘待你查看',
-    },
-    pbmReviewConfirm: {
-      card: reviewAnswerCard,
-      label: '[绩效复盘]',
-      isReduced: true,
-      isFixed: true,
-      preview: '绩效复盘信息',
-    },
-    pbmParticipantNotice: {
-      card: participantCard,
-      label: '[绩效通知]',
-      isReduced: true,
-      isFixed: true,
-      preview: '发起了绩效通知',
-    },
-    interview: {
-      card: interviewCard,
-      label: '[绩效面谈]',
-      isReduced: true,
-      isFixed: true,
-      preview: '绩效面谈待你查看',
-    },
-    interviewConfirm: {
-      card: interviewAnswerCard,
-      label: '[绩效面谈]',
-      isReduced: true,
-      isFixed: true,
-      preview: '绩效面谈待确认',
-    },
-    offer: { card: offerCard, label: '[报价]', isReduced: true, preview: '发起了样品报价' },
+    pbmApprove: sheetCard,
+    pbmReview: reviewCard,
+    pbmReviewConfirm: reviewAnswerCard,
+    pbmParticipantNotice: participantCard,
+    interview: interviewCard,
+    interviewConfirm: interviewAnswerCard,
+    offer: offerCard,
   },
 }

@@ -85,7 +85,5 @@ const orderCard = noticeCard<Order>(info => ({ ...step(info), tapFooter: () => $
 
 /** Purchase orders on their way. */
 export const chat: ChatExtension = {
-  cards: {
-    orderReview: { card: orderCard, label: '[采购订单]', isReduced: true, preview: '订单信息' },
-  },
+  cards: { orderReview: orderCard },
 }

@@ -73,13 +73,5 @@ const reminderCard = noticeCard<Reminder>(({ info, remindType, newsType }) => ({
 
 /** Rewards and punishments. */
 export const chat: ChatExtension = {
-  cards: {
-    rulesAndregulations: { card: reportCard, label: '[奖惩提报]', isReduced: true, preview: '奖惩提报' },
-    rewards_punishment_remind: {
-      card: reminderCard,
-      label: '[系统自动提醒]',
-      isReduced: true,
-      preview: '系统自动提醒',
-    },
-  },
+  cards: { rulesAndregulations: reportCard, rewards_punishment_remind: reminderCard },
 }

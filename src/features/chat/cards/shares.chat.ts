@@ -82,9 +82,9 @@ const registrationCard = noticeCard<Registration>(({ nickName, company, createTi
 /** Places, parcels, questions and new companies. */
 export const chat: ChatExtension = {
   cards: {
-    textLink: { card: CustomTextLink, preview: '[链接]' },
-    expressShare: { card: parcelCard, label: '[快递分享]', isReduced: true, preview: '快递分享待你查看' },
-    faq: { card: questionCard, label: '[常见问题]', isReduced: true },
-    userRegister: { card: registrationCard, preview: '[新用户注册]' },
+    textLink: CustomTextLink,
+    expressShare: parcelCard,
+    faq: questionCard,
+    userRegister: registrationCard,
   },
 }

@@ -1,15 +1,16 @@
 import type { Component } from 'vue'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
+import { noticeKind } from '@/chat/noticeKinds'
 import { basicCards } from '../cards/basic'
-import { cards, type NoticeKind } from '../extensions'
+import { cards } from '../extensions'
 import type { CallRecord } from './calls'
 
 /** What is known of the kind of a business notice. Nothing for a kind from a later version, or another message. */
-export const noticeKind = (message: ChatMessage): NoticeKind | undefined =>
-  message.type === TYPES.CUSTOM ? cards[message.payload.description] : undefined
+export const noticeKindOf = (message: ChatMessage) =>
+  message.type === TYPES.CUSTOM ? noticeKind(message.payload.description) : undefined
 
 /** What a notice is called where it has no card. Nothing for a kind without a name. */
-export const isTypeMsg = (kind: string) => cards[kind]?.label ?? ''
+export const isTypeMsg = (kind: string) => noticeKind(kind)?.label ?? ''
 
 /** A notice as it is shown: by a card, as a call, or by a line of text. */
 export interface ShownNotice {
@@ -35,9 +36,9 @@ function read({ payload, conversationType }: Notice): ShownNotice | undefined {
   const call = info as CallRecord & { businessID?: number; data?: string }
   if (call.businessID === 1 && conversationType !== TYPES.SYSTEM)
     return { call: { ...call, detail: parse(call.data || '{}') as CallRecord['detail'] } }
-  const kind = cards[description]
-  if (kind?.card === null) return undefined
-  return kind?.card ? { card: kind.card, info } : { text: kind?.label || '[自定义消息]' }
+  const card = cards[description]
+  if (card === null) return undefined
+  return card ? { card, info } : { text: isTypeMsg(description) || '[自定义消息]' }
 }
 
 /** Each is read once, however often its row is drawn. */

@@ -15,7 +15,7 @@ import {
   type ListMarks,
 } from './heldMessages'
 import type { Messages } from '../openChat'
-import { noticeKind, showsNothing } from './notices'
+import { noticeKindOf, showsNothing } from './notices'
 import { useOutgoing } from './outgoing'
 
 export function useMessages(conversationID: string): Messages {
@@ -24,7 +24,7 @@ export function useMessages(conversationID: string): Messages {
   const isReduceMsg = ref(false)
   const shown = computed(() =>
     held.value.filter(
-      message => !message.isDeleted && !(isReduceMsg.value && noticeKind(message)?.isReduced),
+      message => !message.isDeleted && !(isReduceMsg.value && noticeKindOf(message)?.isReduced),
     ),
   )
   const rows = computed(() => {
@@ -186,4 +186,4 @@ export const isSelectable = (message: ChatMessage) =>
   message.status === 'success' &&
   !message.isRevoked &&
   message.type !== TYPES.GROUP_TIP &&
-  !noticeKind(message)?.isFixed
+  !noticeKindOf(message)?.isFixed

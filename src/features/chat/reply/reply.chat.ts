@@ -7,7 +7,7 @@ import ReplyCard from './ReplyCard.vue'
 
 /** Answers that quote a message. */
 export const chat: ChatExtension = {
-  cards: { reply: { label: '[消息回复]', card: ReplyCard, preview: '' } },
+  cards: { reply: ReplyCard },
   actions: [
     {
       key: 'reply',

@@ -3,13 +3,8 @@ import { expect, it } from 'vitest'
 import { sessionRecord } from '@/api/currentSession'
 import type { SessionRecord } from '@/api/records/session'
 import { TYPES, type Conversation } from '@/chat/client/types'
-import { learnNoticeTexts } from '@/chat/noticeTexts'
 import { mentionPrefix, previewOf, timeLabel } from './conversationLook'
 
-learnNoticeTexts({
-  approval: { text: '工作流消息待你查看', ownText: '[工作流处理]' },
-  reply: { text: '', ownText: '' },
-})
 sessionRecord.value = { user: { userCode: 'CG-2' } } as SessionRecord
 
 const notice = (description: string, data = '{}') => ({
@@ -22,8 +17,13 @@ const zhao = { type: TYPES.C2C, userProfile: { userID: 'CG-4', nick: '赵子轩'
 
 it.each([
   ['a business notice', notice('approval'), {}, '工作流消息待你查看'],
-  ['an own notice', { ...notice('approval'), fromAccount: 'CG-2' }, {}, '[工作流处理]'],
-  ['a notice without a text of its own', notice('workOrder'), {}, '[自定义消息]'],
+  [
+    'an own notice',
+    { ...notice('approval', '{"sponsorName":"林小满","workflowTemplateName":"请假"}'), fromAccount: 'CG-2' },
+    {},
+    '[工作流处理] 林小满发起的请假',
+  ],
+  ['a new work order', notice('workOrder_remind', '{"detailVo":{"title":"巡检"}}'), {}, '[工单] 巡检'],
   ['a kind that nobody knows', notice('constructor'), {}, '[自定义消息]'],
   ['a shared file', notice('yunPan', '{"fileType":"PDF"}'), {}, '[PDF文档]'],
   ['a shared file of another type', notice('yunPan', '{"fileType":"pptx"}'), {}, '[文件]'],

@@ -2,7 +2,7 @@ import { sessionRecord } from '@/api/currentSession'
 import { getDataZ, getTime, isBeforeDay, isToday, onPhoneClock } from '@/app/dates'
 import { imgConf } from '@/app/pictures'
 import { TYPES, type Conversation, type CustomMessagePayload } from '@/chat/client/types'
-import { noticeText } from '@/chat/noticeTexts'
+import { noticePreview } from '@/chat/noticeKinds'
 import { lastMsgText, systemPicture } from './tables'
 
 export function nameOf({ type, remark, userProfile, groupProfile }: Conversation) {
@@ -54,7 +54,7 @@ export function previewOfMessage({
 }: NonNullable<Conversation['lastMessage']>) {
   const notice = type === TYPES.CUSTOM && (payload as CustomMessagePayload)
   const isMine = fromAccount === sessionRecord.value?.user.userCode
-  return (notice && (noticeText(notice.description, isMine) || lastMsgText(notice))) || messageForShow
+  return (notice && (noticePreview(notice, isMine) || lastMsgText(notice))) || messageForShow
 }
 
 /** Who was mentioned in the unread messages of a group, in the order in which it happened. */

@@ -5,9 +5,5 @@ import WorkOrderRemind from './WorkOrderRemind.vue'
 
 /** What the chat shows of notices about work orders. */
 export const chat: ChatExtension = {
-  cards: {
-    workOrder: { card: WorkOrder, preview: '[工单]' },
-    workOrder_remind: { card: WorkOrderRemind, preview: '[工单]' },
-    work_order_sys_remind: { card: statisticCard, preview: '[工单统计]' },
-  },
+  cards: { workOrder: WorkOrder, workOrder_remind: WorkOrderRemind, work_order_sys_remind: statisticCard },
 }
