@@ -22,10 +22,10 @@ it('gives what is open of a leaver to the next one up, who is told of it once', 
   expect(people.user(zhao.userId)?.nickName).toBe('赵子轩（已离职）')
 
   const texts = db
-    .prepare(`select payload from chat_message where receiver = ? and payload like '%已离职%'`)
+    .prepare(`select payload from chat_message where receiver = ? and payload like '%继续处理%'`)
     .all(lin.userCode) as { payload: string }[]
   expect(texts).toHaveLength(1)
-  expect(texts[0].payload).toContain('赵子轩已离职，其工作由您继续处理：盘点1个')
+  expect(texts[0].payload).toMatch(/赵子轩已离职，其工作由您继续处理：.*盘点1个/)
   await as('linxm').del('/sys/monitor/v1/online/logoutAndDel')
   expect(records.get(open)?.createId).toBe(chief.userId)
 })

@@ -10,7 +10,10 @@ interface Heritage {
 
 /** How one kind of record goes from who has left to the next one up. */
 export interface Inheritance<T> {
-  /** What is still open, for some kinds by the `userId` of who has begun it; without it all that they have begun. */
+  /**
+   * What is still open, for some kinds by the `userId` of who has begun it; without it all that they have begun.
+   * With an `owner` it looks for others than those that the leaver has begun.
+   */
   open?: Filter<T> | ((leaver: string) => Filter<T>)
   /** For records that keep their author's name. Without it the successor has it as if it were their own. */
   give?: (record: Stored<T>, successor: string) => unknown
@@ -33,7 +36,7 @@ export class Leavers {
   ) {
     const { people, agenda } = this.services
     const isOpen = typeof open === 'function' ? open : () => open
-    this.kinds.push({ name, ofLeaver: leaver => records.ids({ ...isOpen(leaver), owner: leaver }) })
+    this.kinds.push({ name, ofLeaver: leaver => records.ids({ owner: leaver, ...isOpen(leaver) }) })
     agenda.on(this.entryOf(name), id => {
       const record = records.get(id)
       const successor = record && people.successorOf(record.createId)

@@ -37,7 +37,12 @@ export interface Article {
   /** When it came to the shelf first. Until then, its last save. */
   time: number
   hasBeenPublished: boolean
+  /** Who goes on with it since its author has left. */
+  keeper?: string
 }
+
+/** Who may change it. */
+export const keeperOf = ({ createId, keeper = createId }: Stored<Article>) => keeper
 
 export const everybody = 'everybody'
 export const listed = (text: string) => text.split(',').filter(Boolean)

@@ -4,11 +4,12 @@ import { formatDate } from '../../src/app/dates'
 import { Refused } from '../answers'
 import { auditPeople } from '../audit'
 import { commentsOf } from '../comments'
+import { inherit } from '../leavers'
 import { Marks } from '../marks'
 import { Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
-import { audienceKey, findersOf, listed, type Article } from './article'
+import { audienceKey, findersOf, keeperOf, listed, type Article } from './article'
 import { kinds, type ArticleKind } from './kinds'
 import type { ArticlesQuery } from './requests'
 import { Readers } from './readers'
@@ -26,12 +27,16 @@ interface Revision extends Pick<Article, 'title' | 'accessory' | 'ctype' | 'type
 /** A space's drafts stand in its list, for their author. */
 const drafterIn = (spaceId: string, userId: string) => `${spaceId} ${userId}`
 
+/** Written by someone, or kept since its author has left. */
+const ownArticles = ['own article', 'kept own article']
+
 function peopleOf(article: Stored<Article>): Involvement[] {
-  const { kind, status, scope, createId, spaceId, audit } = article
+  const { kind, status, scope, createId, keeper, spaceId, audit } = article
   const own = kind === 'class' ? 'own class' : 'own article'
   if (status === 0 && kind === 'space article') return [{ person: drafterIn(spaceId, createId), role: kind }]
   return [
     { person: createId, role: own, state: status },
+    ...(keeper ? [{ person: keeper, role: `kept ${own}`, state: status }] : []),
     ...auditPeople(audit),
     ...(status === 2 ? findersOf(article).map(person => ({ person, role: kind, state: scope })) : []),
   ]
@@ -61,7 +66,7 @@ export class Articles {
   constructor(private readonly services: Services) {
     const { db } = services
     this.records = new Records<Article>(db, 'article', {
-      fields: ['kind', 'status', 'title', 'typeId', 'scope', 'isVideo'],
+      fields: ['kind', 'status', 'title', 'typeId', 'scope', 'isVideo', 'keeper'],
       people: peopleOf,
       place: ({ time }) => time,
       texts: ({ title, content }) => [title, textOfHtml(content)],
@@ -77,12 +82,26 @@ export class Articles {
     })
     this.told = new Records<{ userIds: string }>(db, 'article-notices')
     this.readers = new Readers(services, this.records)
+    this.inherit('智库文章', { kind: ['article', 'space article'], scope: [1, 2, 4] })
+    this.inherit('大学课程', { kind: 'class' })
     this.types = new ArticleTypes(services)
     this.likes = new Marks(services, 'article-like')
     this.collections = new Marks(services, 'article-collection')
     this.reads = new Marks(services, 'article-reading')
     this.follows = new Marks(services, 'expert-following')
     this.comments = commentsOf(services)
+  }
+
+  /** What others read gets a keeper when its author leaves, and another one when the keeper does. */
+  private inherit(name: string, where: Filter<Article>['where']) {
+    inherit(this.services, name, this.records, {
+      open: leaver => ({
+        owner: undefined,
+        any: [{ createId: leaver }, { keeper: leaver }],
+        where: { ...where, status: [1, 2, 3, 5] },
+      }),
+      give: (article, keeper) => this.records.change(article, { keeper }),
+    })
   }
 
   // ---- Lists
@@ -164,13 +183,13 @@ export class Articles {
     user: SessionUser,
     { scope, status: state, ...page }: PageQuery & { scope?: number; status: number },
   ) {
-    const people = { person: user.userId, role: 'own article', state }
+    const people = { person: user.userId, role: ownArticles, state }
     return this.shown(user, this.records.page(page, { people, where: { scope } }))
   }
 
   releaseCounts({ userId: person }: SessionUser) {
     const count = (state: number, scope?: number) =>
-      this.records.count({ people: { person, role: 'own article', state }, where: { scope } })
+      this.records.count({ people: { person, role: ownArticles, state }, where: { scope } })
     return {
       allNumber: count(2),
       privateNumber: count(2, 3),
@@ -187,7 +206,7 @@ export class Articles {
     const isOwn = author === user.userId
     const own = {
       person: author,
-      role: 'own class',
+      role: isOwn ? ['own class', 'kept own class'] : 'own class',
       state: isOwn && status === 2 && !operation ? [0, 2] : status,
     }
     const where = { isVideo: operation ? operation === 5 : undefined }
@@ -320,7 +339,7 @@ export class Articles {
     if (!this.readers.canRead(user, article)) return { ...shown, trepositoryViewBo: [], isForeign: true }
     return {
       ...shown,
-      ...((sharing || article.createId === user.userId) && this.audienceOf(article)),
+      ...((sharing || keeperOf(article) === user.userId) && this.audienceOf(article)),
       ...this.forAuthor(user, article),
       round: article.audit.round,
     }
@@ -348,10 +367,10 @@ export class Articles {
 
   /** Who has to read it, of those still here. */
   private forAuthor({ userId }: SessionUser, article: Stored<Article>) {
-    if (article.createId !== userId) return {}
+    if (keeperOf(article) !== userId) return { mayEdit: false }
     const here = (ids: string) =>
       this.services.people.accounts.ids({ where: { id: listed(ids), gone: false } }).join()
-    return { mustRead: here(article.mustRead), mustComment: here(article.mustComment) }
+    return { mayEdit: true, mustRead: here(article.mustRead), mustComment: here(article.mustComment) }
   }
 
   /**
@@ -360,7 +379,7 @@ export class Articles {
    */
   history(user: SessionUser, articleId: string) {
     const article = this.readers.publicOne(articleId) ?? this.readers.readable(user, articleId)
-    const isAuthor = article.createId === user.userId
+    const isAuthor = keeperOf(article) === user.userId
     const isAuditor = this.readers.auditorsOf(article.companyId).includes(user.userId)
     const own = { articleId, status: { from: isAuthor ? 0 : 1 } }
     const others = { articleId, status: 2, audience: audienceKey(article) }

@@ -4,7 +4,7 @@ import { askedOf, decide, newRound, replaceAuditor, type AuditDecision } from '.
 import type { Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
-import { audienceKey, everybody, listed, type Article } from './article'
+import { audienceKey, everybody, keeperOf, listed, type Article } from './article'
 import { articlesOf, type Articles } from './articles'
 import type { ArticleKind } from './kinds'
 import { checkFilled, type ArticleForm } from './requests'
@@ -287,7 +287,7 @@ export class Publishing {
   /** A batch holds for all of its articles or for none. */
   private own({ userId }: SessionUser, ids: string[]) {
     const found = this.records.named(ids)
-    if (found.length !== ids.length || found.some(({ createId }) => createId !== userId))
+    if (found.length !== ids.length || found.some(article => keeperOf(article) !== userId))
       throw new Refused('内容已删除，或不是您发布的')
     return found
   }

@@ -3,7 +3,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../answers'
 import { Records, type Stored } from '../records'
 import type { Services } from '../services'
-import { everybody, findersOf, type Article } from './article'
+import { everybody, findersOf, keeperOf, type Article } from './article'
 import { spaceRecords } from './spaces'
 
 interface Auditors {
@@ -31,7 +31,7 @@ export class Readers {
     services.access.add('article', {
       find: id => articles.get(id),
       read: (article, user) => isPublic(article) || this.canRead(user, article),
-      change: ({ createId }, { userId }) => createId === userId,
+      change: (article, { userId }) => keeperOf(article) === userId,
       comment: (article, user) => this.canRead(user, article),
       readComments: (article, user) => this.canRead(user, article),
     })
@@ -63,8 +63,9 @@ export class Readers {
     this.services.people.accounts.get(userId)?.knowledgePermissions ?? everyRight
 
   /** Its attached files. Who may neither look at them nor download them learns their names alone. */
-  filesFor(user: SessionUser, { kind, createId }: Stored<Article>, accessory: string) {
-    const isOpen = kind === 'class' || createId === user.userId || this.permissionsOf(user) & rightsToFiles
+  filesFor(user: SessionUser, article: Stored<Article>, accessory: string) {
+    const isOwn = keeperOf(article) === user.userId
+    const isOpen = article.kind === 'class' || isOwn || this.permissionsOf(user) & rightsToFiles
     if (isOpen || !accessory) return accessory
     const files = JSON.parse(accessory) as AttachmentItem[]
     return JSON.stringify(files.map(({ uid, name, type, size }) => ({ uid, name, type, size })))
@@ -74,7 +75,7 @@ export class Readers {
 
   canRead(user: SessionUser, article: Stored<Article>) {
     const { kind, status, createId, companyId, spaceId } = article
-    if (createId === user.userId) return true
+    if ([createId, keeperOf(article)].includes(user.userId)) return true
     if (kind !== 'class' && status !== 0 && this.auditorsOf(companyId).includes(user.userId)) return true
     if (status !== 2) return false
     if (kind === 'space article') return this.isNear(user, spaceId)

@@ -331,6 +331,29 @@ it('gives what waits to the next one up when the last auditor leaves', async () 
   expect(await pass(next.id, 'zhoumy')).toMatchObject({ code: 1000 })
 })
 
+it('gives what somebody wrote for others to the next one up, under the name of its author', async () => {
+  const { services, as } = await openCompany()
+  const [author, ...next] = ['sunrx', 'gaoyh', 'hejs'].map(name => services.people.called(name))
+  for (const [place, { userId }] of [author, next[0]].entries())
+    services.people.accounts.change(userId, { superiorId: next[place].userId })
+  const write = async (scope: number) =>
+    (await as('sunrx').post('/repository/v2/addRepository', formOf({ scope, typeId }))).data as string
+  const [{ child }] = (await as('sunrx').get('/repository/v2/repositoryTypeTree')).data
+  const typeId = child[0].repositoryTypeId
+  const [shared, own] = [await write(1), await write(3)]
+
+  for (const [index, keeper] of ['gaoyh', 'hejs'].entries()) {
+    await as(['sunrx', 'gaoyh'][index]).del('/sys/monitor/v1/online/logoutAndDel')
+    const { get, put, post } = as(keeper)
+    const { list } = (await post('/repository/v2/pageMyPost', { status: 1 })).data
+    expect(list).toMatchObject([{ repositoryId: shared, senderName: '孙若溪（已离职）' }])
+    expect((await get(`/repository/v2/getInfoById/${shared}/0`)).data).toMatchObject({ mayEdit: true })
+    const form = formOf({ typeId, repositoryId: shared })
+    expect((await put('/repository/v2/updRepository', form)).code).toBe(1000)
+    expect((await get(`/repository/v2/getInfoById/${own}/0`)).code).toBe(1001)
+  }
+})
+
 it('starts also where people of the samples have left', async () => {
   const { services } = await openCompany()
   services.db.exec(

@@ -46,6 +46,8 @@ export interface Article {
   mustComment?: string
   sender: string
   senderName: string
+  /** The user has written it, or keeps it since its author has left. */
+  mayEdit?: boolean
   time: string
   auditRemark?: string
   /** 0: the user has not read it. */
