@@ -1,7 +1,6 @@
 import { toRaw } from 'vue'
 import { afterNavigation, type Navigation } from '@/app/pageStack'
 import { useChatStore, type ConversationSwipeOption, type ListedConversation } from '@/stores/chat'
-import { useRootStore } from '@/stores/root'
 import type { Conversation, FriendApplications } from './client/types'
 import { currentClient } from './current'
 
@@ -32,14 +31,14 @@ let asked = 0
  * a newer list was asked for meanwhile or the chat has ended.
  */
 async function readList() {
-  const root = useRootStore()
-  if (!root.isTimSDKReady) return
+  const chat = useChatStore()
+  if (!chat.isReady) return
   const mine = ++asked
   const client = currentClient()
   const answer = await client?.getConversationList()
-  if (!answer || mine !== asked || !root.isTimSDKReady || client !== currentClient()) return
+  if (!answer || mine !== asked || !chat.isReady || client !== currentClient()) return
   const list = answer.data.conversationList
-  useChatStore().setNoReadNum(list.reduce((sum, { unreadCount }) => sum + unreadCount, 0))
+  chat.setNoReadNum(list.reduce((sum, { unreadCount }) => sum + unreadCount, 0))
   return list.map(listed)
 }
 

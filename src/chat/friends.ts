@@ -1,11 +1,10 @@
 import { shallowRef, watch } from 'vue'
-import { useRootStore } from '@/stores/root'
+import { useChatStore } from '@/stores/chat'
 import type { Friend } from './client/types'
 import { chatClient, onChat } from './current'
 
 /** The user's friends, kept current; none until the chat service has told. */
 export function useFriends() {
-  const root = useRootStore()
   const friends = shallowRef<readonly Friend[]>([])
 
   /** What was known stays when the chat service doesn't answer. */
@@ -17,7 +16,7 @@ export function useFriends() {
 
   onChat('friendListUpdated', load)
   watch(
-    () => root.isTimSDKReady,
+    () => useChatStore().isReady,
     isReady => isReady && void load(),
     { immediate: true },
   )

@@ -27,10 +27,9 @@ export function isSeen({ extras }: PushNotice) {
 
 async function announce(notice: PushNotice) {
   if (isSeen(notice) || (!isForeground() && (await putNotice(notice)))) return
-  const root = useRootStore()
+  const chat = useChatStore()
   const place = placeOf(notice)
-  for (const former of root.toastNotifierList) if (placeOf(former) === place) root.removeToastNotifier(former)
-  root.setToastNotifier(notice)
+  chat.notices = [...chat.notices.filter(former => placeOf(former) !== place), notice]
 }
 
 /** The system's notice is tapped outside the app, which needs a moment to come to the front. */
@@ -51,4 +50,4 @@ export function JPushDeleteAlias() {
   void clearNotices()
 }
 
-export const JPushSetRegistrationID = () => useRootStore().setRegisterID(registrationID())
+export const JPushSetRegistrationID = registrationID

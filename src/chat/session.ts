@@ -15,9 +15,9 @@ import { sendWaitingWithdrawals } from './withdrawals'
 
 /** Begins the chat of a session record. */
 export async function createTim(account: ImConfig, userCode = useRootStore().user?.userCode ?? '') {
-  const store = useRootStore()
+  const chat = useChatStore()
   const client = chatService.create({ SDKAppID: account.sdkAppid })
-  client.on(EVENT.SDK_READY, () => store.setTimSDKReady(true))
+  client.on(EVENT.SDK_READY, () => (chat.isReady = true))
   client.on(EVENT.CONVERSATION_LIST_UPDATED, updateConversationList)
   client.on(EVENT.CONVERSATION_READ, ({ data: id }) => dropNotices(about => noticeConversation(about) === id))
   client.on(EVENT.MESSAGE_RECALLED, ({ data }) =>
@@ -29,8 +29,7 @@ export async function createTim(account: ImConfig, userCode = useRootStore().use
   client.on(EVENT.NET_STATE_CHANGE, ({ data }) => followLine(data.state === 'connected'))
   onRouter()
   replaceClient(client)
-  store.setTimLogin(false)
-  store.setTimSDKReady(false)
+  chat.isLoggedIn = chat.isReady = false
   await reSign(account, userCode)
 }
 
@@ -73,7 +72,7 @@ export async function reSign({ userSig }: ImConfig, userID: string) {
     if (code === CODE.SIGNATURE_EXPIRED || isUnknown) await renewSession()
     return
   }
-  if (client === currentClient()) useRootStore().setTimLogin(true)
+  if (client === currentClient()) useChatStore().isLoggedIn = true
 }
 
 /** The last signature that ran out, so that a new session record is fetched only once for it. */
@@ -85,7 +84,7 @@ async function renewSession() {
   const { userSig } = store.imConfig
   if (renewed === userSig) return
   renewed = userSig
-  const answer = await getInfo(store.cid)
+  const answer = await getInfo()
   const stands = () => store.imConfig.userSig === userSig
   if (answer && stands()) return store.setBase(answer.data)
   if (answer) return

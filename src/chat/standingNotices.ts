@@ -1,7 +1,7 @@
 import { noticeConversation, noticePlace, type NoticeExtras, type PushNotice } from '@/api/records/push'
 import { clearNotices, showNotice } from '@/platform/notifications'
 import { localGet, localSave } from '@/platform/storage'
-import { useRootStore } from '@/stores/root'
+import { useChatStore } from '@/stores/chat'
 
 /** What the notices outside the app tell of, by their places. The system does not give it back. */
 const key = 'standingNotices'
@@ -39,10 +39,10 @@ export async function putNotice(notice: PushNotice) {
 
 /** Takes away the notices of what is over, outside the app and in it. */
 export function dropNotices(isOver: (about: NoticeExtras) => boolean) {
-  const root = useRootStore()
-  for (const notice of root.toastNotifierList) {
+  const chat = useChatStore()
+  for (const notice of chat.notices) {
     const about = readExtras(notice.extras)
-    if (about && isOver(about)) root.removeToastNotifier(notice)
+    if (about && isOver(about)) chat.removeNotice(notice)
   }
   const known = Object.entries(standing())
   const rest = known.filter(([, about]) => !isOver(about))

@@ -1,4 +1,3 @@
-import { updateBadgeNumber } from '@/platform/badge'
 import { defineStore } from 'pinia'
 import type { TopMsgRecord } from '@/api/records/chat'
 import type {
@@ -8,7 +7,9 @@ import type {
   Group,
   GroupMember,
 } from '@/api/records/conversations'
+import type { PushNotice } from '@/api/records/push'
 import type { KnownUser } from '@/app/candidates'
+import { updateBadgeNumber } from '@/platform/badge'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
 
@@ -33,6 +34,12 @@ const chatStore = defineStore('chat', {
     /** The open conversation: "C2C" and the user's chat account, or "GROUP" and the group's id. */
     chatId: '',
     noReadNum: 0,
+    /** The chat service has accepted the login. */
+    isLoggedIn: false,
+    /** The chat client has its data and can be asked. */
+    isReady: false,
+    /** Notices that show one after the other. */
+    notices: [] as PushNotice[],
     /** The chat has been without a connection for a moment. */
     isOffline: false,
     friendApplicationList: [] as FriendApplication[],
@@ -57,6 +64,9 @@ const chatStore = defineStore('chat', {
     knowledgeNoReadNum: 0,
   }),
   actions: {
+    removeNotice({ messageID }: { messageID: string }) {
+      this.notices = this.notices.filter(notice => notice.messageID !== messageID)
+    },
     setList(list?: ListedConversation[] | null) {
       this.conversationList = list || []
     },

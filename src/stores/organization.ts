@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { markRaw } from 'vue'
 import { getOrganizing } from '@/api/people'
 import type { OrganizationNode } from '@/api/records/people'
+import type { Candidate } from '@/app/candidates'
 import { localGet, localSave } from '@/platform/storage'
 import { pinia } from './session'
 
@@ -9,6 +10,8 @@ const organizationStore = defineStore('organization', {
   state: () => ({
     /** Replaced as a whole, never changed inside: large companies would pay for every node watched. */
     organizationList: markRaw(localGet<OrganizationNode[]>('organizationList') ?? []),
+    /** Everybody whom searches go through: colleagues and friends. */
+    candidates: markRaw([] as Candidate[]),
   }),
   actions: {
     setOrganizationListList(list: OrganizationNode[]) {

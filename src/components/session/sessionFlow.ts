@@ -24,7 +24,7 @@ export async function loadTabPage() {
 export async function beginSession(token: string) {
   const store = useRootStore()
   store.setToken(token)
-  const record = getInfo(store.cid)
+  const record = getInfo()
   // After the record's request, so that on a slow line the record comes first.
   void loadTabPage()
   void import('@/stores/organization').then(stores => stores.useOrganizationStore().fetchOrganizationList())
@@ -136,7 +136,7 @@ export function followRequests() {
 export async function renewUser() {
   const store = useRootStore()
   const { token } = store
-  const answer = token && (await getInfo(store.cid, { quiet: true }))
+  const answer = token && (await getInfo(undefined, { quiet: true }))
   if (!answer || store.token !== token || !store.base) return
   const { user, timeZone } = answer.data
   store.setBase({ ...store.base, user, timeZone })

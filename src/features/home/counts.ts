@@ -1,18 +1,19 @@
 import { ref } from 'vue'
 import { workflowTotal } from '@/api/approvals'
+import { sessionToken } from '@/api/currentSession'
 import { getEmailCount } from '@/api/email'
 import { getWorkOrderStatusNub } from '@/api/workOrder'
-import { useRootStore } from '@/stores/root'
+import { useCountsStore } from '@/stores/counts'
 
 /** Counts the user's mail, work orders and approvals for the store and the tabs' badges. */
 export function useCounts() {
-  const store = useRootStore()
+  const counts = useCountsStore()
   /** Mail and work orders together: the badge of the workbench. */
   const workbenchNumber = ref(0)
 
   async function countApprovals() {
     const count = (await workflowTotal())?.data?.count
-    if (count) store.setConversationCount({ workflow: count.waitme })
+    if (count) counts.approvals = count.waitme
   }
 
   async function countWorkbench() {
@@ -21,14 +22,14 @@ export function useCounts() {
       getWorkOrderStatusNub({ typeArray: [1, 3], showType: 5 }),
     ])
     const mailCount = Number(mail?.data || 0)
-    store.setEmailCount(mailCount)
+    counts.unreadMails = mailCount
     const { completed = 0, notStart = 0, overdue = 0, underway = 0 } = orders?.data ?? {}
     const orderCount = completed + notStart + overdue + underway
-    if (orders) store.setWorkOrderCount(orderCount)
+    if (orders) counts.workOrders = orderCount
     workbenchNumber.value = mailCount + orderCount
   }
 
-  const refreshCounts = () => store.token && Promise.all([countApprovals(), countWorkbench()])
+  const refreshCounts = () => sessionToken.value && Promise.all([countApprovals(), countWorkbench()])
 
   return { workbenchNumber, refreshCounts }
 }

@@ -2,6 +2,7 @@ import { effectScope, shallowRef, watch, type ShallowRef } from 'vue'
 import { EVENT, type ChatMessage } from '@/chat/client/types'
 import { withKeptFile } from '@/chat/client/unsentFiles'
 import { onChat } from '@/chat/current'
+import { useChatStore } from '@/stores/chat'
 import { ownGet, ownSave } from '@/stores/ownStorage'
 import { useRootStore } from '@/stores/root'
 
@@ -56,7 +57,7 @@ function follow() {
   onChat(EVENT.MESSAGE_FAILED, ({ data }) => refused(data))
   // A new session brings a new client, which says itself what it sends on.
   watch(
-    () => useRootStore().isTimLogin,
+    () => useChatStore().isLoggedIn,
     isLogin => {
       if (isLogin) return
       for (const [ID, place] of returning) if (place === 'ticked') returning.delete(ID)

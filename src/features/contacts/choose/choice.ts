@@ -6,7 +6,9 @@ import { goBack, openPage, replacePage, stack, topPage, usePage } from '@/app/pa
 import { askChat } from '@/chat/askChat'
 import { useRemarks } from '@/chat/remarks'
 import { loadGroup, loadMembers } from '@/features/groups/group'
-import type { PickedUser } from '@/stores/root'
+
+/** Someone found by a search or picked for a task; the pages that share the list say which fields they use. */
+export type PickedUser = Record<string, unknown>
 
 /** With what the pages on which people are chosen are opened. */
 export interface ChoicePurpose {

@@ -2,11 +2,9 @@ import { markRaw, watch } from 'vue'
 import { candidatesOf } from '@/app/candidates'
 import { useFriends } from '@/chat/friends'
 import { useOrganizationStore } from '@/stores/organization'
-import { useRootStore } from '@/stores/root'
 
 /** Keeps the list of colleagues and friends that the searches of the tabs go through. */
 export function useUserList() {
-  const root = useRootStore()
   const organization = useOrganizationStore()
   const friends = useFriends()
 
@@ -14,7 +12,7 @@ export function useUserList() {
   void organization.fetchOrganizationList()
   watch(
     [() => organization.organizationList, friends],
-    ([tree, known]) => root.setSerachUserList(markRaw(candidatesOf(tree, known))),
+    ([tree, known]) => (organization.candidates = markRaw(candidatesOf(tree, known))),
     { immediate: true },
   )
 }
