@@ -1,7 +1,6 @@
 import { createApp, watch } from 'vue'
 import { sessionRecord, sessionToken } from './api/currentSession'
 import App from './App.vue'
-import { followClocks } from './app/dates'
 import { entryPage, router } from './app/pageStack'
 import { addPages, listPagesBy } from './app/pageTable'
 import { pages } from './features/sign-in/pages'
@@ -10,10 +9,16 @@ import './theme.css'
 // The first screen of a new phone comes with the app: no second load before it shows.
 import './features/sign-in/SignInPage.vue'
 
-watch(() => sessionRecord.value?.timeZone, followClocks, { immediate: true, flush: 'sync' })
-
 addPages(pages)
-listPagesBy(() => import('./pages'))
+listPagesBy(() => {
+  // The sign-in page shows no times. All others come after this: they need the same file, and one of their own.
+  import('./app/dates').then(
+    ({ followClocks }) =>
+      watch(() => sessionRecord.value?.timeZone, followClocks, { immediate: true, flush: 'sync' }),
+    () => {},
+  )
+  return import('./pages')
+})
 // Beside the lists, not after them.
 if (sessionToken.value && ['/', entryPage].includes(location.pathname))
   import('./features/home/TabPage.vue').catch(() => {})
