@@ -37,6 +37,9 @@ export interface Notice extends Partial<CustomMessagePayload> {
   isQuiet?: boolean
 }
 
+/** The history reads what old notices say, since an update has taught it more of them. */
+export const noticesToRead = 'notices of the history'
+
 /** Of thousands, so many get a notice in one turn. */
 const toldAtOnce = 10
 
@@ -91,6 +94,10 @@ export class Chat {
       const [id, ...receivers] = subject.split(' ')
       const { notice } = this.db.get<{ notice: string }>('select notice from chat_notice where id = ?', id)!
       for (const to of receivers) this.notify({ ...(JSON.parse(notice) as Notice), to })
+    })
+    agenda.on(noticesToRead, place => {
+      const next = this.history.renewNotices(place)
+      if (next) agenda.afterwards(noticesToRead, next)
     })
     agenda.on('notice told', id => this.db.remove('chat_notice', { id }))
   }

@@ -138,6 +138,20 @@ export class History {
     this.db.run('alter table chat_message drop column kept')
   }
 
+  /** Reads the notices among the next 500 entries anew. Yields where to go on, or nothing at the end. */
+  renewNotices(place: string) {
+    const [thread, seq] = place ? (JSON.parse(place) as [string, number]) : ['', 0]
+    const rows = this.db.all<MessageRow>(
+      `select m.* from chat_entry e join chat_message m on m.thread = e.thread and m.seq = e.seq
+        where (e.thread, e.seq) > (?, ?) order by e.thread, e.seq limit 500`,
+      thread,
+      seq,
+    )
+    for (const row of rows) if (row.type === TYPES.CUSTOM) this.keepRow(row)
+    const last = rows.at(-1)
+    return last && JSON.stringify([last.thread, last.seq])
+  }
+
   private keptMessage(row: MessageRow): KeptMessage {
     const message = this.threads.wire(row)
     const { nick, avatar } = message

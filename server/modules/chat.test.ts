@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
+import { steps } from './chat'
 
 it('keeps a history of what was really sent, for those who may read it', async () => {
   const { services, as } = await openCompany()
@@ -60,13 +61,15 @@ it('finds messages by their kind and by what people read in them, as they are no
   const file = notice('yunPan', { fileName: '报价.docx', filePath: '/files/2.docx', fileId: '' })
   const order = notice('workOrder', { title: '量尺寸', sendType: 1 })
   const approval = notice('approval', { workflowTemplateName: '出差' })
+  const visit = notice('customVisit', { customerName: '启明医疗' })
+  const place = notice('textLink', { link: 'iosamap://viewMap?poiname=星湖街 328 号&lat=1' })
   notice('customMsgZ', { msgText: '宋佳宁置顶了消息', type: 'msgStick' })
 
   const find = async (query: Record<string, string>, who = 'hejs', toAccount = from) => {
     const { data } = await as(who).get(`/im/record/v1/list?${new URLSearchParams({ toAccount, ...query })}`)
     return data.list.map(({ id }: { id: string }) => id)
   }
-  const all = [approval, order, file, photo, link, discount, damaged]
+  const all = [place, visit, approval, order, file, photo, link, discount, damaged]
   expect(await find({})).toEqual(all)
   const kinds = ['1', '2', '3', '4', '5', '6'].map(msgType => find({ msgType }))
   expect(await Promise.all(kinds)).toEqual([
@@ -83,8 +86,16 @@ it('finds messages by their kind and by what people read in them, as they are no
     ['报价', [file]],
     ['fileName', []],
     ['量', [order]],
+    ['星湖街', [place]],
+    ['viewmap', []],
   ] as const)
     expect(await find({ msgBody })).toEqual(found)
+
+  // What earlier versions did not read in notices is found after an update.
+  services.db.exec(`update chat_entry set words = '' where kind > 4`)
+  steps['words of notices'](services)
+  await services.agenda.settle()
+  expect(await find({ msgBody: '启明' })).toEqual([visit])
 
   chat.threads.changeData(from, file, { fileName: '合同.docx' })
   chat.threads.recall(from, link)

@@ -3,6 +3,7 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { formatDate } from '../../src/app/dates'
 import { body, change, listQuery, ok, query, readJson, Refused } from '../answers'
+import { noticesToRead } from '../chat/chat'
 import { saidIn } from '../chat/entries'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
@@ -88,4 +89,5 @@ export const attach = ({ chat }: Services, server: Server) => attachChat(chat, s
 export const steps = {
   'chat samples': seedChat,
   'entries of the history': ({ chat }: Services) => chat.history.takeOver(),
+  'words of notices': ({ agenda }: Services) => agenda.afterwards(noticesToRead, ''),
 }

@@ -163,7 +163,12 @@ export const noticeKinds = {
       extendTitle,
     ],
     sent: '发来了工作流消息',
-    news: fields => [fields.extendTitle, approvalStep(fields)].filter(Boolean).join('：'),
+    news(fields) {
+      const { actionType, status, workflowTemplateName, extendTitle } = fields
+      const isGranted = actionType === 'pass' && status === '2'
+      const step = isGranted ? `你发起的【${workflowTemplateName}】已通过` : approvalStep(fields)
+      return [extendTitle, step].filter(Boolean).join('：')
+    },
     isReduced: true,
   },
   updTime: { label: '[工作流自动提醒]', about: ({ info }) => [info], isReduced: true },
