@@ -139,6 +139,19 @@ it.each([
   expect(await shared.as('linxm').post('/periodictask', task)).toMatchObject({ code: 1001, msg })
 })
 
+it('keeps one task when its form is changed after a lost answer, until it has reminded', async () => {
+  at('2025-03-05 09:00:30')
+  const { as, companies } = await open()
+  const lin = as('linxm')
+  const form = lin.lossyForm()
+  const save = (task: object) => form.post('/periodictask', { ...task, remindedCompanies: companies })
+  for (const content of ['写周报', '写周报和总结']) await save({ ...weekly, content })
+  const { list } = (await lin.get('/periodictask/list?title=写周报')).data
+  expect(list.map(({ content }: { content: string }) => content)).toEqual(['写周报和总结'])
+  await save({ ...once, content: '马上提醒' })
+  expect((await save(weekly)).code).toBe(1001)
+})
+
 it('writes text messages on the console of this machine alone', async () => {
   at('2025-03-05 09:00:30')
   const log = vi.spyOn(console, 'log').mockImplementation(() => {})

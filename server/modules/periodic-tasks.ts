@@ -18,7 +18,9 @@ export function routes(services: Services) {
       const { userId, companyId } = c.get('user')
       if (!services.people.isColleague(userId, companyId)) throw new Refused('访客不能新增周期事务')
       const form = await body(c, taskForm)
-      return change(c, () => tasks.save(c.get('user'), form))
+      return change(c, () => tasks.save(c.get('user'), form), {
+        again: id => tasks.saveAgain(c.get('user'), form, id),
+      })
     })
     .put('/periodictask', async c => {
       const { periodicTaskId, ...form } = await body(c, changedTask)

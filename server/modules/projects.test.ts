@@ -67,7 +67,15 @@ async function openOnThursday() {
           .map(({ title, type }) => `${title} ${type}`),
     }
   }
-  return { user, idOf, step, company, services, wait: (days: number) => (now += days * 24 * 3600_000) }
+  return {
+    user,
+    idOf,
+    step,
+    project,
+    company,
+    services,
+    wait: (days: number) => (now += days * 24 * 3600_000),
+  }
 }
 
 const file = JSON.stringify([{ uid: 1, name: '验收.pdf', url: `/files/${'a'.repeat(32)}.pdf`, type: 'pdf' }])
@@ -157,6 +165,26 @@ it('begins the review anew with each edit, and takes no decision on what the rev
   expect(await zhou.decide(id, 3, '金额过高')).toBe(1000)
   expect((await chen.open(id)).status).toBe(3)
   expect((await chen.edit(id, '又一份')).code).toBe(1001)
+})
+
+it('keeps one project and one report when their forms are changed after a lost answer', async () => {
+  const { user, project } = await openOnThursday()
+  const [chen, lin, zhao] = ['chenyn', 'linxm', 'zhaozx'].map(user)
+  const form = chen.lossyForm()
+  const post = (title: string, more = {}) => form.post('/target-plan/v1/addTargetPlan', project(title, more))
+  const { data: id } = await post('换服务器', { reviewers: [] })
+  await post('换两台服务器', { reviewers: [] })
+  expect((await chen.list({ title: '服务器' })).map(({ title }) => title)).toEqual(['换两台服务器'])
+
+  const report = zhao.lossyForm()
+  const [{ targetPlanDetailId }] = (await chen.open(id)).targetPlanDetailInfoVos
+  for (const expenditure of [100, 250]) {
+    const progress = { targetPlanDetailId, schedule: 30, detail: '已下单', planDetailBill: [{ expenditure }] }
+    await report.put('/target-plan/v1/updDetailStatus', progress)
+  }
+  expect((await chen.open(id)).expenditure).toBe(250)
+  expect(await post('换三台服务器')).toMatchObject({ code: 1001 })
+  expect((await lin.list({ title: '服务器' })).length).toBe(0)
 })
 
 it('tells the creator in words why a project was rejected or cancelled', async () => {

@@ -66,7 +66,9 @@ export function routes(services: Services) {
     )
     .post('/target-plan/v1/addTargetPlan', async c => {
       const form = await body(c, project)
-      return change(c, () => projects.save(c.get('user'), form))
+      return change(c, () => projects.save(c.get('user'), form), {
+        again: id => projects.saveAgain(c.get('user'), form, id),
+      })
     })
     .put('/target-plan/v1/updTargetPlan', async c => {
       const { targetPlanId, ...form } = await body(c, changedProject)
@@ -81,7 +83,9 @@ export function routes(services: Services) {
     )
     .put('/target-plan/v1/updDetailStatus', async c => {
       const form = await body(c, report)
-      return change(c, () => projects.report(c.get('user'), form))
+      return change(c, () => projects.report(c.get('user'), form), {
+        again: id => projects.reportAgain(c.get('user'), form, id),
+      })
     })
 }
 

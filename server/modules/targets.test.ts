@@ -298,3 +298,38 @@ it('has progress checked by the superior of whoever has left', async () => {
   ])
   expect(astray(root)).toEqual([])
 })
+
+it('keeps one target, one part and one report when their forms are changed after a lost answer', async () => {
+  const adding = chen.lossyForm()
+  const addRoot = (title: string) =>
+    adding.post('/targetplanv2/targetplan', form(title, 'chenyn', { isNeedCheck: 1 }))
+  await addRoot('续约')
+  const { data: root } = await addRoot('全年续约')
+  expect((await list(chen)).flatMap(({ title }) => (title.includes('续约') ? title : []))).toEqual([
+    '全年续约',
+  ])
+
+  const loaded = await open(chen, root)
+  const changing = chen.lossyForm()
+  for (const title of ['华东', '华南']) {
+    const changed = { ...loaded, subTargetPlans: [form(title, 'zhaozx')], loaded }
+    expect((await changing.put('/targetplanv2/targetplan', changed)).code).toBe(1000)
+  }
+  const [part, ...others] = (await open(chen, root)).subTargetPlans
+  expect([part.title, others]).toEqual(['华南', []])
+
+  const reporter = (asker: Asker, targetPlanId: string) => {
+    const reporting = asker.lossyForm()
+    return (doneTargetAmout: number) =>
+      reporting.post('/targetplanv2/executeRecord', { targetPlanId, doneTargetAmout })
+  }
+  const [own, checked] = [reporter(chen, root), reporter(zhao, part.targetPlanId)]
+  for (const amount of [30, 40]) await own(amount)
+  for (const amount of [5, 6]) await checked(amount)
+  const [record] = await progressOf(chen, part.targetPlanId)
+  await check(chen, record, 2)
+  expect((await checked(7)).code).toBe(1001)
+  expect(await open(chen, root)).toMatchObject({ totalFinishAmount: 46 })
+  expect((await addRoot('续约')).code).toBe(1001)
+  expect(astray(root)).toEqual([])
+})

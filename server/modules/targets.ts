@@ -22,11 +22,23 @@ export function routes(services: Services) {
     .get('/targetplanv2/targetplan/:id', c => ok(c, targets.get(c.get('user'), c.req.param('id'))))
     .post('/targetplanv2/targetplan', async c => {
       const form = await body(c, newTarget)
-      return change(c, () => targets.add(c.get('user'), form))
+      const user = c.get('user')
+      return change(c, () => targets.add(user, form), {
+        again(id) {
+          targets.takeBack(user, [id])
+          return targets.add(user, form)
+        },
+      })
     })
     .put('/targetplanv2/targetplan', async c => {
       const form = await body(c, changedTarget)
-      return change(c, () => targets.change(c.get('user'), form))
+      const user = c.get('user')
+      return change(c, () => targets.change(user, form), {
+        again(newParts) {
+          targets.takeBack(user, newParts)
+          return targets.change(user, form)
+        },
+      })
     })
     .put('/targetplanv2/targetplan/cancel', async c => {
       const { targetPlanId } = await body(c, z.object({ targetPlanId: id }))
@@ -37,7 +49,9 @@ export function routes(services: Services) {
     )
     .post('/targetplanv2/executeRecord', async c => {
       const form = await body(c, progress)
-      return change(c, () => targets.report(c.get('user'), form))
+      return change(c, () => targets.report(c.get('user'), form), {
+        again: id => targets.reportAgain(c.get('user'), form, id),
+      })
     })
     .put('/targetplanv2/executeRecord/check', async c => {
       const { targetPlanExecuteRecordId, status } = await body(c, check)

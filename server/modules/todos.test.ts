@@ -23,8 +23,8 @@ async function openTodos() {
       /** The task with this content, as a list shows it. */
       task: async (content = '写发布说明') => (await list({ content }))[0],
       hints: () => noticesTo(services, userName).flatMap(({ hint }) => hint ?? []),
-      add: (to: string[], more: object = {}) =>
-        api.post('/todos/v1/add', {
+      add: (to: string[], more: object = {}, { post } = api) =>
+        post('/todos/v1/add', {
           content: '写发布说明',
           sender: idOf(userName),
           reciever: to.map(idOf).join(),
@@ -266,6 +266,20 @@ it('lets the AI helper for work orders find them, for their people alone', async
     )
   expect(await found('chenyn')).toContain('写发布说明')
   expect(await found('wujj')).not.toContain('写发布说明')
+})
+
+it('keeps one to-do when its form is changed after a lost answer, until somebody has begun', async () => {
+  const { phone } = await openTodos()
+  const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
+  const form = { ...lin, ...lin.lossyForm() }
+  await lin.add(['chenyn'], {}, form)
+  const { data: jobId } = await lin.add(['wujj'], { content: '写发布说明和公告' }, form)
+  expect((await lin.list({ content: '写发布说明' })).map(({ content }) => content)).toEqual([
+    '写发布说明和公告',
+  ])
+  expect(await chen.task()).toBeUndefined()
+  await wu.report(jobId, 10)
+  expect(await lin.add(['wujj'], {}, form)).toMatchObject({ code: 1001 })
 })
 
 it('leaves the open to-dos of who has left to the next one up', async () => {

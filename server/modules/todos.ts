@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
 import { chipOf } from '../../src/features/todos/states'
-import { body, change, checked, ok, okText, Refused, withField } from '../answers'
+import { body, change, checked, ok, okText, Refused, savedAlready, withField } from '../answers'
 import { commentsOf } from '../comments'
 import { batch } from '../fields'
 import { inherit } from '../leavers'
@@ -52,7 +52,7 @@ export function routes(services: Services) {
       if (task.sender !== user.userId && !approvals.broughtTodo(user.userId, task.sender))
         throw new Refused('您不能以他人名义创建待办')
       if (task.demandStartTime > task.demandEndTime) throw new Refused('开始时间大于结束时间')
-      return change(c, () => tasks.add(user, task))
+      return change(c, () => tasks.add(user, task), { again: id => tasks.addAgain(user, id, task) })
     })
     .post('/todos/v1/agencyJobMergeList', async c =>
       okText(c, await tasks.page(c.get('user'), await body(c, search))),
@@ -88,7 +88,11 @@ export function routes(services: Services) {
     })
     .post('/todos/v1/remind', async c => {
       const { jobId, desc } = await body(c, reminder)
-      return change(c, () => tasks.remind(c.get('user'), jobId, desc))
+      return change(c, () => tasks.remind(c.get('user'), jobId, desc), {
+        again() {
+          throw savedAlready()
+        },
+      })
     })
     .delete('/todos/v1/remove/:ids', c =>
       change(c, () => tasks.remove(c.get('user'), checked(c.req.param('ids'), batch))),

@@ -5,7 +5,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { hour, momentOf } from '../../src/app/moments'
 import { isAdministrator } from '../../src/app/organization'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { newId, Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { isLoopback } from '../settings'
@@ -146,6 +146,12 @@ export class PeriodicTasks {
     if (!task.reminded.length) throw nobody()
     if (form.executeMethod === 2 && !task.executeNumber) throw new Refused('请输入执行次数')
     return this.store(user, task, former)
+  }
+
+  /** A new one whose form comes again with another text, since the answer got lost. */
+  saveAgain(user: SessionUser, form: TaskForm, id: string) {
+    if (this.get(user, id).runs) throw savedAlready()
+    return this.save(user, form, id)
   }
 
   /** Those that are part of the company: people may have left since they were chosen. */

@@ -31,7 +31,7 @@ export interface Project extends Goal, Pick<ProjectPlan, 'qualityScore' | 'speed
 }
 
 /** One person's part of a project, with the sums of what was reported on it. */
-export interface Step extends StepForm, PlanSums {
+export interface Step extends Omit<StepForm, 'key'>, PlanSums {
   projectId: string
   schedule: number
   /** Of the project: lists of steps go by them. */

@@ -11,7 +11,7 @@ import {
   type ProjectAction,
 } from '../../src/features/projects/rules'
 import type { Access } from '../access'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { decide, newRound, replaceAuditor, type Audit } from '../audit'
 import type { Base } from '../base'
 import type { Chat } from '../chat/chat'
@@ -144,10 +144,26 @@ export class Projects {
   }
 
   /** Keeps a new project, or one anew: its steps are replaced and its review begins again. */
-  save(me: SessionUser, { planUsers, planDetails, ...form }: ProjectForm, id?: string) {
-    const { userId, companyId } = me
+  save(me: SessionUser, form: ProjectForm, id?: string) {
     const former = id ? this.find(me, id) : undefined
     if (former) this.allow(me, former, '编辑')
+    return this.keep(me, form, former)
+  }
+
+  /** A new one whose form comes again with another text, since the answer got lost. */
+  saveAgain(me: SessionUser, form: ProjectForm, id: string) {
+    const former = this.records.get(id)
+    const isUsed =
+      !former ||
+      former.status > 4 ||
+      former.audit.entries.some(({ decision }) => decision) ||
+      this.reports.count({ where: { projectId: id } })
+    if (isUsed) throw savedAlready()
+    return this.keep(me, form, former)
+  }
+
+  private keep(me: SessionUser, { planUsers, planDetails, ...form }: ProjectForm, former?: Stored<Project>) {
+    const { userId, companyId } = me
     const inRole = (role: number) => [
       ...new Set(planUsers.filter(({ userType }) => userType === role).map(({ userId }) => userId)),
     ]
@@ -163,13 +179,15 @@ export class Projects {
 
     const audit = newRound({ rule: 'in turn', auditors, copies }, former?.audit)
     const status = statusAfter(audit)
-    const projectId = id ?? newId()
+    const projectId = former?.id ?? newId()
     const origin = { company: companyId, owner: userId, at: this.services.now() }
     for (const step of former ? this.stepsOf(former.id) : []) this.steps.remove(step.id)
-    for (const step of planDetails) {
+    for (const [index, { key, ...step }] of planDetails.entries()) {
       const { title, targetType } = form
       const start = { projectId, title, targetType, projectStatus: status, schedule: 0, ...addUp([]) }
-      this.steps.insert({ ...step, ...start }, origin)
+      const stepId = key && !this.steps.get(key) ? key : newId()
+      // They stay in this order.
+      this.steps.insert({ ...step, ...start }, { ...origin, at: origin.at + index }, stepId)
     }
     const fields = { ...form, managers, audit, status }
     const project = former
@@ -232,13 +250,27 @@ export class Projects {
     const problem = reportProblem({ ...form, schedule, files: form.fileUrl ? 1 : 0 })
     if (problem) throw new Refused(problem)
     const { id: projectId, companyId: company } = project
-    this.reports.insert(
+    const { id } = this.reports.insert(
       { ...form, schedule, bills, stepId, projectId },
       { company, owner: me.userId, at: this.services.now() },
     )
     this.steps.change(stepId, { schedule, ...addUp([step, ...bills]) })
     const status = this.stepsOf(projectId).every(({ schedule }) => schedule === 100) ? 6 : 4
     if (status !== project.status) this.setStatus(project, status)
+    return id
+  }
+
+  /** The same form with another text, since the answer got lost. */
+  reportAgain(me: SessionUser, form: ReportForm, id: string) {
+    const stepId = this.reports.get(id)?.stepId
+    const project = this.records.get(this.steps.get(stepId ?? '')?.projectId ?? '')
+    if (!stepId || !project || project.status === 7) throw savedAlready()
+    this.reports.remove(id)
+    const others = this.reports.list({ where: { stepId } })
+    const sums = addUp(others.flatMap(({ bills }) => bills))
+    this.steps.change(stepId, { schedule: others[0]?.schedule ?? 0, ...sums })
+    if (project.status === 6) this.setStatus(project, 4)
+    return this.report(me, form)
   }
 
   private concern(user: SessionUser, operation: Search['operation'] = 1): Filter<Project> {

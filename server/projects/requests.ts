@@ -11,6 +11,8 @@ const period = { startTime: moment, endTime: moment }
 
 const step = z.object({
   ...period,
+  /** By it the phone knows the step again: two people may change a project at once. */
+  key: idOrNone,
   assignStaff: id,
   detailedPlan: filled(5000),
   fileUrl: files,

@@ -19,7 +19,7 @@ import {
   totalsOf,
   type Counted,
 } from '../../src/features/targets/treeFields'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
@@ -302,9 +302,20 @@ export class Targets {
     return id
   }
 
+  /** Takes back what a form has saved, which comes again with another text since the answer got lost. */
+  takeBack({ userId }: SessionUser, ids: string[]) {
+    const tree = this.records.named(ids.flatMap(id => this.withBelow(id)))
+    const isUsed =
+      !ids.every(id => tree.some(target => target.id === id)) ||
+      tree.some(({ createId }) => createId !== userId) ||
+      this.progress.count({ where: { targetPlanId: tree.map(({ id }) => id) } })
+    if (isUsed) throw savedAlready()
+    for (const id of ids) this.remove(id)
+  }
+
   /**
    * Two people may have the same tree open: only what a form has changed is changed, and only what was removed there
-   * goes.
+   * goes. Yields the ids of the new parts.
    */
   change(user: SessionUser, { targetPlanId: parentId, loaded, subTargetPlans, ...form }: ChangedTarget) {
     const target = this.allowed(user, parentId, '编辑')
@@ -348,6 +359,7 @@ export class Targets {
       'target to remove',
       removed.map(({ id }) => id),
     )
+    return saved.flatMap(({ id, createdAt }) => (createdAt ? id : []))
   }
 
   private saveParts(parts: SavedPart[]) {
@@ -458,6 +470,23 @@ export class Targets {
     if (isPassed) this.pass(target, record)
     else this.tell(checkUserId, target, 2)
     return record.id
+  }
+
+  /** The same form with another text, since the answer got lost. */
+  reportAgain(user: SessionUser, form: ProgressForm, id: string) {
+    const record = this.progress.get(id)
+    const target = this.records.get(record?.targetPlanId ?? '')
+    const isChecked = record?.status === 2 && target?.isNeedCheck === 2 && record.checkUserId !== user.userId
+    if (!target || !record || record.status === 3 || isChecked) throw savedAlready()
+    const { doneTargetAmout, doneRatioTargetAmount } = record
+    if (record.status === 2)
+      this.pass(target, {
+        ...record,
+        doneTargetAmout: -doneTargetAmout,
+        doneRatioTargetAmount: -Number(doneRatioTargetAmount),
+      })
+    this.progress.remove(id)
+    return this.report(user, form)
   }
 
   private pass(target: Stored<Target>, { doneTargetAmout, doneRatioTargetAmount }: Progress) {

@@ -3,7 +3,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { partsOfCode } from '../../src/app/organization'
 import { breathe } from '../../src/app/timing'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { grouped } from '../people'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import type { Services } from '../services'
@@ -213,6 +213,14 @@ export class Tasks {
     return kept.jobs[0].id
   }
 
+  /** Its form comes again with another text, since the answer got lost. */
+  addAgain(user: SessionUser, firstJob: string, task: NewTask) {
+    const former = this.find(firstJob)
+    if (!former || former.jobs.some(({ status, schedule }) => status > 1 || schedule)) throw savedAlready()
+    this.drop(former.id)
+    return this.add(user, task)
+  }
+
   keep(company: string, { sender, recievers, voucher, ...content }: NewTask) {
     const id = newId()
     const jobs = newJobs(id, 0, recievers)
@@ -342,11 +350,13 @@ export class Tasks {
       if (task.jobs.some(job => job.schedule > 0 && !jobs.includes(job)))
         throw new Refused('相关负责人已有进度，无法删除！')
       if (jobs.length) this.save(task, { jobs })
-      else {
-        this.records.remove(taskId)
-        this.services.agenda.set('task overdue', taskId)
-      }
+      else this.drop(taskId)
     }
+  }
+
+  private drop(taskId: string) {
+    this.records.remove(taskId)
+    this.services.agenda.set('task overdue', taskId)
   }
 
   // ---- Reminders
@@ -379,5 +389,6 @@ export class Tasks {
     if (job.status === 6) throw new Refused('工单已复核')
     if (this.services.people.accounts.get(job.reciever)?.gone) throw new Refused('负责人已离职')
     this.news.tell(job.reciever, task, job, { type: 2, hint: '请尽快处理工单', desc })
+    return jobId
   }
 }

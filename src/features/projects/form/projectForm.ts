@@ -11,13 +11,13 @@ export const PlanDetails = () => ({
   assignStaff: '',
   fileUrl: [] as AttachmentItem[],
   detailedPlan: '',
-  advanceSpending: '' as number | string,
-  advanceIncome: '' as number | string,
+  advanceSpending: '',
+  advanceIncome: '',
   unit: '' as number | '',
   startTime: '',
   endTime: '',
-  frequency: 1 as number | string,
-  weights: 100 as number | string,
+  frequency: '1',
+  weights: '100',
   performanceTargets: 0,
 })
 export type PlanDetails = ReturnType<typeof PlanDetails>
@@ -56,12 +56,12 @@ const stepToForm = (step: ProjectSubPlan, isHere: (userId: string) => boolean): 
   fileUrl: attachmentsOf(step.fileUrl),
   detailedPlan: step.detailedPlan,
   // Typed before a 0, 25 would become 250.
-  advanceSpending: step.advanceSpending || '',
-  advanceIncome: step.advanceIncome || '',
+  advanceSpending: String(step.advanceSpending || ''),
+  advanceIncome: String(step.advanceIncome || ''),
   unit: step.unit,
   ...daysOf(step),
-  frequency: step.frequency,
-  weights: step.weights,
+  frequency: String(step.frequency),
+  weights: String(step.weights),
   performanceTargets: step.performanceTargets,
 })
 
