@@ -61,6 +61,7 @@ it.each([
     '<p style="background-color: red; background-image: url(//x)">x</p>',
     '<p style="background-color: red;">x</p>',
   ],
+  ['<p style="border-image: var(--none, u\\72l(//x)); color: red">x</p>', '<p style="color: red;">x</p>'],
   ['<p style="margin-top: -900px">x</p>', '<p>x</p>'],
   ['<p class="van-overlay" id="app">x</p>', '<p>x</p>'],
 ])('the text stays in its place: %s', (html, clean) => expect(cleanHtml(html)).toBe(clean))

@@ -1,6 +1,6 @@
 import DOMPurify from 'dompurify'
 import { fileAddress, isStoredFile, sessionPrefix } from '@/components/files/attachments'
-import { cleanStyles } from './cleanStyles'
+import { cleanStyles, mayLoad } from './cleanStyles'
 import { looksOfAttributes, shownAttributes, shownLooks, shownTags } from './shownFormats'
 import { webAddress } from './webAddress'
 
@@ -17,9 +17,11 @@ purify.addHook('beforeSanitizeAttributes', node => {
 purify.addHook('afterSanitizeAttributes', node => {
   if (!(node instanceof HTMLElement)) return
   if (node instanceof HTMLStyleElement) node.textContent = cleanStyles(node.textContent)
-  for (const name of Array.from(node.style))
-    if (!shownLooks.test(name) || /url\(|expression|^-|\s-\d/i.test(node.style.getPropertyValue(name)))
+  for (const name of Array.from(node.style)) {
+    const value = node.style.getPropertyValue(name)
+    if (!shownLooks.test(name) || mayLoad(value) || /expression|^-|\s-\d/i.test(value))
       node.style.removeProperty(name)
+  }
   // What the browser did not understand goes too.
   if (node.style.cssText) node.setAttribute('style', node.style.cssText)
   else node.removeAttribute('style')

@@ -8,10 +8,11 @@ const keptRules: number[] = [
 ]
 
 /**
- * Values that may name an address. Where a browser keeps a value as it was written, such as those with variables, a
- * "\" can hide the name of a function.
+ * Whether a value may name an address. Where a browser keeps one as it was written, such as those with variables, a
+ * "\" can hide the name of a function, and the parts of a shorthand have no value of their own.
  */
-const mayLoad = /(url|src|image|image-set|cross-fade|var|env|attr|if)\(|\\/i
+export const mayLoad = (value: string) =>
+  !value || /(url|src|image|image-set|cross-fade|var|env|attr|if)\(|\\/i.test(value)
 
 type Rules = Pick<CSSStyleSheet, 'cssRules' | 'deleteRule'>
 
@@ -23,9 +24,8 @@ function clean(rules: Rules) {
       continue
     }
     for (const name of Array.from(rule.style ?? [])) {
-      const value = rule.style!.getPropertyValue(name)
-      // Part of a shorthand with a variable, it has none.
-      if (!value || name.startsWith('--') || mayLoad.test(value)) rule.style!.removeProperty(name)
+      if (name.startsWith('--') || mayLoad(rule.style!.getPropertyValue(name)))
+        rule.style!.removeProperty(name)
     }
     if (rule.cssRules) clean(rule as Rules)
   }
