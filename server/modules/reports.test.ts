@@ -27,8 +27,8 @@ async function openOnThursday() {
     return {
       ...phone,
       userId: services.people.called(userName).userId,
-      add: async (title: string, more: object = {}) =>
-        phone.post('/report-logic/report/v1/add', report(title, more)),
+      add: async (title: string, more: object = {}, { post } = phone as Pick<typeof phone, 'post'>) =>
+        post('/report-logic/report/v1/add', report(title, more)),
       edit: (id: string, title: string, more: object = {}) =>
         phone.put('/report-logic/report/v1/edit', { id, ...report(title, more) }),
       open: (id: string) => phone.get(`/report-logic/report/v1/getInfo/${id}`),
@@ -98,6 +98,20 @@ it('keeps drafts to their writer, and what was submitted as it is', async () => 
     ['晨会纪要整理', '2025-03-06 10:00:00'],
   ])
   expect((await chen.edit(id, '支付联调再改')).msg).toBe('该汇报已提交，不能再修改')
+})
+
+it('stands once, with the last text, when answers get lost, until somebody has read it', async () => {
+  const { user } = await openOnThursday()
+  const [chen, lin] = [user('chenyn'), user('linxm')]
+  const saving = chen.lossyForm()
+  const { data: id } = await chen.add('支付联调', { operation: 1 }, saving)
+  await chen.add('支付联调完成', {}, saving)
+  await chen.add('支付联调全部完成', {}, saving)
+  const written = { selUser: [chen.userId], startTime: '2025-03-06' }
+  expect(await lin.list(written)).toMatchObject([{ id, title: '支付联调全部完成' }])
+  expect(await chen.list({ operation: 2 })).toEqual([])
+  await lin.open(id)
+  expect(await chen.add('支付联调', {}, saving)).toMatchObject({ msg: '刚才已提交成功，请返回列表查看' })
 })
 
 it.each<[string, object, number]>([

@@ -29,11 +29,15 @@ export function routes(services: Services) {
     .post('/report-logic/report/v1/defaultData', c => ok(c, reports.defaults(c.get('user'))))
     .post('/report-logic/report/v1/add', async c => {
       const form = await body(c, report)
-      return change(c, () => reports.save(c.get('user'), form))
+      return change(c, () => reports.save(c.get('user'), form), {
+        again: id => reports.revise(c.get('user'), form, id),
+      })
     })
     .put('/report-logic/report/v1/edit', async c => {
       const { id, ...form } = await body(c, changedReport)
-      return change(c, () => reports.save(c.get('user'), form, id))
+      return change(c, () => reports.save(c.get('user'), form, id), {
+        again: () => reports.revise(c.get('user'), form, id),
+      })
     })
     .get('/report-logic/report/v1/getInfo/:id', c => {
       const id = c.req.param('id')
@@ -55,7 +59,9 @@ export function routes(services: Services) {
     .get('/question/form/getQuestionForm/:id', c => ok(c, questions.get(c.get('user'), c.req.param('id'))))
     .post('/question/form/result/submit', async c => {
       const { questionFormId, questionFormResultDetailList } = await body(c, filledForm)
-      return change(c, () => questions.submit(c.get('user'), questionFormId, questionFormResultDetailList))
+      const submit = (former?: string) =>
+        questions.submit(c.get('user'), questionFormId, questionFormResultDetailList, former)
+      return change(c, () => submit(), { again: submit })
     })
     .get('/question/reslut/getQuestionFormPageResult', c => {
       const user = c.get('user')

@@ -77,11 +77,12 @@ export class Questions {
     ),
   })
 
-  /** Keeps the answers to a form. They come as JSON text. */
+  /** Keeps the answers to a form, or in place of `former` ones. They come as JSON text. */
   submit(
     user: SessionUser,
     questionFormId: string,
     given: { questionFormDetailId: string; result: string }[],
+    former?: string,
   ) {
     const form = this.find(user, questionFormId)
     const answers = form.questions.map((question, index) => {
@@ -94,8 +95,9 @@ export class Questions {
       if (result && !fits(question, readJson(text!))) throw new Refused(`${questionTitle}填写有误`)
       return { questionTitle, result }
     })
+    if (former) this.results.remove(former)
     const origin = { company: user.companyId, owner: user.userId, at: this.services.now() }
-    return this.results.insert({ questionFormId, answers }, origin).id
+    return this.results.insert({ questionFormId, answers }, origin, former).id
   }
 
   /** The user's own answers, the newest first. */

@@ -2,7 +2,7 @@ import type { ReportDefaults, ReportSummary, WorkReport } from '../../src/api/re
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import type { Access } from '../access'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import type { Base } from '../base'
 import type { Chat } from '../chat/chat'
 import { Comments } from '../comments'
@@ -70,11 +70,25 @@ export class Reports {
   }
 
   /** Keeps a new report, or a draft once more. Who gets it is told when it is submitted. */
-  save(writer: SessionUser, { operation, ...form }: ReportForm, draftId?: string) {
-    const { userId, companyId } = writer
+  save(writer: SessionUser, form: ReportForm, draftId?: string) {
     const draft = draftId && this.records.get(draftId)
-    if (draftId && !(draft && draft.createId === userId)) throw new Refused('该草稿已不存在')
+    if (draftId && !(draft && draft.createId === writer.userId)) throw new Refused('该草稿已不存在')
     if (draft && !draft.isDraft) throw new Refused('该汇报已提交，不能再修改')
+    return this.keep(writer, form, draftId)
+  }
+
+  /** The writer has changed the form before they heard that it was saved. What somebody has read stays. */
+  revise(writer: SessionUser, form: ReportForm, id: string) {
+    const former = this.records.get(id)
+    if (former?.createId !== writer.userId || former.openedBy.length || this.comments.count(id))
+      throw savedAlready()
+    // Its receivers have heard of it.
+    if (!former.isDraft && form.operation === 1) throw savedAlready()
+    return this.keep(writer, form, id)
+  }
+
+  private keep(writer: SessionUser, { operation, ...form }: ReportForm, formerId?: string) {
+    const { userId, companyId } = writer
     const report = {
       ...form,
       isDraft: operation === 1,
@@ -84,9 +98,9 @@ export class Reports {
     }
     return atomic(this.services.db, () => {
       // Kept anew: lists go by the age of records.
-      if (draftId) this.records.remove(draftId)
+      if (formerId) this.records.remove(formerId)
       const origin = { company: companyId, owner: userId, at: this.services.now() }
-      const kept = this.records.insert(report, origin, draftId)
+      const kept = this.records.insert(report, origin, formerId)
       if (!kept.isDraft) this.tell(kept, writer)
       return kept.id
     })
