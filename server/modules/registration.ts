@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { isAccountName, isPhoneNumber, isStrongPassword } from '../../src/features/sign-in/rules'
-import { body, change, ok, Refused } from '../answers'
+import { body, change, ok, Refused, savedAlready } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -66,7 +66,7 @@ export function openRoutes(services: Services) {
       checkNames()
       sms.check(phonenumber, form.phonenuCode, form.uuid)
       const hashed = await hashPassword(password)
-      return change(c, () => {
+      const create = () => {
         // Somebody else may have registered meanwhile.
         checkNames()
         const company = people.companies.insert(
@@ -89,10 +89,18 @@ export function openRoutes(services: Services) {
           scope,
         )
         services.steps.run(services)
+        return company.id
+      }
+      return change(c, create, {
+        again() {
+          throw savedAlready()
+        },
       })
     })
     .post('/system/company/request', async c => {
       const request = await body(c, requestForm)
-      return change(c, () => void requests.insert(request, { company: '' }))
+      return change(c, () => requests.insert(request, { company: '' }).id, {
+        again: id => void requests.change(id, request),
+      })
     })
 }
