@@ -190,6 +190,9 @@ export function withLimits<Result>(work: () => Result) {
   }
 }
 
+/** Bytes that one request changes in some records. */
+const shortInAll = 5_000_000
+
 /** Bytes of a record from which on pages shorten its long texts, and the signs that stay of each. */
 const longRecord = 20_000
 const beginning = 1000
@@ -531,6 +534,15 @@ export class Records<T extends object> {
         order by ${time.map(column => `${column} ${way}`).join()} limit ? offset ?`,
       ...[...values, size, start],
     )
+  }
+
+  /** Whether these are changed in a moment. */
+  areShort(ids: string[]) {
+    const [{ size }] = this.all<{ size: number }>(
+      'select coalesce(sum(octet_length(data)), 0) as size from records where id in (select value from json_each(?))',
+      JSON.stringify(ids),
+    )
+    return size <= shortInAll
   }
 
   private select(filter: Filter<T>, place: { start: number; size: number }) {

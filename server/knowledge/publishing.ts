@@ -14,6 +14,9 @@ const beginning = 200
 
 const ofLeaver = 'article of leaving auditor'
 const published = 'article to tell of'
+const ofBatch = 'article of a batch'
+
+const notOwn = () => new Refused('内容已删除，或不是您发布的')
 
 /** What a form says of those for whom it is. */
 type Audience = Pick<
@@ -44,6 +47,10 @@ export class Publishing {
     this.records = articles.records
     // Thousands may have to hear of it.
     services.agenda.on(published, id => this.tellOf(this.records.get(id)))
+    services.agenda.on(ofBatch, subject => {
+      const [step, id] = subject.split(' ')
+      this.steps[step as keyof typeof this.steps](id)
+    })
     services.agenda.on(ofLeaver, subject => {
       const [id, leaver] = subject.split(' ')
       const article = this.records.get(id)
@@ -59,7 +66,7 @@ export class Publishing {
     const { people, now } = this.services
     const { userId, companyId: company } = user
     if (!people.isColleague(userId, company)) throw new Refused('访客不能发布内容')
-    const former = id ? this.own(user, [id])[0] : undefined
+    const former = id ? this.own(user, id) : undefined
     if (former && former.kind !== kind) throw new Refused('该内容不存在')
 
     const isDraft = form.status === 0
@@ -284,37 +291,72 @@ export class Publishing {
 
   // ---- What authors do with their own
 
+  private own({ userId }: SessionUser, id: string) {
+    const article = this.records.get(id)
+    if (!article || keeperOf(article) !== userId) throw notOwn()
+    return article
+  }
+
   /** A batch holds for all of its articles or for none. */
-  private own({ userId }: SessionUser, ids: string[]) {
-    const found = this.records.named(ids)
-    if (found.length !== ids.length || found.some(article => keeperOf(article) !== userId))
-      throw new Refused('内容已删除，或不是您发布的')
+  private chosen({ userId }: SessionUser, ids: string[]) {
+    const found = this.records.brief(['kind', 'status'], {
+      where: { id: ids },
+      any: [{ keeper: userId }, { createId: userId, keeper: null }],
+    })
+    if (found.length !== ids.length) throw notOwn()
     return found
   }
 
+  /** What is done with each of a batch. */
+  private readonly steps = {
+    up: (id: string) => void this.records.change(id, { status: 2 }),
+    down: (id: string) => void this.records.change(id, { status: 3 }),
+    share: (id: string) => {
+      const article = this.records.get(id)
+      if (article) this.records.change(article, { scope: 1, places: article.companyId })
+    },
+    remove: (id: string) => {
+      this.records.remove(id)
+      this.articles.forget(id)
+    },
+  }
+
+  /** A hundred long ones take half a second: they follow between the requests of others. */
+  private doEach(step: keyof typeof this.steps, articles: { id: string }[]) {
+    const ids = articles.map(({ id }) => id)
+    if (this.records.areShort(ids)) ids.forEach(this.steps[step])
+    else
+      this.services.agenda.forEach(
+        ofBatch,
+        ids.map(id => `${step} ${id}`),
+      )
+  }
+
   putOnShelf(user: SessionUser, ids: string[]) {
-    const articles = this.own(user, ids)
+    const articles = this.chosen(user, ids)
     if (articles.some(({ status }) => status !== 3)) throw new Refused('只有已下架的内容可以上架')
-    for (const article of articles) this.records.change(article, { status: 2 })
+    this.doEach('up', articles)
   }
 
   takeOffShelf(user: SessionUser, ids: string[]) {
-    const articles = this.own(user, ids)
+    const articles = this.chosen(user, ids)
     if (articles.some(({ status }) => status !== 2)) throw new Refused('只有已上架的内容可以下架')
-    for (const article of articles) this.records.change(article, { status: 3 })
+    this.doEach('down', articles)
   }
 
   share(user: SessionUser, ids: string[]) {
-    const articles = this.own(user, ids)
+    const articles = this.chosen(user, ids)
     if (articles.some(({ status, kind }) => status === 0 || kind === 'class'))
       throw new Refused('草稿不能共享')
-    for (const article of articles)
-      if (article.kind === 'article') this.records.change(article, { scope: 1, places: article.companyId })
+    this.doEach(
+      'share',
+      articles.filter(({ kind }) => kind === 'article'),
+    )
   }
 
   /** The permissions request that follows the save of a class says the same once more. */
   setReaders(user: SessionUser, id: string, scope: 1 | 2 | 3, authorizedUser: string[]) {
-    const [article] = this.own(user, [id])
+    const article = this.own(user, id)
     if (article.kind !== 'class') throw new Refused('该内容不存在')
     if (article.status === 0) return
     const form: Audience = { status: 2, scope, authorizedUser, deptCode: [], mustRead: [], mustComment: [] }
@@ -323,10 +365,7 @@ export class Publishing {
   }
 
   remove(user: SessionUser, ids: string[]) {
-    for (const { id } of this.own(user, ids)) {
-      this.records.remove(id)
-      this.articles.forget(id)
-    }
+    this.doEach('remove', this.chosen(user, ids))
   }
 }
 
