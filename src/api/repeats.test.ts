@@ -146,3 +146,13 @@ it('keeps the mark of a form until all of it is saved, also when its text change
   ])
   expect(marks[3]).not.toContain(';')
 })
+
+it('numbers the saves of a form, also when the phone sets its clock back', async () => {
+  answer = lost
+  await asForm('clock', () => save('检查'))
+  vi.useFakeTimers({ now: Date.now() - 3600_000 })
+  await asForm('clock', () => save('检查机床'))
+  vi.useRealTimers()
+  const [first, second] = marks.map(mark => Number(mark.split(';')[2]))
+  expect(second).toBeGreaterThan(first)
+})

@@ -35,6 +35,14 @@ function digest(text: string) {
 /** The latest request of each area. */
 const latest = new Map<string, Unanswered>()
 
+/** A phone may set its clock back: what was sent later still counts as later. */
+let lastTap = (recall('app').lastTap as number | undefined) ?? 0
+function nextTap() {
+  lastTap = Math.max(Date.now(), lastTap + 1)
+  remember('app', 'lastTap', lastTap)
+  return lastTap
+}
+
 /** The forms that are being saved, with the time of the tap and how often each address was asked. */
 const forms: { id: string; sentAt: number; asked: Map<string, number> }[] = []
 
@@ -43,7 +51,7 @@ const forms: { id: string; sentAt: number; asked: Map<string, number> }[] = []
  * the form and sends it again: the server then changes what it has saved, and makes no second record.
  */
 export async function asForm<Answer>(id: string, save: () => Promise<Answer>) {
-  const form = { id, sentAt: Date.now(), asked: new Map<string, number>() }
+  const form = { id, sentAt: nextTap(), asked: new Map<string, number>() }
   forms.push(form)
   try {
     return await save()
@@ -89,7 +97,7 @@ export function markRequest(
   return {
     mark: held.mark,
     /** For the server: of a form it wants to know whether the user has changed it since, and which text is newer. */
-    header: ofForm ? [held.mark, request.replace(' ', '_'), ofForm.sentAt].join(';') : held.mark,
+    header: ofForm ? [held.mark, digest(content).replace(' ', '_'), ofForm.sentAt].join(';') : held.mark,
     /** Another one of its area has gone out since: sent again, it could undo what that one did. */
     isOvertaken: () => latest.get(area) !== held,
     begin() {

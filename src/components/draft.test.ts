@@ -22,3 +22,20 @@ it('knows what the user has changed, and what they began with, while others save
   form.value.text = 'd'
   expect(changes()).toEqual({ own: { text: 'd' }, before: { text: 'b and c' } })
 })
+
+it('saves what the user has taken back after a lost answer', async () => {
+  const form = ref({ price: 5 })
+  const { touch, send } = useDraft(form)
+  touch()
+  let stored = 5
+  const save = async (isAnswered: boolean) => {
+    stored = form.value.price
+    return isAnswered
+  }
+  const load = async () => ({ price: stored })
+  form.value.price = 50
+  await send(() => save(false), load)
+  form.value.price = 5
+  await send(() => save(true), load)
+  expect([stored, form.value.price]).toEqual([5, 5])
+})

@@ -9,7 +9,7 @@ import { deepCopy } from '@/app/values'
 import { randomId } from '@/platform/randomId'
 import { ownGet, ownSave } from '@/stores/ownStorage'
 import { ask } from './dialogs/ask'
-import { merged } from './merge'
+import { isSame, merged } from './merge'
 import { useUnsaved } from './unsaved'
 
 interface Draft<Form> {
@@ -93,7 +93,7 @@ export function useDraft<Form extends object>(
   function written() {
     const former = start ?? form.value
     const names = Object.keys(form.value) as (keyof Form)[]
-    const changed = names.filter(name => JSON.stringify(form.value[name]) !== JSON.stringify(former[name]))
+    const changed = names.filter(name => !isSame(form.value[name], former[name]))
     return Object.fromEntries(changed.map(name => [name, form.value[name]])) as Partial<Form>
   }
 
@@ -110,12 +110,17 @@ export function useDraft<Form extends object>(
    * user has, too.
    */
   function renew(record: Partial<Form>) {
+    // What was sent without an answer has arrived after all: the user has written on from there, or taken it back.
+    for (const field of Object.keys(sent) as (keyof Form)[])
+      if (start && field in record && isSame(record[field], sent[field])) {
+        start = { ...start, [field]: deepCopy(sent[field]) }
+        delete began[field]
+      }
     const { own, before } = changes()
     const clashes: unknown[] = []
     for (const field of Object.keys(own) as (keyof Form)[]) {
       if (!start || !(field in record)) continue
-      const isOwn = JSON.stringify(record[field]) === JSON.stringify(sent[field])
-      own[field] = merged(isOwn ? sent[field] : start[field], own[field], record[field], now =>
+      own[field] = merged(start[field], own[field], record[field], now =>
         clashes.push(now),
       ) as Form[keyof Form]
     }
@@ -152,7 +157,10 @@ export function useDraft<Form extends object>(
     save()
     const answer = await asForm(id, request)
     // What is written from now on is saved anew.
-    if (answer) [id, sent] = [randomId(), {}]
+    if (answer) {
+      ;[id, sent] = [randomId(), {}]
+      save()
+    }
     return answer
   }
 

@@ -3,7 +3,7 @@ type Fields = Record<string, unknown>
 /** Names an entry of a list, whatever was changed in it. */
 const ownIds = ['key', 'id', 'packageId', 'url']
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 const isRecord = (value: unknown): value is Fields =>
   !!value && typeof value === 'object' && !Array.isArray(value)
 
