@@ -1,5 +1,5 @@
 import { getImportList } from '@/api/keyItems'
-import { chatWorkOrderTotal } from './beside/workOrders'
+import { chatWorkOrderTotal } from '@/features/work-orders/beside/workOrders'
 import type { ChatSort, OpenChat, TabKey } from './openChat'
 
 export interface TopTab {

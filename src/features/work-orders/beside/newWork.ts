@@ -5,10 +5,10 @@ import { codeToId, partsOfCode, type Organization } from '@/app/organization'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
-import { changeAutoToTtext } from '../messages/voice'
-import { asHtml, type NewWork, type WorkType } from '@/features/work-orders/form/newWork'
-import type { OpenChat } from '../openChat'
-import { importText } from './keyItems'
+import { titleOf } from '@/features/chat/messages/titleOf'
+import { changeAutoToTtext } from '@/features/chat/messages/voice'
+import type { OpenChat } from '@/features/chat/openChat'
+import { asHtml, type NewWork, type WorkType } from '../form/newWork'
 
 type People = Pick<OpenChat, 'isGroup' | 'members' | 'to' | 'conversation'>
 
@@ -67,7 +67,7 @@ const voiceTitle = 5
 
 /** Makes a work order, a flash note or a question of a message. What was said is written down first. */
 export async function createAgencys(message: ChatMessage, chat: OpenChat, type: WorkType) {
-  if (message.type !== TYPES.SOUND) return startWork(chat, { type, title: importText(message) })
+  if (message.type !== TYPES.SOUND) return startWork(chat, { type, title: titleOf(message) })
   void showLoading()
   const text = await changeAutoToTtext(message).finally(hideLoading)
   startWork(chat, {

@@ -1,24 +1,18 @@
 import { ownLabel } from '@/api/keyItems'
 import type { EmphasisForm } from '@/api/records/keyItems'
 import { showOver } from '@/app/overlay'
-import { TYPES, type ChatMessage } from '@/chat/client/types'
-import { aboutNotice } from '@/chat/noticeKinds'
-import type { OpenChat } from '../openChat'
-import { countTab } from '../topTabs'
+import type { ChatMessage } from '@/chat/client/types'
 import AddKeyItem from '@/components/keyItems/AddKeyItem.vue'
-
-/** What is made of a message begins with its text, or with what a notice is about. */
-export function importText(message: ChatMessage) {
-  if (message.type === TYPES.TEXT) return message.payload.text
-  return message.type === TYPES.CUSTOM ? (aboutNotice(message.payload)[0] ?? '') : ''
-}
+import { titleOf } from '@/features/chat/messages/titleOf'
+import type { OpenChat } from '@/features/chat/openChat'
+import { countTab } from '@/features/chat/topTabs'
 
 /** Lets the user keep a message as something important. */
 export function createImport(message: ChatMessage, chat: OpenChat) {
   const item: EmphasisForm = {
     businessId: null,
     type: 1,
-    content: importText(message),
+    content: titleOf(message),
     description: '',
     isTop: 0,
     label: ownLabel,

@@ -3,7 +3,7 @@ import { getWorkOrderStatusNub } from '@/api/workOrder'
 import { codeToId, partsOfCode } from '@/app/organization'
 import { useOrganizationStore } from '@/stores/organization'
 import { useRootStore } from '@/stores/root'
-import type { OpenChat } from '../openChat'
+import type { OpenChat } from '@/features/chat/openChat'
 
 /** What the work orders beside a chat are asked with. */
 export const SearchForm = (status: number | '' = 1, hasCooperativeFile: number | '' = '') => ({

@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import type { Organization } from '@/app/organization'
 import { TYPES, type ChatMessage, type GroupMember } from '@/chat/client/types'
-import { importText } from './keyItems'
+import { titleOf } from '@/features/chat/messages/titleOf'
 import { principalsOf } from './newWork'
 
 const person = (id: string) => ({ id, code: `CG-${id}`, name: id, type: 3 })
@@ -36,5 +36,5 @@ it.each([
   ['toString', {}, ''],
 ])('keeps of a notice "%s" its text', (description, data, text) => {
   const payload = { description, data: JSON.stringify(data), extension: '' }
-  expect(importText({ type: TYPES.CUSTOM, payload } as ChatMessage)).toBe(text)
+  expect(titleOf({ type: TYPES.CUSTOM, payload } as ChatMessage)).toBe(text)
 })
