@@ -1,9 +1,10 @@
 import type { CrmAuditNode, CrmAuditStatus, CrmBadge } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { decide, newlyAsked, newRound, replaceAuditor, stateOf, type Audit, type AuditState } from '../audit'
 import type { Base } from '../base'
 import type { Chat } from '../chat/chat'
+import { inherit } from '../leavers'
 import type { People } from '../people'
 import { Records, type Filter, type Involvement, type Stored } from '../records'
 import type { Services } from '../services'
@@ -12,6 +13,8 @@ import type { Services } from '../services'
 export interface Audited {
   audit: Audit
   auditStatus: CrmAuditStatus
+  /** Who goes on with it since its maker has left. Figures count it as the maker's. */
+  keeper?: string
 }
 
 /** Who audits the records of a kind in a company, by their posts. Without an entry nobody does. */
@@ -62,8 +65,28 @@ export const auditorRecords = ({ db }: Pick<Base, 'db'>) =>
   new Records<Auditors>(db, 'crm-auditors', { fields: ['kind'] })
 
 /** Whose record it is, for lists and counts: `people` names them in this role. */
-export const responsible = (person: string): Involvement[] =>
-  person ? [{ person, role: 'responsible' }] : []
+export const responsible = (...people: (string | undefined)[]): Involvement[] =>
+  [...new Set(people)].flatMap(person => (person ? { person, role: 'responsible' } : []))
+
+/** What is open of someone who leaves gets a keeper, and another one when the keeper leaves. */
+export const keepOpen = <T extends Audited>(
+  services: Services,
+  name: string,
+  records: Records<T>,
+  open: Filter<T>['where'],
+  responsibleFor: (record: Stored<T>) => string,
+) =>
+  inherit(services, name, records, {
+    open: leaver => ({
+      owner: undefined,
+      people: { person: leaver, role: 'responsible' },
+      where: open,
+    }),
+    give(record) {
+      const keeper = services.people.successorOf(record.keeper ?? responsibleFor(record))
+      records.change(record.id, { keeper } as Partial<T>)
+    },
+  })
 
 interface Needs extends Base {
   people: People
@@ -109,7 +132,7 @@ export class Audits<T extends Audited> {
     const holder = people.holderOf(company, postName)
     if (holder) return holder.userId
     const last = people.accounts.find({ company, where: { postName, visitor: false } })
-    return last && people.superiorsOf(last.id)[0]?.userId
+    return last && people.successorOf(last.id)
   }
 
   /**
@@ -127,9 +150,17 @@ export class Audits<T extends Audited> {
     return { audit: rests ? { ...audit, entries: [] } : audit, auditStatus: statusOf[stateOf(audit)] }
   }
 
+  /** What a form has added whose answer got lost, for its next text. Once an auditor has decided, it stays. */
+  added(id = '') {
+    const record = this.records.get(id)
+    if (id && (!record || record.auditStatus > 1)) throw savedAlready()
+    return record
+  }
+
   /** Refuses what would undo the change of somebody else. The form then shows that, beside what was written there. */
   checkRead({ audit }: Stored<T>, version?: number) {
-    if (version && version !== audit.round) throw new Refused('内容已被他人修改，请核对后重新提交')
+    if (version !== undefined && version !== audit.round)
+      throw new Refused('内容已被他人修改，请核对后重新提交')
   }
 
   /** Keeps a new record, or what was changed in one, and has it audited. */

@@ -7,7 +7,7 @@ import { auditPeople } from '../audit'
 import { day, files, filled, id, idOrNone, moment } from '../fields'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
-import { Audits, responsible, type Audited, type Decision } from './audits'
+import { Audits, keepOpen, responsible, type Audited, type Decision } from './audits'
 import { contactsOf, type Contacts } from './contacts'
 import { customersOf, type Customers } from './customers'
 import { addToCustomers } from './ofCustomers'
@@ -65,7 +65,7 @@ export class Contracts {
       fields: ['title', 'contractType', 'dateSigned', 'customerId', 'auditStatus', 'salesman'],
       orders: [['customerId', {}]],
       unlisted: ['appendix'],
-      people: ({ salesman, audit }) => [...responsible(salesman), ...auditPeople(audit)],
+      people: ({ salesman, keeper, audit }) => [...responsible(salesman, keeper), ...auditPeople(audit)],
       texts: ({ title, contractCode, customerId, amount, dateSigned, paymentMethod }) => [
         title,
         contractCode,
@@ -79,6 +79,7 @@ export class Contracts {
     this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
     this.find = addToCustomers(services, '合同', this.records, { change: this.canChange })
     customers.count('contractNumber', this.records)
+    keepOpen(services, '合同', this.records, { auditStatus: [1, 2] }, ({ salesman }) => salesman)
   }
 
   /** Whoever names contracts in other records says here which are in use: these can't be deleted. */
@@ -131,7 +132,7 @@ export class Contracts {
   private show(me: SessionUser, contract: Stored<Contract>): CrmContract {
     const { id, audit, auditStatus, ...form } = contract
     const { contactsId, customerId, ourSignatory, salesman, signedOtherParty } = form
-    const nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
+    const { nameOf } = this.services.people
     const signatoryName = this.contacts.nameOf(signedOtherParty)
     return {
       ...form,
@@ -149,11 +150,15 @@ export class Contracts {
     }
   }
 
-  save(me: SessionUser, { contractId, version, ...form }: ContractForm) {
-    const former = contractId ? this.own(me, contractId) : undefined
+  /** `added`: the form comes again with another text, and this is what it has added. */
+  save(me: SessionUser, { contractId, version, ...form }: ContractForm, added?: string) {
+    const former = contractId ? this.own(me, contractId) : this.audits.added(added)
     if (former && former.auditStatus > 1) throw new Refused('审核已开始，合同不能修改')
     if (former) this.audits.checkRead(former, version)
-    const { id: customerId } = this.customers.find(me, former?.customerId ?? form.customerId)
+    const { id: customerId } = this.customers.find(
+      me,
+      contractId && former ? former.customerId : form.customerId,
+    )
     this.contacts.check(customerId, form.contactsId)
     if (this.contacts.nameOf(form.signedOtherParty)) this.contacts.check(customerId, form.signedOtherParty)
     this.customers.checkColleague(me, form.salesman, former?.salesman)

@@ -4,16 +4,13 @@ import type { SessionUser } from '../../src/api/records/session'
 import { breathe } from '../../src/app/timing'
 import { distanceBetween, type Point } from '../../src/features/attendance/rules/range'
 import { isStaffOf } from '../../src/features/crm/rules'
-import type { Access } from '../access'
 import { listQuery, Refused } from '../answers'
 import { auditPeople } from '../audit'
-import type { Base } from '../base'
-import type { Chat } from '../chat/chat'
 import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
 import { files, filled, id, idOrNone, text } from '../fields'
-import type { People } from '../people'
+import { inherit } from '../leavers'
 import { Records, type Filter, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { Audits, responsible, type Audited, type Decision } from './audits'
@@ -99,13 +96,6 @@ const regionNames = new Map(
 const metresTo = (here: Point, { latitude, longitude }: Customer) =>
   latitude && longitude ? Math.round(distanceBetween(here, { latitude, longitude })) : undefined
 
-interface Needs extends Base {
-  people: People
-  access: Access
-  agenda: Services['agenda']
-  chat: Pick<Chat, 'notify'>
-}
-
 /** The company's customers. All colleagues read them, their follower works on them. Whoever asks is the first argument. */
 export class Customers {
   readonly records
@@ -113,8 +103,8 @@ export class Customers {
   private readonly counted = new Map<Count, Countable>()
   private readonly renamed: ((customerId: string) => void)[] = []
 
-  constructor(private readonly services: Needs) {
-    const { db, access, people, agenda } = services
+  constructor(private readonly services: Services) {
+    const { db, access } = services
     this.records = new Records<Customer>(db, 'customer', {
       fields: ['customerName', 'customerTypeId', 'scale', 'sourceId', 'industry', 'progress', 'follower'],
       unlisted: ['businessLicense'],
@@ -136,14 +126,10 @@ export class Customers {
       read: this.isOfCompany,
       change: (customer, { userId }) => this.isStaff(customer, userId),
     })
-    people.onLeave(leaver => {
-      const followed = this.records.ids({ people: { person: leaver, role: 'responsible' } })
-      agenda.forEach('customer of leaver', followed)
-    })
-    agenda.on('customer of leaver', id => {
-      const follower = this.records.get(id)?.follower
-      if (follower && !people.isHere(people.user(follower)!.userCode))
-        this.records.change(id, { follower: people.superiorsOf(follower)[0]?.userId ?? '' })
+    inherit(services, '客户', this.records, {
+      open: follower => ({ owner: undefined, where: { follower } }),
+      give: ({ id, follower }) =>
+        this.records.change(id, { follower: services.people.successorOf(follower) ?? '' }),
     })
   }
 
@@ -164,12 +150,12 @@ export class Customers {
   readable = ({ companyId, userId }: SessionUser) =>
     this.services.people.isColleague(userId, companyId) ? { company: companyId } : []
 
-  /** Orders, contracts and quotations are changed by their creator, whose they are, and who follows the customer. */
+  /** Orders, contracts and quotations are changed by their creator or keeper, whose they are, and who follows the customer. */
   mayChange = (
     { userId }: SessionUser,
-    { createId, customerId }: { createId: string; customerId: string },
+    { createId, customerId, keeper }: Pick<Audited, 'keeper'> & { createId: string; customerId: string },
     responsible: string,
-  ) => [createId, responsible, this.records.get(customerId)?.follower].includes(userId)
+  ) => [createId, responsible, keeper, this.records.get(customerId)?.follower].includes(userId)
 
   private isStaff = ({ follower, auditStatus }: Stored<Customer>, userId: string) =>
     isStaffOf({ followUpPersonId: follower, status: auditStatus }, userId)
@@ -260,7 +246,8 @@ export class Customers {
     }
   }
 
-  save(me: SessionUser, { customerId, followUpPerson, ...form }: CustomerForm) {
+  /** `added`: the form comes again with another text, and this is what it has added. */
+  save(me: SessionUser, { customerId, followUpPerson, ...form }: CustomerForm, added?: string) {
     const follower = followUpPerson || me.userId
     this.checkColleague(me, follower)
     if (!typeName(form.customerTypeId)) throw new Refused('请选择客户类型')
@@ -268,7 +255,7 @@ export class Customers {
     if (!industryName(form.industry)) throw new Refused('请选择行业类型')
     if (!regionNames.has(form.region)) throw new Refused('请选择所属区域')
     const fields = { ...form, follower }
-    if (!customerId) return this.audits.save(me, fields)
+    if (!customerId) return this.audits.save(me, fields, this.audits.added(added))
     // What was passed stays as its auditors have read it.
     const former = this.ofStaff(me, customerId)
     if (former.auditStatus !== 0) throw new Refused('审核通过的客户不能修改')

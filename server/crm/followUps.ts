@@ -75,12 +75,11 @@ export class FollowUps {
     const customer = this.customers.ofStaff(me, former?.customerId ?? customerId)
     this.contacts.check(customer.id, form.customerContactPerson)
     this.customers.checkColleague(me, form.followPersonId, former?.followPersonId)
-    if (former) this.records.change(former.id, form)
-    else
-      this.records.insert(
-        { ...form, customerId: customer.id },
-        { company: customer.companyId, owner: me.userId, at: this.services.now() },
-      )
+    if (former) return this.records.change(former.id, form)!.id
+    return this.records.insert(
+      { ...form, customerId: customer.id },
+      { company: customer.companyId, owner: me.userId, at: this.services.now() },
+    ).id
   }
 
   remove(me: SessionUser, id: string) {

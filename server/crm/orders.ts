@@ -5,12 +5,12 @@ import { foramtDict } from '../../src/app/values'
 import { actionsOf } from '../../src/features/crm/orders/order'
 import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { auditPeople } from '../audit'
 import { Records, type Stored } from '../records'
 import { periodText } from '../search'
 import { domain, type Services } from '../services'
-import { Audits, responsible, type Audited, type Decision } from './audits'
+import { Audits, keepOpen, responsible, type Audited, type Decision } from './audits'
 import { contactsOf, type Contacts } from './contacts'
 import { contractsOf, type Contracts } from './contracts'
 import { customersOf, type Customers } from './customers'
@@ -27,8 +27,8 @@ type Draft = Omit<OrderDraft, 'orderInfoId' | 'orderDetailList'> & Lines
 /** What orders and drafts have in common. */
 type Described = Omit<Draft, 'isStorageStatus'> & { isStorageStatus: 0 | 1 }
 
-/** When the money for an order is to come. Its reminders stand in the agenda. */
-type Plan = Omit<PaymentPlan, 'orderInfoId' | 'reminderTimes'> & { createId: string; createdAt: number }
+/** When the money for an order is to come. */
+type Plan = Omit<PaymentPlan, 'orderInfoId'> & { createId: string; createdAt: number }
 
 export interface Order
   extends Audited, Lines, Omit<OrderForm, 'orderInfoId' | 'orderDetailList' | 'version'> {
@@ -60,7 +60,7 @@ export class Orders {
       fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId', 'orderStatus', 'orderAmount'],
       orders: [['customerId', {}]],
       unlisted: ['annex'],
-      people: ({ createId, audit }) => [...responsible(createId), ...auditPeople(audit)],
+      people: ({ createId, keeper, audit }) => [...responsible(createId, keeper), ...auditPeople(audit)],
       texts: ({ orderName, orderCode, customerId, orderAmount, remark }) => [
         orderName,
         orderCode,
@@ -82,6 +82,7 @@ export class Orders {
       }),
     })
     customers.count('orderNumber', this.records)
+    keepOpen(services, '订单', this.records, { orderStatus: [1, 2] }, ({ createId }) => createId)
     contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
     this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({
       name: orderName,
@@ -158,7 +159,12 @@ export class Orders {
     }
   }
 
-  private showDraft = (draft: Stored<Draft>) => ({ ...this.describe(draft), canChange: true })
+  private showDraft = (draft: Stored<Draft>) => ({
+    ...this.describe(draft),
+    // An order that was made of it meanwhile is not overwritten.
+    version: 0,
+    canChange: true,
+  })
 
   private show(me: SessionUser, stored: Stored<Order>) {
     const { audit, auditStatus, plan, collected, ...order } = stored
@@ -182,21 +188,23 @@ export class Orders {
       throw new Refused('请选择该客户的合同')
   }
 
-  keepDraft(me: SessionUser, form: OrderDraft) {
+  /** `added`: the form comes again with another text, and this is what it has added. */
+  keepDraft(me: SessionUser, form: OrderDraft, added = '') {
     this.checkCustomer(me, form)
     const { orderInfoId, orderDetailList, ...fields } = form
-    const draft = orderInfoId ? this.findDraft(me, orderInfoId) : undefined
+    const draft = this.findDraft(me, orderInfoId || added)
+    if (added && !draft) throw savedAlready()
     if (orderInfoId && !draft) throw new Refused('该订单不存在或您无权查看')
     const kept = { ...fields, lines: linesOf(this.products, me.companyId, orderDetailList, draft?.lines) }
     if (draft) return this.drafts.change(draft.id, kept)!.id
     return this.drafts.insert(kept, { company: me.companyId, owner: me.userId, at: this.services.now() }).id
   }
 
-  save(me: SessionUser, form: OrderForm) {
+  save(me: SessionUser, form: OrderForm, added = '') {
     this.checkCustomer(me, form)
     const { orderInfoId, orderDetailList, version, ...fields } = form
-    const draft = this.findDraft(me, orderInfoId)
-    const former = orderInfoId && !draft ? this.findFor(me, orderInfoId, 'edit') : undefined
+    const draft = this.findDraft(me, orderInfoId || added)
+    const former = draft ? undefined : this.former(me, orderInfoId, added)
     if (former) this.audits.checkRead(former, version)
     const lines = linesOf(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
     const order = {
@@ -217,6 +225,13 @@ export class Orders {
     if (draft) this.drafts.remove(draft.id)
     // A draft that becomes an order keeps its id.
     return this.audits.save(me, { ...order, collected: 0 }, undefined, { id: draft?.id, rests })
+  }
+
+  private former(me: SessionUser, orderInfoId: string, added: string) {
+    if (orderInfoId) return this.findFor(me, orderInfoId, 'edit')
+    const order = this.audits.added(added)
+    if (order?.plan) throw savedAlready()
+    return order
   }
 
   decide(me: SessionUser, id: string, decision: Decision) {

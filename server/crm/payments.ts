@@ -2,7 +2,7 @@ import type { CrmPaymentPlan } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { moneyText, sumOfMoney } from '../../src/app/money'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { Records } from '../records'
 import { domain, type Services } from '../services'
 import type { Payment, PaymentPlan } from './orderRequests'
@@ -44,18 +44,28 @@ export class Payments {
   }
 
   /** An order has one plan, which has the order's id. */
-  addPlan(me: SessionUser, { orderInfoId, reminderTimes, ...plan }: PaymentPlan) {
+  addPlan(me: SessionUser, { orderInfoId, ...plan }: PaymentPlan) {
     const { people, agenda, now } = this.services
     if (this.orders.find(me, orderInfoId).plan) throw new Refused('该订单已有回款计划')
     const { id } = this.orders.findFor(me, orderInfoId, 'plan')
     if (plan.isReminder) {
       if (!plan.reminderIds.length) throw new Refused('请选择提醒用户')
-      if (!reminderTimes.length) throw new Refused('请选择提醒时间')
+      if (!plan.reminderTimes.length) throw new Refused('请选择提醒时间')
       if (!people.areColleagues(plan.reminderIds, me.companyId)) throw new Refused('只能选择用户')
-      for (const time of reminderTimes)
+      for (const time of plan.reminderTimes)
         agenda.set('order reminder', `${id} ${time}`, timeToDate(time)!.getTime())
     }
     this.orders.records.change(id, { plan: { ...plan, createId: me.userId, createdAt: now() } })
+    return id
+  }
+
+  /** The form comes again with another text, before any money has. */
+  replacePlan(me: SessionUser, form: PaymentPlan) {
+    const { id, plan, collected } = this.orders.find(me, form.orderInfoId)
+    if (plan?.createId !== me.userId || collected) throw savedAlready()
+    for (const time of plan.reminderTimes) this.services.agenda.set('order reminder', `${id} ${time}`)
+    this.orders.records.change(id, { plan: undefined })
+    return this.addPlan(me, form)
   }
 
   /** The order's plan, while its money is still to come. */
@@ -111,7 +121,7 @@ export class Payments {
     // The answer was lost, and the form sent again with another remark.
     if (alike.some(each => each.credential === credential))
       throw new Refused('该凭证的回款已登记，请查看回款记录')
-    this.records.insert(
+    const booked = this.records.insert(
       { ...payment, orderId: id, customerId, bookedBy: me.userId },
       { company: companyId, owner: createId, at: this.services.now() },
     )
@@ -119,6 +129,19 @@ export class Payments {
       orderStatus: 2,
       collected: sumOfMoney([collected, collectionAmount]),
     })
+    return booked.id
+  }
+
+  /** The form comes again with another text: it is the same payment. */
+  replacePayment(me: SessionUser, id: string, payment: Payment) {
+    const former = this.records.get(id)
+    const order = former && this.orders.records.get(former.orderId)
+    if (!order || order.orderStatus > 2) throw savedAlready()
+    this.records.remove(id)
+    this.orders.records.change(order.id, {
+      collected: sumOfMoney([order.collected, -former.collectionAmount]),
+    })
+    return this.pay(me, payment)
   }
 }
 

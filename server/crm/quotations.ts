@@ -8,7 +8,7 @@ import { auditPeople } from '../audit'
 import { filled, id, idOrNone, text } from '../fields'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
-import { Audits, responsible, type Audited, type Decision } from './audits'
+import { Audits, keepOpen, responsible, type Audited, type Decision } from './audits'
 import { customersOf, type Customers } from './customers'
 import { lines, linesOf } from './lines'
 import { addToCustomers } from './ofCustomers'
@@ -52,7 +52,7 @@ export class Quotations {
     this.records = new Records<Quotation>(services.db, 'quotation', {
       fields: ['quotationName', 'customerId', 'auditStatus', 'bidder'],
       orders: [['customerId', {}]],
-      people: ({ bidder, audit }) => [...responsible(bidder), ...auditPeople(audit)],
+      people: ({ bidder, keeper, audit }) => [...responsible(bidder, keeper), ...auditPeople(audit)],
       texts: ({ quotationName, customerId, details, remark }) => [
         quotationName,
         customers.nameOf(customerId),
@@ -69,6 +69,7 @@ export class Quotations {
     }))
     this.find = addToCustomers(services, '报价', this.records, { change: this.canChange })
     customers.count('quotationNumber', this.records)
+    keepOpen(services, '报价', this.records, { auditStatus: [1, 2] }, ({ bidder }) => bidder)
   }
 
   private canChange = (quotation: Stored<Quotation>, me: SessionUser) =>
@@ -94,7 +95,7 @@ export class Quotations {
 
   private show(me: SessionUser, quotation: Stored<Quotation>): CrmQuotation {
     const { id, audit, auditStatus, createId, createdAt, ...form } = quotation
-    const nameOf = (userId: string) => this.services.people.accounts.get(userId)?.nickName ?? ''
+    const { nameOf } = this.services.people
     return {
       ...form,
       ...totalsOf(form.details),
@@ -110,8 +111,9 @@ export class Quotations {
     }
   }
 
-  save(me: SessionUser, { quotationId, version, ...form }: QuotationForm) {
-    const former = quotationId ? this.own(me, quotationId) : undefined
+  /** `added`: the form comes again with another text, and this is what it has added. */
+  save(me: SessionUser, { quotationId, version, ...form }: QuotationForm, added?: string) {
+    const former = quotationId ? this.own(me, quotationId) : this.audits.added(added)
     if (former) this.audits.checkRead(former, version)
     this.customers.find(me, form.customerId)
     this.customers.checkColleague(me, form.bidder, former?.bidder)

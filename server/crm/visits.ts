@@ -1,7 +1,7 @@
 import type { CrmVisit } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import { Refused } from '../answers'
+import { Refused, savedAlready } from '../answers'
 import { approvalsOf } from '../approvals/approvals'
 import { approvalRecords } from '../approvals/store'
 import { Records, type Stored } from '../records'
@@ -142,24 +142,30 @@ export class Visits {
     })
   }
 
-  /** Plans a visit, or changes one of the caller's own. With each save its companions get the invitation. */
-  save(me: SessionUser, { visitingRecordId, peerPeopleIds, ...form }: VisitForm) {
+  /**
+   * Plans a visit, or changes one of the caller's own. With each save its companions get the invitation. `added`: the
+   * form comes again with another text, and this is what it has added.
+   */
+  save(me: SessionUser, { visitingRecordId, peerPeopleIds, ...form }: VisitForm, added = '') {
     // Who got no answer to a new one sends it again, perhaps with other words: its approval tells which one it is.
     const former = visitingRecordId
       ? this.records.get(visitingRecordId)
-      : this.records.find({ owner: me.userId, where: { workflowId: form.workflowId } })
+      : (this.records.get(added) ??
+        this.records.find({ owner: me.userId, where: { workflowId: form.workflowId } }))
+    if (added && former?.peers.some(({ confirmStatus }) => confirmStatus)) throw savedAlready()
     if (visitingRecordId && former?.createId !== me.userId) throw new Refused('只有发起人可以修改拜访')
     this.customers.find(me, form.customerId)
     this.contacts.check(form.customerId, form.customerContactId)
     if (form.startTime > form.endTime) throw new Refused('开始时间必须小于结束时间')
     const known = new Map(former?.peers.map(peer => [peer.peerPeopleId, peer]))
-    const added = peerPeopleIds.filter(id => !known.has(id))
-    this.services.people.checkColleagues('同行人', added, me.companyId)
+    const invited = peerPeopleIds.filter(id => !known.has(id))
+    this.services.people.checkColleagues('同行人', invited, me.companyId)
 
     const peers = peerPeopleIds.map(id => known.get(id) ?? { peerPeopleId: id })
-    if (!former) this.checkWay(me.userId, form.workflowId)
+    const workflowId = visitingRecordId ? former!.workflowId : form.workflowId
+    if (!visitingRecordId) this.checkWay(me.userId, workflowId, former?.id)
     const visit = former
-      ? this.records.change(former.id, { ...form, peers, workflowId: former.workflowId })!
+      ? this.records.change(former.id, { ...form, peers, workflowId })!
       : this.records.insert(
           { ...form, peers },
           { company: me.companyId, owner: me.userId, at: this.services.now() },

@@ -121,3 +121,11 @@ it('names all customers, the newest first', async () => {
   expect(data.length).toBe(records.count({ company: companyId }))
   expect([data[0].customerName, data[1999].customerName]).toEqual(['客户2000', '客户1'])
 })
+
+it('has one customer of a form that comes again with another text, also while it waits', async () => {
+  const { put } = lin.lossyForm()
+  for (const customerName of ['弱网', '弱网集团'])
+    await put('/customer/v1/customerAddOrUpd', { ...form, customerName })
+  const { data } = await lin.post('/customer/v1/customerPage', { ...search, customerName: '弱网' })
+  expect(data.list).toMatchObject([{ customerName: '弱网集团', status: 1 }])
+})

@@ -36,7 +36,8 @@ export function routes(services: Services) {
     .get('/customer/v1/getInfoById/:id', c => ok(c, customers.get(c.get('user'), c.req.param('id'))))
     .put('/customer/v1/customerAddOrUpd', async c => {
       const form = await body(c, customerForm)
-      return change(c, () => customers.save(c.get('user'), form))
+      const save = (added?: string) => customers.save(c.get('user'), form, added)
+      return change(c, save, { again: save })
     })
     .put('/customer/v1/statusChange', async c => {
       const { customerId, ...decision } = await body(c, customerDecision)

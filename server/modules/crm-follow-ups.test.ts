@@ -76,6 +76,26 @@ it('keeps what was said with a customer, by whom and with whom', async () => {
   expect((await found()).total).toBe(0)
 })
 
+it('has one contact and one follow-up of forms that come again with another text', async () => {
+  const [{ customerPersonnelId: customerContactPerson }] = await contactsOf(customerId, '陆思齐')
+  const [contacts, followUps] = [liu.lossyForm(), liu.lossyForm()]
+  const followPersonId = services.people.called('liusy').userId
+  const followUp = {
+    customerId,
+    customerContactPerson,
+    followType: 1,
+    followPersonId,
+    flowTime: '2026-03-06',
+  }
+  for (const text of ['弱网', '弱网下']) {
+    await contacts.put('/customerPersonnel/customerPersonnelAddOrUdp', { ...contact, personnelName: text })
+    await followUps.put('/customerFollowRecord/addOrUdp', { ...followUp, followContent: text })
+  }
+  expect(await contactsOf(customerId, '弱网')).toMatchObject([{ personnelName: '弱网下' }])
+  const { data } = await lin.get(`/customerFollowRecord/page?customerId=${customerId}&followContent=弱网`)
+  expect(data.list).toMatchObject([{ followContent: '弱网下' }])
+})
+
 it('keeps one intention for each product, and offers a customer the others', async () => {
   const offered = async () =>
     (await liu.post('/product/pageProduct', { pageSize: 50, customerId, isExcludeIntentionProduct: 1 })).data

@@ -22,12 +22,16 @@ export function routes(services: Services) {
     )
     .put('/customerPersonnel/customerPersonnelAddOrUdp', async c => {
       const form = await body(c, contactForm)
-      return change(c, () => contacts.save(c.get('user'), form))
+      return change(c, () => contacts.save(c.get('user'), form), {
+        again: customerPersonnelId => contacts.save(c.get('user'), { ...form, customerPersonnelId }),
+      })
     })
     .get('/customerFollowRecord/page', c => ok(c, followUps.list(c.get('user'), query(c, followUpSearch))))
     .put('/customerFollowRecord/addOrUdp', async c => {
       const form = await body(c, followUpForm)
-      return change(c, () => followUps.save(c.get('user'), form))
+      return change(c, () => followUps.save(c.get('user'), form), {
+        again: customerFollowRecordId => followUps.save(c.get('user'), { ...form, customerFollowRecordId }),
+      })
     })
     .delete('/customerFollowRecord/delete/:id', c =>
       change(c, () => followUps.remove(c.get('user'), c.req.param('id'))),

@@ -173,6 +173,16 @@ it('lets quotations be corrected and deleted where nobody audits them', async ()
   expect((await liu.del(`/quotation/delQuotaionById/${quotationId}`)).code).toBe(1000)
 })
 
+it.each([
+  ['contract', 'title', '/contract/addOrUpdate', contract],
+  ['quotation', 'quotationName', '/quotation/quotationAddOrUpdBo', { ...quotation, details: [] }],
+] as const)('has one %s of a form that comes again with another %s', async (kind, field, path, form) => {
+  const { put } = liu.lossyForm()
+  const { data: id } = await put(path, { ...form, [field]: '初稿' })
+  expect((await put(path, { ...form, [field]: '弱网' })).data).toBe(id)
+  expect(await Promise.all(['初稿', '弱网'].map(name => total(liu, kind, { [field]: name })))).toEqual([0, 1])
+})
+
 it('keeps a contract that other records name', async () => {
   const lin = as('linxm')
   const { list } = (await lin.post('/contract/contractPage', { ...search, title: '设备维护' })).data

@@ -21,7 +21,8 @@ export function routes(services: Services) {
     .get('/contract/getContractById/:id', c => ok(c, contracts.get(c.get('user'), c.req.param('id'))))
     .put('/contract/addOrUpdate', async c => {
       const form = await body(c, contractForm)
-      return change(c, () => contracts.save(c.get('user'), form))
+      const save = (added?: string) => contracts.save(c.get('user'), form, added)
+      return change(c, save, { again: save })
     })
     .put('/contract/contractStatusChange', async c => {
       const { contractId, ...decision } = await body(c, contractDecision)
@@ -37,7 +38,8 @@ export function routes(services: Services) {
     .get('/quotation/getQuotationById/:id', c => ok(c, quotations.get(c.get('user'), c.req.param('id'))))
     .put('/quotation/quotationAddOrUpdBo', async c => {
       const form = await body(c, quotationForm)
-      return change(c, () => quotations.save(c.get('user'), form))
+      const save = (added?: string) => quotations.save(c.get('user'), form, added)
+      return change(c, save, { again: save })
     })
     .put('/quotation/quotationStatusChange', async c => {
       const { quotationId, ...decision } = await body(c, quotationDecision)

@@ -228,3 +228,38 @@ it('refuses what belongs to another customer, and finds orders by their validity
     ]),
   ).toEqual([1, 0])
 })
+
+it('has one order, one plan and one payment of forms that come again with another text', async () => {
+  const [order, planning, paying] = [liu.lossyForm(), liu.lossyForm(), liu.lossyForm()]
+  const named = { orderName: '弱网' }
+  const keep = (changes: object) => order.put('/order/orderInfoAddOrUpd', { ...form, ...named, ...changes })
+  const { data: orderInfoId } = await keep({ isStorageStatus: 1 })
+  for (const changes of [{ isStorageStatus: 1, remark: '暂存' }, {}, { remark: '急' }])
+    expect((await keep(changes)).data).toBe(orderInfoId)
+  expect([await total(liu, { ...named, isStorageStatus: 1 }), await total(liu, named)]).toEqual([0, 1])
+  expect(await get(orderInfoId)).toMatchObject({ remark: '急', approvalStatus: 1 })
+  await pass(orderInfoId)
+  expect((await keep({ remark: '很急' })).msg).toBe('刚才已提交成功，请返回列表查看')
+
+  for (const planName of ['首期', '一次付清'])
+    await planning.put('/order/collectionPlanAddOrUpd', { ...plan, planName, orderInfoId })
+  for (const collectionAmount of [50, 5000])
+    await paying.put('/order/collectionPlanFlowSubmit', {
+      ...{ ...payment, collectionAmount },
+      orderCollectionPlanId: orderInfoId,
+    })
+  const { data: known } = (await liu.get(`/order/collectionPlanFlowSelect/${orderInfoId}`)).data
+  expect(known).toMatchObject({ planName: '一次付清', collectionAmount: 5000 })
+  expect(known.collectionPlanDetailList).toHaveLength(2)
+})
+
+it('leaves the open orders of who has left to the next one up, and counts them as before', async () => {
+  const { people } = services
+  const { data: orderInfoId } = await save(liu, { orderName: '交接' })
+  const superior = people.successorOf(people.called('liusy').userId)!
+  const next = as(people.accounts.get(superior)!.userName)
+  people.leave(people.called('liusy').userId)
+  await services.agenda.settle()
+  expect(await total(next, { queryType: 1, orderName: '交接' })).toBe(1)
+  expect(await get(orderInfoId, next)).toMatchObject({ createBy: '刘思远（已离职）', canChange: true })
+})

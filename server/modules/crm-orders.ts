@@ -17,9 +17,11 @@ export function routes(services: Services) {
     .get('/order/orderInfoById/:id', c => ok(c, orders.get(c.get('user'), c.req.param('id'))))
     .put('/order/orderInfoAddOrUpd', async c => {
       const form = await body(c, orderForm)
-      return change(c, () =>
-        form.isStorageStatus ? orders.keepDraft(c.get('user'), form) : orders.save(c.get('user'), form),
-      )
+      const save = (added?: string) =>
+        form.isStorageStatus
+          ? orders.keepDraft(c.get('user'), form, added)
+          : orders.save(c.get('user'), form, added)
+      return change(c, save, { again: save })
     })
     .put('/order/orderStatusChange', async c => {
       const { orderInfoId, ...decision } = await body(c, orderDecision)
@@ -30,14 +32,18 @@ export function routes(services: Services) {
     .delete('/order/delete/:id', c => change(c, () => orders.remove(c.get('user'), c.req.param('id'))))
     .put('/order/collectionPlanAddOrUpd', async c => {
       const plan = await body(c, paymentPlan)
-      return change(c, () => payments.addPlan(c.get('user'), plan))
+      return change(c, () => payments.addPlan(c.get('user'), plan), {
+        again: () => payments.replacePlan(c.get('user'), plan),
+      })
     })
     .get('/order/collectionPlanFlowSelect/:id', c =>
       ok(c, { data: payments.plan(c.get('user'), c.req.param('id')) }),
     )
     .put('/order/collectionPlanFlowSubmit', async c => {
       const received = await body(c, payment)
-      return change(c, () => payments.pay(c.get('user'), received))
+      return change(c, () => payments.pay(c.get('user'), received), {
+        again: id => payments.replacePayment(c.get('user'), id, received),
+      })
     })
 }
 

@@ -126,6 +126,14 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
   const { data: visitingRecordId } = await save(liu, { purpose: '看校区' })
   // Its answer was lost, and the purpose is said better in the next try.
   expect((await save(liu)).data).toBe(visitingRecordId)
+  // So is the outing that goes with it.
+  const { put } = liu.lossyForm()
+  const [earlier, later] = [await ask(liu), await ask(liu)]
+  const first = { ...visit, purpose: '弱网', peerPeopleIds: '' }
+  const { data: lost } = await put('/visitingRecord/addOrUpd', { ...first, workflowId: earlier })
+  expect((await put('/visitingRecord/addOrUpd', { ...first, workflowId: later })).data).toBe(lost)
+  expect(visitsOf(services).records.get(lost)?.workflowId).toBe(later)
+  visitsOf(services).records.remove(lost)
   expect(noticesTo(services, 'chenyn')).toContainEqual(
     expect.objectContaining({ visitingRecordId, customerName: '云帆教育', peerPeopleId: idOf('chenyn') }),
   )

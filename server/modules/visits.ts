@@ -17,7 +17,8 @@ export function routes(services: Services) {
     .get('/visitingRecord/visitingRecordDetail/:id', c => ok(c, visits.get(c.get('user'), c.req.param('id'))))
     .put('/visitingRecord/addOrUpd', async c => {
       const visit = await body(c, visitForm)
-      return change(c, () => visits.save(c.get('user'), visit))
+      const save = (added?: string) => visits.save(c.get('user'), visit, added)
+      return change(c, save, { again: save })
     })
     .post('/visitingRecord/peersConfirm', async c => {
       const answer = await body(c, peerAnswer)
