@@ -23,7 +23,7 @@ export const AddForm = (customerId = '') => ({
   annex: [] as AttachmentItem[],
   remark: '',
 })
-export type OrderForm = ReturnType<typeof AddForm> & { orderInfoId?: string }
+export type OrderForm = ReturnType<typeof AddForm> & { orderInfoId?: string; version?: number }
 
 /** An order or draft to go on with. Its state begins anew, and a copy is another deal, made at another time. */
 export function orderToForm(order: CrmOrder, isAnother: boolean): OrderForm {
@@ -35,7 +35,15 @@ export function orderToForm(order: CrmOrder, isAnother: boolean): OrderForm {
     orderStatus: 1,
   }
   if (!isAnother) return form
-  return { ...form, orderInfoId: undefined, signingTime: '', startTime: '', endTime: '', orderStatus: '' }
+  return {
+    ...form,
+    orderInfoId: undefined,
+    version: undefined,
+    signingTime: '',
+    startTime: '',
+    endTime: '',
+    orderStatus: '',
+  }
 }
 
 export const rules = {
