@@ -1,5 +1,6 @@
 import { nextTick, onBeforeUnmount, toRaw, watch, type Ref } from 'vue'
 import { sessionToken } from '@/api/currentSession'
+import { withSameListener } from '@/api/refusals'
 import { asForm } from '@/api/repeats'
 import { requestEvents } from '@/api/request'
 import { useKept } from '@/app/kept'
@@ -140,6 +141,7 @@ export function useDraft<Form extends object>(
     load?: () => Promise<Partial<Form> | undefined>,
   ) {
     touch()
+    const heard = withSameListener(request)
     if (load) {
       const record = await load()
       if (!record) return
@@ -155,7 +157,7 @@ export function useDraft<Form extends object>(
     }
     sent = deepCopy(written())
     save()
-    const answer = await asForm(id, request)
+    const answer = await asForm(id, heard)
     // What is written from now on is saved anew.
     if (answer) {
       ;[id, sent] = [randomId(), {}]
