@@ -180,6 +180,7 @@ export class Reports {
   /** Of a long text and of thousands of receivers, a card has place for the first. */
   private summary = (report: Stored<Report>): ReportSummary => ({
     ...this.textOf(report),
+    reporterName: this.services.people.nameOf(report.createId),
     content: excerptOf(report.content),
     recipient: report.recipientNames.slice(0, 300),
     carbon: report.carbonNames.slice(0, 300),
@@ -200,6 +201,7 @@ export class Reports {
     const writer = this.services.people.user(createId)
     return {
       ...this.textOf(report),
+      reporterName: this.services.people.nameOf(createId),
       createId,
       recipient: receivers(report.recipient),
       carbon: receivers(report.carbon),
