@@ -73,7 +73,7 @@ export class Groups {
     }
   }
 
-  /** The same request twice makes one group. */
+  /** The same request twice makes one group. Changed after its answer was lost, it changes the group. */
   create(
     user: string,
     {
@@ -88,7 +88,7 @@ export class Groups {
     const thread = groupThread(groupID)
     const known = this.threads.group(thread)
     if (known && (known.owner !== user || known.dissolved)) throw notAllowed('群聊已存在')
-    if (known) return this.get(user, groupID)
+    if (known) return this.renew(user, groupID, { name, ...fields }, memberIDs)
     checkName(name)
     const others = this.profiles.present(memberIDs).filter(id => id !== user)
     this.db.atomic(() => {
@@ -106,6 +106,22 @@ export class Groups {
     })
     this.tip(groupID, user, happened.joined, others, { at })
     return this.get(user, groupID)
+  }
+
+  private renew(user: string, groupID: string, fields: Fields, memberIDs: string[]) {
+    const members = this.threads.members(groupThread(groupID))
+    // Whoever was there from the beginning has joined within so many milliseconds: others have brought the rest.
+    const first = members.find(member => member.user === user)!.joined + members.length
+    const unwanted = members.filter(
+      ({ user: id, joined }) => joined < first && ![user, ...memberIDs].includes(id),
+    )
+    this.update(user, groupID, fields)
+    this.remove(
+      user,
+      groupID,
+      unwanted.map(member => member.user),
+    )
+    return this.add(user, groupID, memberIDs).group
   }
 
   /** New members see what is said from now on, and nothing from before. */

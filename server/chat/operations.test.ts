@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import { CODE, TYPES } from '../../src/chat/client/types'
+import { wait } from '../../src/app/timing'
 import { openServices, type Services } from '../services'
 import { operationsOf, type Operations } from './operations'
 
@@ -77,6 +78,21 @@ it('lets a group be changed by those who may', () => {
           userName,
           who.includes(userName),
         ])
+})
+
+it('changes the group that was made when its creator got no answer and sends another form', async () => {
+  createGroup()
+  await wait(20)
+  ask('chenyn', 'addGroupMember', { groupID, userIDList: [code('wujj')] })
+  const memberList = ['zhaozx', 'sunrx'].map(name => ({ userID: code(name) }))
+  for (let tries = 0; tries < 2; tries++)
+    expect(ask('linxm', 'createGroup', { groupID, name: '双周会', memberList })).toMatchObject({
+      group: { name: '双周会', memberCount: 4 },
+    })
+  const { memberList: members } = ask('linxm', 'groupMembers', { groupID })
+  const names = members.map(({ nick }: { nick: string }) => nick)
+  // Whom others have brought meanwhile stays.
+  expect(names).toEqual(['林小满', '赵子轩', '吴俊杰', '孙若溪'])
 })
 
 it('says who has recalled a message, for two days: one more than phones offer it', () => {

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
+import { markHeader } from '../repeats'
 import { openCompany } from '../testing'
 
 it('shows the newest notice of a group, which its owner alone publishes and deletes', async () => {
-  const { services, as } = await openCompany()
+  const { services, as, company } = await openCompany()
   const { chat, people } = services
   const [lin, chen, tang] = ['linxm', 'chenyn', 'tangym'].map(as)
   const [owner, member] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
@@ -32,10 +33,21 @@ it('shows the newest notice of a group, which its owner alone publishes and dele
   expect((await lin.del(`/im/notice/${third.id}`)).msg).toBe('公告不存在')
   expect(shown()).toBe('二')
 
+  // Its answer was lost, and the owner has written something else.
+  const again = (text: string, sentAt: number) =>
+    company.request('/api/im/notice', {
+      method: 'POST',
+      headers: { Authorization: lin.token, [markHeader]: `form;${sentAt};${sentAt}` },
+      body: JSON.stringify({ groupId, groupNotice: text }),
+    })
+  for (const [index, text] of ['三', '四'].entries()) await again(text, index + 1)
+  expect([shown(), await texts()]).toEqual(['四', ['四', '二', '一']])
+  await lin.del(`/im/notice/${(await list())[0].id}`)
+
   expect((await publish(' ')).code).toBe(1001)
   expect([shown(), await texts()]).toEqual(['二', ['二', '一']])
   await lin.del(`/im/notice/${second.id}`)
   expect([shown(), await texts()]).toEqual(['一', ['一']])
   // Nobody is told that a former one was published again.
-  expect(tips()).toBe(told)
+  expect(tips()).toBe(told + 2)
 })

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { GroupNotice } from '../../src/api/records/chat'
-import { body, change, listQuery, ok, query, Refused } from '../answers'
+import { body, change, listQuery, ok, query, Refused, savedAlready } from '../answers'
 import { groupThread } from '../chat/threads'
 import { filled } from '../fields'
 import { Records } from '../records'
@@ -28,10 +28,23 @@ export function routes({ db, chat }: Services) {
     .post('/im/notice', async c => {
       const { groupId, groupNotice } = await body(c, form)
       const { userCode, userId, companyId, nickName } = c.get('user')
-      return change(c, () => {
-        notices.insert({ groupId, groupNotice, userName: nickName }, { company: companyId, owner: userId })
-        chat.groups.update(userCode, groupId, { notification: groupNotice })
-      })
+      const publish = () => chat.groups.update(userCode, groupId, { notification: groupNotice })
+      return change(
+        c,
+        () => {
+          const notice = { groupId, groupNotice, userName: nickName }
+          const { id } = notices.insert(notice, { company: companyId, owner: userId })
+          publish()
+          return id
+        },
+        {
+          again(id) {
+            const isNewest = notices.find({ where: { groupId } })?.id === id
+            if (!isNewest || !notices.change(id, { groupNotice })) throw savedAlready()
+            publish()
+          },
+        },
+      )
     })
     .delete('/im/notice/:id', c => {
       const { userCode } = c.get('user')
