@@ -41,6 +41,14 @@ export const notDeletedBy = (user: '?' | 'v.user') => `not exists
   (select 1 from chat_deleted d where d.user = ${user} and d.thread = m.thread and d.seq = m.seq)`
 const messages = `select ${messageColumns} from chat_message m ${bothSides}`
 
+/** Bytes of a message from which on lists of conversations do without what it says: a hundred filled the memory. */
+const longestPreview = 400_000
+const previews = messages.replace(
+  'm.*',
+  `m.thread, m.seq, m.id, m.sender, m.receiver, m.time, m.type, m.extra, m.revoked, m.peer_read, m.created, m.changed,
+    case when octet_length(m.payload) > ${longestPreview} then '{}' else m.payload end as payload`,
+)
+
 export const groupThread = (groupID: string) => TYPES.GROUP + groupID
 
 /** Bytes of messages that one answer holds. Phones ask for the rest. */
@@ -430,7 +438,7 @@ export class Threads {
   conversationOf(view: ViewRow, common = this.common(view.thread)): WireConversation {
     const { user, thread, from_seq } = view
     const last = this.db.get<MessageRow>(
-      `${messages} where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
+      `${previews} where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
       thread,
       from_seq,
       user,

@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest'
+import { TYPES } from '../../src/chat/client/types'
+import { openServices } from '../services'
+import { catchUp } from './catchUp'
+import { send } from './sending'
+
+it('brings long messages in portions, and lists of conversations without what they say', () => {
+  const { chat, people } = openServices({ memory: true })
+  const [lin, gao] = ['linxm', 'gaoyh'].map(name => people.called(name).userCode)
+  const frames: string[] = []
+  const phoneOf = (user: string) => ({
+    user,
+    device: user,
+    live: false,
+    send: (frame: string) => frames.push(frame),
+  })
+  const since = chat.db.version
+  const IDs = ['message-1', 'message-2', 'message-3']
+  for (const ID of IDs) {
+    const payload = {
+      data: JSON.stringify({ text: 'x'.repeat(800_000) }),
+      description: 'card',
+      extension: '',
+    }
+    const draft = { ID, to: gao, from: lin, conversationType: TYPES.C2C, type: TYPES.CUSTOM, payload }
+    send(chat, { ...draft, random: 1, priority: 'Normal', needReadReceipt: false }, phoneOf(lin))
+  }
+
+  const read: string[] = []
+  for (let before = '', isWhole = false; !isWhole;) {
+    const page = chat.threads.history(gao, TYPES.C2C + lin, before)
+    read.unshift(...page.messageList.map(({ ID }) => ID))
+    ;({ nextReqMessageID: before, reachedStart: isWhole } = page)
+    if (!isWhole) expect(page.messageList).toHaveLength(1)
+  }
+  expect(read.slice(-3)).toEqual(IDs)
+
+  const missed: string[] = []
+  for (let from = since, more = true; more;) {
+    const part = catchUp(chat, phoneOf(gao), from, since)
+    missed.push(...part.messages.map(({ ID }) => ID))
+    ;({ version: from, more } = part)
+  }
+  expect(missed).toEqual(IDs)
+  expect(frames.join()).toContain('message-3')
+  expect(frames.join().length).toBeLessThan(100_000)
+})
