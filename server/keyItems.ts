@@ -9,5 +9,7 @@ export const keyItemRecords = ({ db }: Pick<Base, 'db'>) =>
   new Records<KeptKeyItem>(db, 'key-item', {
     fields: ['businessId', 'content', 'label', 'source', 'status', 'isTop'],
     orders: [['createId', { isTop: 'desc' }]],
+    long: ['description'],
+    unlisted: ['accessory'],
     texts: ({ content, description }) => [content, description ?? ''],
   })

@@ -196,7 +196,7 @@ const shortInAll = 5_000_000
 /** Bytes of a record from which on pages shorten its long texts, and the signs that stay of each. */
 const longRecord = 20_000
 const beginning = 1000
-/** Records with long texts on one page. */
+/** Records on one page of a kind that may be long. */
 const mostLong = 100
 /** Signs of a record from which on its people, some thousand, are listed behind the request that saves it. */
 const manyPeople = 150_000
@@ -445,9 +445,8 @@ export class Records<T extends object> {
   }
 
   private idsOnPage(query: PageQuery, filter: Filter<T>) {
-    const pageSize = this.shortened.long.length
-      ? Math.min(Number(query.pageSize) || 10, mostLong)
-      : query.pageSize
+    const isLong = Object.values(this.shortened).some(({ length }) => length)
+    const pageSize = isLong ? Math.min(Number(query.pageSize) || 10, mostLong) : query.pageSize
     return this.ids(filter, placeOf({ ...query, pageSize }))
   }
 

@@ -88,6 +88,7 @@ export class Targets {
     const { db, access, agenda, search } = services
     this.records = new Records<Target>(db, 'target', {
       fields: ['title', 'rootId', 'parentId', 'headUserId', 'startTime', 'endTime', 'outcome'],
+      long: ['content'],
       unlisted: ['annex'],
       textFields: ['title', 'content', 'targetAmountNote', 'sprintAmountNote', 'dareAmountNote'],
       texts: ({ title, content, targetAmountNote, sprintAmountNote, dareAmountNote }) => [
