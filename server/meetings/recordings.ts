@@ -46,9 +46,17 @@ export class Recordings {
     this.services.agenda.set(recorderEntry, meetingId, this.services.now() + silence)
   }
 
+  /** Who records ends that also when they are no more invited. */
+  private findFor(user: SessionUser, session: string, { meetingId, status }: StatusForm) {
+    const meeting = this.meetings.records.get(meetingId)
+    return status === 1 && session && meeting?.recorder === session
+      ? meeting
+      : this.meetings.find(user, meetingId)
+  }
+
   /** Whether a phone that records has only said so again: then there is nothing to save, and nobody to tell. */
   goesOn(user: SessionUser, session: string, form: StatusForm) {
-    const { status, recorder } = this.meetings.find(user, form.meetingId)
+    const { status, recorder } = this.findFor(user, session, form)
     const isRepeated = form.status === 3 && status === 3 && recorder === session
     if (isRepeated) this.hear(form)
     return isRepeated
@@ -57,7 +65,7 @@ export class Recordings {
   /** 1 begins the meeting, or ends this phone's recording; 3 is for one phone at a time. */
   setStatus(user: SessionUser, session: string, form: StatusForm) {
     const { meetingId: id } = form
-    const meeting = this.meetings.find(user, id)
+    const meeting = this.findFor(user, session, form)
     // Whoever has signed out records no more, and may be back with another session.
     const isOthers =
       meeting.status === 3 && meeting.recorder !== session && this.services.sessions.isOpen(meeting.recorder)

@@ -110,7 +110,7 @@ it('lets its people take part, its host alone change it, and nobody else see it'
 })
 
 it('lets one phone record at a time', async () => {
-  const { services, as, lin, chen, zhao, open, save, setStatus, after } = await openMeeting()
+  const { services, as, lin, chen, zhao, open, save, setStatus, after, people } = await openMeeting()
   const status = async () => (await open(lin)).data.status
   expect(await setStatus(chen, 3)).toBe(1001)
   await setStatus(lin, 1)
@@ -142,6 +142,12 @@ it('lets one phone record at a time', async () => {
   services.sessions.end(services.sessions.idOf(zhao.token))
   const again = as('zhaozx')
   expect(await setStatus(again, 3)).toBe(1000)
+  // No more invited: others need not wait until the phone counts as dead.
+  await save(lin, { joinPersonList: people('chenyn') })
+  expect(await setStatus(again, 1)).toBe(1000)
+  expect(await status()).toBe(1)
+  expect(await setStatus(again, 1)).toBe(1001)
+  await save(lin, { joinPersonList: people('chenyn', 'zhaozx') })
   await save(lin, { status: 2 })
   expect(await setStatus(again, 1)).toBe(1000)
   expect(await setStatus(again, 3)).toBe(1001)

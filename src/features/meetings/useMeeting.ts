@@ -33,7 +33,12 @@ export function useMeeting(id: string) {
   })
   onShow(loaded.reload)
   const page = usePage()
-  const isSeen = () => page === topPage() && !document.hidden && !useChatStore().isOffline
+  const isSeen = () =>
+    page === topPage() &&
+    !document.hidden &&
+    !useChatStore().isOffline &&
+    // Whoever is no more invited has read so.
+    loaded.failed.value !== 'gone'
   // Others hold it too, and words come when they are written down.
   watch(meeting, (now, _before, tidy) => {
     if (!now || (now.status === 2 && !now.awaitsWords)) return
