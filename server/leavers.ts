@@ -58,7 +58,7 @@ export class Leavers {
     })
     if (!parts.length) return
     const name = people.accounts.get(leaver)!.nickName
-    chat.write(people.user(successor)!.userCode, `${name}已离职，其工作由您继续处理：${parts.join('、')}`)
+    chat.write(successor, `${name}已离职，其工作由您继续处理：${parts.join('、')}`)
   }
 }
 

@@ -153,10 +153,12 @@ export class People {
 
   usersById = (userIds: string[]) => new Map(this.users(userIds).map(user => [user.userId, user]))
 
-  /** The chat accounts of thousands, who work in one company but for a few. */
-  codesOf(userIds: string[], company: string) {
-    const { companyCode } = this.companies.get(company)!
+  /** The chat accounts of people. Thousands mostly work in one company: of these only the ids are read. */
+  chatAccounts(userIds: string[]) {
     const ids = [...new Set(userIds)]
+    const company = ids.length > 1 && this.accounts.get(ids[0])?.companyId
+    if (!company) return this.users(ids).map(({ userCode }) => userCode)
+    const { companyCode } = this.companies.get(company)!
     // To count them takes half as long as to name them.
     const areHere = this.accounts.count({ company, where: { id: ids } }) === ids.length
     const here = new Set(areHere ? ids : this.accounts.ids({ company, where: { id: ids } }))

@@ -9,6 +9,7 @@ const app = await startApp()
 afterAll(app.close)
 const { chat, people } = app.services
 const codeOf = (userName: string) => people.called(userName).userCode
+const idOf = (userName: string) => people.called(userName).userId
 
 /** Beside the text: cards of meetings have a button of that name too. */
 const makeWork = (phone: Page) =>
@@ -113,10 +114,10 @@ it('keeps what was written on while a work order was saved, and its card takes n
     )
     .get() as { id: string }
   chat.notify({
-    to: codeOf('gaoyh'),
-    from: codeOf('linxm'),
+    to: idOf('gaoyh'),
+    from: idOf('linxm'),
     description: 'workOrder',
-    data: JSON.stringify({ workOrderDetailId: id }),
+    data: { workOrderDetailId: id },
   })
   const gao = await app.phoneOf('gaoyh')
   const openChat = () =>

@@ -156,10 +156,9 @@ it('opens a report of another kind on its own page', async () => {
     .get() as { id: string }
   chat.notify({
     description: 'workReport',
-    data: JSON.stringify({ id: sample.id, title: '公司季度经营汇报' }),
-    from: zhou.userCode,
-    to: lin.userCode,
-    conversationType: 'C2C',
+    data: { id: sample.id, title: '公司季度经营汇报' },
+    from: zhou.userId,
+    to: lin.userId,
   })
   const phone = await phoneOf('linxm')
   await phone.openCard('zhoumy', '公司季度经营汇报')

@@ -36,9 +36,9 @@ export function tellNext(
     ...(rebutReason && { rebutReason }),
   }
   chat.notify({
-    to: receiver.userCode,
-    from: doer.userCode,
+    to: receiver.userId,
+    from: doer.userId,
     description: 'approval',
-    data: JSON.stringify(notice),
+    data: notice,
   })
 }

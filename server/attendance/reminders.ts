@@ -119,8 +119,9 @@ export class Reminders {
   }
 
   private tell(userId: string, kind: keyof typeof kinds, attendanceDate: string, about: object = {}) {
-    const { userCode: to, nickName } = this.services.people.user(userId)!
-    const data = JSON.stringify({ adReminderType: kinds[kind], userId, nickName, attendanceDate, ...about })
-    this.services.chat.notify({ to, description: 'attendanceReminder', data })
+    const { people, chat } = this.services
+    const nickName = people.nameOf(userId)
+    const data = { adReminderType: kinds[kind], userId, nickName, attendanceDate, ...about }
+    chat.notify({ to: userId, description: 'attendanceReminder', data })
   }
 }

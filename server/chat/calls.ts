@@ -304,7 +304,7 @@ export class Calls {
     others.forEach(person => this.silence(person))
     people.forEach(({ stay }) => stay?.())
     if (groupID && this.chat.threads.group(groupThread(groupID))?.dissolved) return
-    this.chat.notify({
+    this.chat.put({
       to: groupID ?? others[0].userID,
       conversationType: groupID ? TYPES.GROUP : TYPES.C2C,
       from,

@@ -18,7 +18,22 @@ import { Signals } from './signals'
 import { Signatures } from './signature'
 import { kindOf, Threads } from './threads'
 
-export interface Notice extends Partial<CustomMessagePayload> {
+/** A card for people of the companies, by their `userId`. */
+export interface Notice {
+  /** Of several, thousands too, each gets it a little later, between the requests of others. */
+  to: string | string[]
+  /** Without one it comes from the company. */
+  from?: string
+  /** The kind of the card that shows it. */
+  description: string
+  /** What the card shows. */
+  data: object
+  /** Phones do not announce it, whatever `noticeKinds` has them say. */
+  isQuiet?: boolean
+}
+
+/** The same by chat accounts, as it is stored. */
+interface Card extends Partial<CustomMessagePayload> {
   /**
    * The receiver's user code, or a group's id with `conversationType` "GROUP". Of several, thousands too, each gets
    * it a little later, between the requests of others.
@@ -57,6 +72,7 @@ export class Chat {
   readonly signatures
   readonly sessions
   readonly now
+  private readonly people
   private readonly push
   private readonly agenda
 
@@ -73,6 +89,7 @@ export class Chat {
     secret: string,
   ) {
     this.now = now
+    this.people = people
     this.push = push
     this.agenda = agenda
     this.db = new ChatDatabase(db)
@@ -93,7 +110,7 @@ export class Chat {
     agenda.on('notice', subject => {
       const [id, ...receivers] = subject.split(' ')
       const { notice } = this.db.get<{ notice: string }>('select notice from chat_notice where id = ?', id)!
-      for (const to of receivers) this.notify({ ...(JSON.parse(notice) as Notice), to })
+      for (const to of receivers) this.put({ ...(JSON.parse(notice) as Card), to })
     })
     agenda.on(noticesToRead, place => {
       const next = this.history.renewNotices(place)
@@ -114,8 +131,16 @@ export class Chat {
     this.friends.leave(userCode)
   }
 
-  /** Puts a business notice into a conversation. */
-  notify({ to, ...notice }: Notice) {
+  /** Puts a business notice into the conversations of its receivers. */
+  notify({ to, from, data, ...notice }: Notice) {
+    const codes = this.people.chatAccounts([to].flat())
+    const card = { ...notice, from: from && this.people.user(from)?.userCode, data: JSON.stringify(data) }
+    if (Array.isArray(to)) this.put({ ...card, to: codes })
+    else if (codes.length) this.put({ ...card, to: codes[0] })
+  }
+
+  /** For one person, a group or, a little later, several people. */
+  put({ to, ...notice }: Card) {
     const {
       conversationType = TYPES.C2C,
       from = administrator,
@@ -146,8 +171,10 @@ export class Chat {
     if (text) this.announce(row, text)
   }
 
-  /** Writes to someone in the company's name. */
-  write(to: string, text: string) {
+  /** Writes to someone in the company's name, unless they have left. */
+  write(userId: string, text: string) {
+    const [to] = this.people.chatAccounts([userId])
+    if (!to || !this.profiles.isHere(to)) return
     const from = administrator
     const conversationType = TYPES.C2C
     const draft = { ID: newId(), type: TYPES.TEXT, conversationType, from, to, payload: { text } }

@@ -183,19 +183,14 @@ export class Audits<T extends Audited> {
   private ask(record: Stored<T>, former?: Audit) {
     const { people, chat } = this.services
     const { name, customerId } = this.about(record)
-    const createBy = people.user(record.createId)?.nickName ?? ''
-    const asked = people.users(newlyAsked(record.audit, former))
-    for (const { userCode } of asked)
-      chat.notify({
-        to: userCode,
-        description: requests[this.kind],
-        data: JSON.stringify({
-          remark: encodeURIComponent(name),
-          createBy: encodeURIComponent(createBy),
-          customerId,
-          recordId: record.id,
-        }),
-      })
+    const data = {
+      remark: encodeURIComponent(name),
+      createBy: encodeURIComponent(people.nameOf(record.createId)),
+      customerId,
+      recordId: record.id,
+    }
+    for (const to of newlyAsked(record.audit, former))
+      chat.notify({ to, description: requests[this.kind], data })
   }
 
   private keep(record: Stored<T>, audit: Audit) {

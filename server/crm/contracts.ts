@@ -172,15 +172,11 @@ export class Contracts {
 
   /** Its creator and its salesman hear whether it was passed. */
   private tellOutcome = ({ id, title, createId, salesman, audit, auditStatus }: Stored<Contract>) => {
-    const { people, chat } = this.services
     const isPassed = auditStatus === 3
     const rejectMsg = audit.entries.find(({ decision }) => decision === 'rejected')?.remark
-    for (const { userCode } of people.users([createId, salesman]))
-      chat.notify({
-        to: userCode,
-        description: 'contractAudit',
-        data: JSON.stringify({ title, status: isPassed ? 2 : 3, rejectMsg, contractId: id }),
-      })
+    const data = { title, status: isPassed ? 2 : 3, rejectMsg, contractId: id }
+    for (const to of new Set([createId, salesman]))
+      this.services.chat.notify({ to, description: 'contractAudit', data })
   }
 
   remove(me: SessionUser, id: string) {

@@ -76,15 +76,13 @@ export class Payments {
   }
 
   private remind(id: string, person: string) {
-    const { people, chat } = this.services
     const plan = this.toRemind(id)
-    const user = people.user(person)
-    if (!plan || !user || !people.isHere(user.userCode)) return
+    if (!plan) return
     const { planName, collectionAmount, planCollectionTime } = plan
     const { orderName, collected } = this.orders.records.get(id)!
     const due = `${planCollectionTime} 应回款 ￥${moneyText(collectionAmount)}`
     const come = collected ? `，已回款 ￥${moneyText(collected)}` : ''
-    chat.write(user.userCode, `回款提醒：订单“${orderName}”的回款计划“${planName}”，${due}${come}`)
+    this.services.chat.write(person, `回款提醒：订单“${orderName}”的回款计划“${planName}”，${due}${come}`)
   }
 
   /** The plan with what has come in, the oldest first. */

@@ -193,13 +193,12 @@ export class Visits {
     const peer = visit?.peers.find(each => each.peerPeopleId === peerPeopleId)
     if (!visit || !peer) return
     const { createId, customerId, startTime, endTime, latitude, longitude, address, workflowId } = visit
-    const inviter = people.user(createId)!
     chat.notify({
-      to: people.user(peerPeopleId)!.userCode,
-      from: inviter.userCode,
+      to: peerPeopleId,
+      from: createId,
       description: 'customVisit',
-      data: JSON.stringify({
-        createBy: inviter.nickName,
+      data: {
+        createBy: people.nameOf(createId),
         customerName: this.customers.nameOf(customerId),
         personnelName: this.contacts.nameOf(visit.customerContactId),
         startTime,
@@ -214,7 +213,7 @@ export class Visits {
         workflowId,
         confirmStatus: peer.confirmStatus ?? null,
         confirmResult: peer.confirmResult,
-      }),
+      },
     })
   }
 
@@ -227,7 +226,7 @@ export class Visits {
       if (confirmStatus !== 1 || peerPeopleId === createId) continue
       const isOpen = (this.approvals.get(workflowId)?.status ?? 4) < 3
       const reminder = isOpen ? `。您为同行发起的${way}仍然有效，请及时处理` : ''
-      chat.write(people.user(peerPeopleId)!.userCode, `${visit}已取消，无需同行${reminder}`)
+      chat.write(peerPeopleId, `${visit}已取消，无需同行${reminder}`)
     }
   }
 

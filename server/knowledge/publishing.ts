@@ -33,7 +33,7 @@ interface Place {
 /** Asks an auditor. No page lists what waits for them. */
 export const auditCard = ({ id, title }: Stored<Article>) => ({
   description: 'knowledgeBaseReview',
-  data: JSON.stringify({ repositoryId: id, title: encodeURIComponent(title), status: 1 }),
+  data: { repositoryId: id, title: encodeURIComponent(title), status: 1 },
 })
 
 /** How articles come to the shelf, and who hears of them. Whoever asks is the first argument. */
@@ -183,8 +183,7 @@ export class Publishing {
   private ask(article: Stored<Article>, former?: Stored<Article>) {
     const known = former ? askedOf(former.audit) : []
     const asked = askedOf(article.audit).filter(auditor => !known.includes(auditor))
-    for (const { userCode } of this.services.people.users(asked))
-      this.services.chat.notify({ to: userCode, ...auditCard(article) })
+    for (const to of asked) this.services.chat.notify({ to, ...auditCard(article) })
   }
 
   /** One of the auditors decides for all, on what they have read. */
@@ -230,15 +229,14 @@ export class Publishing {
 
   /** Tells those of these people who have not heard of the article yet. */
   private tell({ id, companyId }: Stored<Article>, notices: { to: string[]; data: object }[]) {
-    const { people, chat } = this.services
+    const { chat } = this.services
     const { told } = this.articles
     const key = `told ${id}`
     const known = new Set(listed(told.get(key)?.userIds ?? ''))
     for (const { to, data } of notices) {
       const news = to.filter(userId => !known.has(userId))
       if (!news.length) continue
-      const codes = people.codesOf(news, companyId)
-      chat.notify({ to: codes, description: 'must', data: JSON.stringify(data) })
+      chat.notify({ to: news, description: 'must', data })
       for (const userId of news) known.add(userId)
     }
     const userIds = [...known].join()

@@ -184,8 +184,10 @@ export function seedAuditCards(services: Services, company: string) {
   const { records } = articlesOf(services)
   const waiting = records.list({ company, where: { kind: 'article', status: 1 } })
   // A chat keeps the order of time.
-  for (const article of waiting.sort((one, other) => one.time - other.time))
-    for (const { userCode: to } of people.users(askedOf(article.audit)))
+  for (const article of waiting.sort((one, other) => one.time - other.time)) {
+    const { description, data } = auditCard(article)
+    const payload = { description, data: JSON.stringify(data), extension: '' }
+    for (const to of people.chatAccounts(askedOf(article.audit)))
       chat.threads.append(
         {
           ID: newId(),
@@ -193,8 +195,9 @@ export function seedAuditCards(services: Services, company: string) {
           conversationType: TYPES.C2C,
           from: administrator,
           to,
-          payload: { ...auditCard(article), extension: '' },
+          payload,
         },
         { at: article.time, knownTo: [to] },
       )
+  }
 }

@@ -286,17 +286,8 @@ export class Meetings {
       .filter(person => !reminded.includes(person))
     if (!to.length) return
     this.records.change(id, { reminded: [...reminded, ...to] })
-    const data = JSON.stringify({
-      meetingId: id,
-      meetingName,
-      createBy: people.user(createId)!.nickName,
-      stime: formatDate(start),
-    })
-    chat.notify({
-      to: people.users(to).map(({ userCode }) => userCode),
-      description: 'meeting_remind',
-      data,
-    })
+    const data = { meetingId: id, meetingName, createBy: people.nameOf(createId), stime: formatDate(start) }
+    chat.notify({ to, description: 'meeting_remind', data })
   }
 }
 

@@ -49,8 +49,8 @@ it('shows a file to those whom it was sent to, once per code', async () => {
   const rights = () => Promise.all(['chenyn', 'linxm', 'songjn', 'zhaozx'].map(rightOf))
   expect(await rights()).toEqual([0, 5, 5, 5])
 
-  const [from, to] = ['chenyn', 'linxm'].map(name => services.people.called(name).userCode)
-  services.chat.notify({ from, to, description: 'yunPan', data: JSON.stringify(data) })
+  const [from, to] = ['chenyn', 'linxm'].map(name => services.people.called(name).userId)
+  services.chat.notify({ from, to, description: 'yunPan', data })
   const item = { content: '看方案', source: 4, accessory: [{ name: '方案.docx', url: file.filePath }] }
   await as('songjn').post('/marked/key/v1/add', item)
   expect(await rights()).toEqual([0, 0, 0, 5])

@@ -28,6 +28,7 @@ function person(userName: string) {
       payload: { text },
     })
   return {
+    userId,
     userCode,
     token,
     write,
@@ -98,8 +99,8 @@ it('reaches the receiver alone, under the own name alone', async () => {
 
 it('tells of what the company itself has to say', async () => {
   const phone = await phoneOf(chen)
-  const data = JSON.stringify({ detailVo: { title: '巡检' }, reminderType: 1 })
-  const notice = { to: chen.userCode, description: 'workOrder_remind', data }
+  const data = { detailVo: { title: '巡检' }, reminderType: 1 }
+  const notice = { to: chen.userId, description: 'workOrder_remind', data }
   services.chat.notify(notice)
   services.chat.notify({ ...notice, isQuiet: true })
   expect(await phone.notices()).toEqual(['通知消息 新的工单：巡检'])
@@ -129,7 +130,7 @@ it('keeps what no phone has confirmed: the newest of each conversation, and all 
   expect(await lost.notices()).toEqual(['林小满 开会了'])
   await lin.announce('C2C', sun.userCode)
   await chen.announce('C2C', sun.userCode)
-  for (const text of ['会议提醒：客户评审，09:30 开始', '给绿植浇水']) services.chat.write(sun.userCode, text)
+  for (const text of ['会议提醒：客户评审，09:30 开始', '给绿植浇水']) services.chat.write(sun.userId, text)
   expect(await (await phoneOf(sun)).notices()).toEqual([
     '林小满 开会了',
     '陈一诺 开会了',

@@ -83,7 +83,7 @@ export function openRoutes(services: Services) {
       .flatMap(([description, samples]) => samples.map(sample => ({ description, ...payloadOf(sample) })))
     return change(c, () => {
       for (const payload of sent)
-        chat.notify({
+        chat.put({
           ...payload,
           from: sender?.userCode,
           to: group?.groupID ?? member.userCode,

@@ -244,28 +244,25 @@ export class PeriodicTasks {
     if (hasText)
       agenda.forEach(
         textEntry,
-        notice.to.map(userCode => `${task.id} ${userCode}`),
+        notice.to.map(userId => `${task.id} ${userId}`),
       )
     if (!hasText || task.remindMethod.includes('1')) chat.notify(notice)
   }
 
   /** There is no line to a phone network: text messages show on the console of this machine. */
-  private sendText(taskId: string, userCode: string) {
+  private sendText(taskId: string, userId: string) {
     const task = this.records.get(taskId)
-    if (task) console.log(`${this.services.people.byCode(userCode)!.phonenumber} 的短信：${task.content}`)
+    const user = this.services.people.user(userId)
+    if (task && user) console.log(`${user.phonenumber} 的短信：${task.content}`)
   }
 
   /** What it says in the chat, to whoever belongs to the chosen ones now. */
   noticeOf({ companyId, remindedType, reminded, content, linkUrl }: Stored<Task>) {
-    const { companies, accounts } = this.services.people
     const chosen = { 1: {}, 2: { deptId: this.withBelow(reminded) }, 3: { id: reminded } }[remindedType]
-    const { companyCode } = companies.get(companyId)!
     return {
-      to: accounts
-        .ids({ company: companyId, where: { ...chosen, ...colleague } })
-        .map(userId => `${companyCode}-${userId}`),
+      to: this.services.people.accounts.ids({ company: companyId, where: { ...chosen, ...colleague } }),
       description: 'periodic_task_reminded',
-      data: JSON.stringify({ content: asHtml(content), linkUrl }),
+      data: { content: asHtml(content), linkUrl },
     }
   }
 

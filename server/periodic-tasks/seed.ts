@@ -68,8 +68,9 @@ export function seedPeriodicTasks(services: Services, company: string) {
   for (const { form, last } of forms.sort((one, other) => one.last - other.last)) {
     const tasks = new PeriodicTasks(forSamples(services, () => last))
     const task = tasks.records.get(tasks.save(people.called('linxm'), form))!
-    const { to: receivers, ...notice } = tasks.noticeOf(task)
-    for (const receiver of receivers) {
+    const { to: receivers, description, data } = tasks.noticeOf(task)
+    const payload = { description, data: JSON.stringify(data), extension: '' }
+    for (const receiver of people.chatAccounts(receivers)) {
       const { thread } = chat.threads.append(
         {
           ID: newId(),
@@ -77,7 +78,7 @@ export function seedPeriodicTasks(services: Services, company: string) {
           conversationType: TYPES.C2C,
           from: administrator,
           to: receiver,
-          payload: { ...notice, extension: '' },
+          payload,
         },
         { at: last },
       )

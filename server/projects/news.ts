@@ -22,26 +22,20 @@ export class ProjectNews {
   }
 
   tell(
-    { id, title, targetType, createId, companyId, startTime, endTime }: Stored<Project>,
+    { id, title, targetType, createId, startTime, endTime }: Stored<Project>,
     userIds: string[],
     type: number,
   ) {
     if (!userIds.length) return
     const { people, chat } = this.services
-    const createByName = people.user(createId)?.nickName
+    const createByName = people.nameOf(createId)
     const tabName = typeName(targetType)
     const data = { targetPlanId: id, title, tabName, createByName, startTime, endTime, type }
-    const { companyCode } = people.companies.get(companyId)!
-    chat.notify({
-      to: userIds.map(userId => `${companyCode}-${userId}`),
-      description: 'planTips',
-      data: JSON.stringify(data),
-    })
+    chat.notify({ to: userIds, description: 'planTips', data })
   }
 
   /** The creator finds the reason nowhere else. */
   tellReason({ createId, title }: Project & { createId: string }, what: string, reason: string) {
-    const creator = this.services.people.user(createId)!
-    this.services.chat.write(creator.userCode, `您发起的项目“${title}”${what}，原因：${reason}`)
+    this.services.chat.write(createId, `您发起的项目“${title}”${what}，原因：${reason}`)
   }
 }

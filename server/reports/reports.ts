@@ -106,16 +106,16 @@ export class Reports {
     })
   }
 
-  private tell(report: Stored<Report>, { userCode, companyCode }: SessionUser) {
+  private tell(report: Stored<Report>, { userId }: SessionUser) {
     const { id, title, typeName, type, reporterName, content, ctype } = this.textOf(report)
     const notice = { id, title, typeName, type, reporterName, content, ctype }
     if (content.length > longestInNotice) notice.content = ''
     const receivers = new Set([...report.recipient, ...report.carbon].map(personOf))
     this.services.chat.notify({
-      to: [...receivers].map(userId => `${companyCode}-${userId}`),
-      from: userCode,
+      to: [...receivers],
+      from: userId,
       description: 'workReport',
-      data: JSON.stringify(notice),
+      data: notice,
     })
   }
 

@@ -541,13 +541,8 @@ export class Targets {
 
   /** By `type` of the notice: 1 to the head, 2 to the checker, 3 to the head whose progress was rejected. */
   private tell(userId: string, { id, title }: Stored<Target>, type: 1 | 2 | 3, from?: SessionUser) {
-    const { people, chat } = this.services
-    chat.notify({
-      to: people.user(userId)!.userCode,
-      from: from?.userCode,
-      description: 'newTargetPlan',
-      data: JSON.stringify({ title, targetPlanId: id, type }),
-    })
+    const data = { title, targetPlanId: id, type }
+    this.services.chat.notify({ to: userId, from: from?.userId, description: 'newTargetPlan', data })
   }
 }
 

@@ -66,8 +66,6 @@ export class TaskNews {
 
   tell(to: string, task: Stored<Task>, job: Job, news: News) {
     const { people, chat } = this.services
-    const userCode = people.user(to)?.userCode
-    if (!userCode || !people.isHere(userCode)) return
     const content = brief(task.content)
     const data = {
       id: job.id,
@@ -78,10 +76,6 @@ export class TaskNews {
       // A reminder that comes by itself has the content in its first line, the others have it in their last.
       ...(news.newsType ? { content } : { info: `内容：${content}`, desc: brief(news.desc || '--') }),
     }
-    chat.notify({
-      to: userCode,
-      description: 'agencyJob_remind',
-      data: JSON.stringify(data),
-    })
+    chat.notify({ to, description: 'agencyJob_remind', data })
   }
 }

@@ -26,13 +26,11 @@ export function inheritWorkOrders(services: Services, { occurrences, series }: W
       people: { person: leaver, role: 'principal', state: [1, 2, 6] },
     })
     for (const initiator of distinct(open.map(({ createId }) => createId))) {
-      const user = people.user(initiator)
-      if (!user || !people.isHere(user.userCode)) continue
       const theirs = open.filter(({ createId }) => createId === initiator)
       const titles = distinct(theirs.map(({ title }) => `“${title}”`))
       const more = titles.length > 3 ? `等` : ''
       const text = `${people.nameOf(leaver)}，请转派其负责的工单：${titles.slice(0, 3).join('、')}${more}`
-      chat.write(user.userCode, text)
+      chat.write(initiator, text)
     }
   })
 }

@@ -326,19 +326,19 @@ export class Occurrences {
 
   /** Sends a reminder to each of the people but `doer`, who caused it. */
   tell(
-    { id, companyId, title, description, startTime, endTime }: Stored<Occurrence>,
+    { id, title, description, startTime, endTime }: Stored<Occurrence>,
     reason: keyof typeof reasons,
     userIds: string[],
     doer?: string,
   ) {
-    const { people, chat, now } = this.services
+    const { chat, now } = this.services
     // What comes by itself with a new day wakes nobody.
     const isQuiet = !doer && new Date(now()).getHours() === 0
     // A million characters for each of thousands would take gigabytes.
     const isShort = description.length <= longestInNotice
     const detailVo = { title, description: isShort ? description : '', startTime, endTime }
-    const data = JSON.stringify({ workOrderDetailId: id, detailVo, reminderType: reasons[reason] })
-    const told = userIds.filter(userId => userId !== doer)
-    chat.notify({ to: people.codesOf(told, companyId), description: 'workOrder_remind', data, isQuiet })
+    const data = { workOrderDetailId: id, detailVo, reminderType: reasons[reason] }
+    const to = userIds.filter(userId => userId !== doer)
+    chat.notify({ to, description: 'workOrder_remind', data, isQuiet })
   }
 }

@@ -350,16 +350,9 @@ export class WorkOrders {
     { id, title, createId }: Stored<Occurrence>,
     principal: string,
   ) {
-    const { people, chat } = this.services
-    const to = people.user(userId)?.userCode
-    if (userId === me || !to || !people.isHere(to)) return
+    if (userId === me) return
     const record = { title, workOrderDetailId: id, initiator: createId, principal, sendType }
-    chat.notify({
-      to,
-      from: people.user(me)!.userCode,
-      description: 'workOrder',
-      data: JSON.stringify(record),
-    })
+    this.services.chat.notify({ to: userId, from: me, description: 'workOrder', data: record })
   }
 
   private changePart(occurrence: Stored<Occurrence>, changed: Part, changes: Partial<Part>) {
