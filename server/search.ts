@@ -145,18 +145,20 @@ export class Search {
         finds.push({
           title,
           at: at ? transformDate(at).timeStamp : record.createdAt,
-          content: [...this.factLines(facts), content].join('\n').slice(0, longestText),
+          content: [this.lineOf(facts), content].filter(Boolean).join('\n').slice(0, longestText),
           ...shown,
         })
       }
       return finds
     }
 
-  private factLines = (facts: Record<string, string | string[]>) =>
-    Object.entries(facts).flatMap(([name, fact]) => {
-      const text = typeof fact === 'string' ? fact : this.namesOf(fact)
-      return text ? `${name}：${text}` : []
-    })
+  private lineOf = (facts: Record<string, string | string[]>) =>
+    Object.entries(facts)
+      .flatMap(([name, fact]) => {
+        const text = typeof fact === 'string' ? fact : this.namesOf(fact)
+        return text ? `${name}：${text}` : []
+      })
+      .join('，')
 
   private namesOf = (userIds: string[]) =>
     this.services.people

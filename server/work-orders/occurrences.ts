@@ -212,7 +212,7 @@ export class Occurrences {
     this.records.pageInTurns(search, this.filter(me, search, search.status))
 
   /** Of thousands of people the first 20: the texts of a work order have no place for more. */
-  namesOf = (userIds: string[]) =>
+  private namesOf = (userIds: string[]) =>
     userIds.slice(0, 20).map(id => this.services.people.accounts.get(id)?.nickName ?? '')
 
   counts(me: string, search: Search) {

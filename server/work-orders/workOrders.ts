@@ -7,11 +7,12 @@ import {
   type OrderAction,
   type PartAction,
 } from '../../src/features/work-orders/rules'
+import { foramtDict } from '../../src/app/values'
 import type { SendType } from '../../src/chat/noticeKinds'
 import { Refused, savedAlready } from '../answers'
 import type { PageQuery, Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { excerptOf } from '../search'
+import { excerptOf, periodText } from '../search'
 import { domain } from '../services'
 import {
   concernedBy,
@@ -89,17 +90,16 @@ export class WorkOrders {
   }
 
   /** For questions. */
-  describe = ({ createId, parts, startTime, endTime, status, description }: Stored<Occurrence>) => {
-    const principals = this.occurrences.namesOf(peopleOf(parts)).join('、')
-    const lines = [
-      `状态：${tabs.find(({ value }) => value === status)?.label}`,
-      endTime && `时间：${startTime.slice(0, 16)} 至 ${endTime.slice(0, 16)}`,
-      `发起人：${this.nameOf(createId)}`,
-      principals && `负责人：${principals}`,
-      textOfHtml(description),
-    ]
-    return { content: lines.filter(Boolean).join('\n') }
-  }
+  describe = ({ createId, parts, startTime, endTime, status, description }: Stored<Occurrence>) => ({
+    at: endTime,
+    facts: {
+      状态: foramtDict(tabs, status),
+      时间: periodText(startTime, endTime),
+      发起人: [createId],
+      负责人: peopleOf(parts),
+    },
+    content: textOfHtml(description),
+  })
 
   counts = (me: string, search: Search) => this.occurrences.counts(me, search)
 
