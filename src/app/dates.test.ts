@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, describe, expect, it, vi } from 'vitest'
 import {
   dateOf,
   followClocks,
@@ -33,6 +33,16 @@ describe('a phone in another time zone than the company', () => {
     expect(getWeek(now).label).toBe('星期一')
     expect(dayAfter('2026-02-28', 1)).toBe('2026-03-01')
     expect(dateOf(2026, 3, 0).toISOString()).toBe('2026-02-27T16:00:00.000Z')
+  })
+
+  it('knows hours that its own clock skips', () => {
+    vi.stubEnv('TZ', 'America/New_York')
+    expect(new Date('2026/03/08 02:30').getHours()).toBe(3)
+    followClocks('Asia/Shanghai')
+    for (const text of ['2026-03-08 02:30:00', '2026-03-09 00:00:00'])
+      expect(formatDate(timeToDate(text))).toBe(text)
+    expect(formatDate(timeToDate('2026-03-08 24:00'))).toBe('2026-03-09 00:00:00')
+    vi.unstubAllEnvs()
   })
 
   it('keeps its own clock for chats', () => {

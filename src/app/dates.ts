@@ -40,16 +40,17 @@ export const onPhoneClock = (moment: Date | number) => {
   return time + phoneOffset(time) - companyOffset(time)
 }
 
-/** The moment at which the company's clocks show what a date says in the phone's own time. */
+/** The moment at which the company's clocks show what a date says in universal time, which skips no hour. */
 function whenClocksShow(date: Date) {
-  if (companyOffset === phoneOffset) return date
-  const shown = date.getTime() + phoneOffset(date.getTime())
-  return new Date(shown - companyOffset(shown - companyOffset(shown)))
+  const time = date.getTime()
+  if (companyOffset !== phoneOffset) return new Date(time - companyOffset(time - companyOffset(time)))
+  const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()]
+  return new Date(year, month, day, 0, 0, 0, date.getTime() - Date.UTC(year, month, day))
 }
 
 /** A moment by its parts on the company's clocks. Months count from 1; day 0 is the last one of the month before. */
 export const dateOf = (year: number, month: number, day: number, hour = 0, minute = 0) =>
-  whenClocksShow(new Date(year, month - 1, day, hour, minute))
+  whenClocksShow(new Date(Date.UTC(year, month - 1, day, hour, minute)))
 
 /** The value as text, padded on the left with "0". */
 export const addZorro = (value: unknown, width = 2) => String(value).padStart(width, '0')
@@ -62,8 +63,8 @@ export function timeToDate(text = '') {
   if (!text) return null
   const [, fraction = ''] = /:\d+(\.\d+)$/.exec(text) ?? []
   const whole = text.slice(0, text.length - fraction.length).replaceAll('-', '/')
-  const date = new Date(whole.replace(/^\d+\/\d+$/, '$&/01').replace(' 24:00', ' 00:00'))
-  if (whole.includes(' 24:00')) date.setDate(date.getDate() + 1)
+  const date = new Date(`${whole.replace(/^\d+\/\d+$/, '$&/01').replace(' 24:00', ' 00:00')} GMT`)
+  if (whole.includes(' 24:00')) date.setUTCDate(date.getUTCDate() + 1)
   if (fraction) date.setMilliseconds(1000 * Number(fraction))
   return whenClocksShow(date)
 }
