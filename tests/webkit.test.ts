@@ -77,6 +77,11 @@ it.runIf(hasWebKit)('reads back in a long chat, writes, and picks people above t
   await phone.raiseKeyboard(420)
   expect(await room()).toBeGreaterThan(0)
 
+  // The 1 that stands there goes with the first digit.
+  const frequency = '//input[@placeholder="请输入频次"]'
+  await phone.tap(frequency)
+  await phone.type(frequency, '25')
+  expect(await phone.run('return document.activeElement.value')).toBe('25')
   await phone.tap('//*[contains(@class, "van-field")][contains(., "抄送人")]//button')
   await phone.type('//input[@placeholder="搜索姓名"]', '陈一诺')
   await phone.tap('//*[@role="checkbox"][contains(., "陈一诺")]')
