@@ -410,6 +410,12 @@ export class Records<T extends object> {
     })
   }
 
+  /** Lists all of them for their people anew, for a version that says more of these. */
+  relist() {
+    for (const id of this.ids()) this.listPeople(this.get(id))
+    this.noteChange()
+  }
+
   remove(id: string) {
     return atomic(this.db, () => {
       if (!this.run('delete from records where kind = ? and id = ?', this.kind, id)) return false

@@ -66,7 +66,8 @@ export class Meetings {
     this.texts = new Records<Texts>(db, 'meeting-texts', { isForMany: true })
     this.records = new Records<Plan>(db, 'meeting', {
       fields: ['meetingName', 'meetingType', 'status', 'unwritten', 'phoneId'],
-      people: meeting => membersOf(meeting).map(person => ({ person, role: 'member' })),
+      people: meeting =>
+        membersOf(meeting).map(person => ({ person, role: 'member', state: meeting.status })),
       place: ({ place }) => place,
       texts: meeting => {
         const { remark, aiAttachmentText, attachmentText } = this.textsOf(meeting.id)
@@ -226,8 +227,8 @@ export class Meetings {
 
   list({ userId }: SessionUser, { status, meetingType, meetingName, ...page }: MeetingsQuery) {
     const { list, total } = this.records.page(page, {
-      people: { person: userId, role: 'member' },
-      where: { status, meetingType, meetingName: { contains: meetingName } },
+      people: { person: userId, role: 'member', state: status },
+      where: { meetingType, meetingName: { contains: meetingName } },
     })
     const hosts = this.services.people.usersById(list.map(({ createId }) => createId))
     return { list: list.map(meeting => this.shown(meeting, hosts)), total }

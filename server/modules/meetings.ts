@@ -85,5 +85,8 @@ export function routes(services: Services) {
     })
 }
 
-export const steps = { 'meetings of earlier versions': renewMeetings }
+export const steps = {
+  'meetings of earlier versions': renewMeetings,
+  'meetings by status': (services: Services) => meetingsOf(services).records.relist(),
+}
 export const companySteps = { 'meeting samples': seedMeetings }

@@ -99,4 +99,7 @@ export function pages(services: Services) {
   })
 }
 
+export const steps = {
+  'projects by status': (services: Services) => projectsOf(services).records.relist(),
+}
 export const companySteps = { 'project samples': seedProjects }

@@ -96,13 +96,14 @@ export class Projects {
 
   private stepsOf = (projectId: string) => this.steps.list({ where: { projectId }, oldestFirst: true })
 
-  private peopleOf({ id, createId, managers, audit }: Stored<Project>): Involvement[] {
-    const inRole = (role: string, people: string[]) => people.map(person => ({ person, role }))
+  private peopleOf({ id, createId, managers, audit, status: state }: Stored<Project>): Involvement[] {
+    const inRole = (role: string, people: string[]) => people.map(person => ({ person, role, state }))
     return [
       ...inRole('manager', managers),
       ...inRole('reviewer', reviewersOf(audit)),
       ...inRole('member', [
         createId,
+        ...managers,
         ...audit.entries.map(({ auditor }) => auditor),
         ...audit.copies,
         ...this.stepsOf(id).map(({ assignStaff }) => assignStaff),
@@ -273,18 +274,20 @@ export class Projects {
     return this.report(me, form)
   }
 
-  private concern(user: SessionUser, operation: Search['operation'] = 1): Filter<Project> {
+  private concern(user: SessionUser, operation: Search['operation'] = 1, status?: number): Filter<Project> {
     const { userId: person, companyId: company } = user
-    if (operation === 3) return { owner: person }
-    if (operation === 1 && isAdministrator(user)) return { company }
-    return { people: { person, role: { 1: undefined, 2: 'manager', 4: 'reviewer' }[operation] } }
+    if (operation === 3) return { owner: person, where: { status } }
+    if (operation === 1 && isAdministrator(user)) return { company, where: { status } }
+    return {
+      people: { person, role: { 1: 'member', 2: 'manager', 4: 'reviewer' }[operation], state: status },
+    }
   }
 
   /** For questions. */
   readable = (user: SessionUser) => this.concern(user)
 
-  private filter(me: SessionUser, { title, targetType, userId, operation }: Search): Filter<Project> {
-    const { people = [], ...concern } = this.concern(me, operation)
+  private filter(me: SessionUser, { title, targetType, userId, operation, status }: Search): Filter<Project> {
+    const { people = [], where, ...concern } = this.concern(me, operation, status)
     const manager = userId && {
       person: this.services.people.behindNode(userId, me.companyId),
       role: 'manager',
@@ -292,15 +295,13 @@ export class Projects {
     return {
       ...concern,
       people: [people, manager || []].flat(),
-      where: { title: { contains: title }, targetType },
+      where: { ...where, title: { contains: title }, targetType },
     }
   }
 
-  list(me: SessionUser, { status, ...search }: Search) {
-    const filter = this.filter(me, search)
+  list(me: SessionUser, search: Search) {
     const { list, total } = this.records.page(search, {
-      ...filter,
-      where: { ...filter.where, status },
+      ...this.filter(me, search),
       // Whoever reviews has to find what waits.
       first: search.operation === 4 ? { status: 1 } : undefined,
     })
@@ -310,7 +311,7 @@ export class Projects {
 
   /** How many projects have each status. */
   counts(me: SessionUser, search: Search) {
-    const counts = this.records.countBy('status', this.filter(me, search))
+    const counts = this.records.countBy('status', this.filter(me, { ...search, status: undefined }))
     return [...counts].map(([status, number]) => ({ status, number }))
   }
 
