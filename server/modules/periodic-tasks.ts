@@ -8,7 +8,7 @@ import type { CompanyEnv, Services } from '../services'
 /** Reminders on any rhythm. Their creators and the administrators see them. */
 export function routes(services: Services) {
   const tasks = periodicTasksOf(services)
-  inherit(services, '周期事务', tasks.records, { open: { where: { status: 0 } } })
+  inherit(services, '周期事务', tasks.records, { open: tasks.onFor })
 
   return new Hono<CompanyEnv>()
     .get('/periodictask/list', c => ok(c, tasks.page(c.get('user'), query(c, tasksQuery))))

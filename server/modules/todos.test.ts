@@ -287,6 +287,7 @@ it('leaves the open to-dos of who has left to the next one up', async () => {
   const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
   await chen.add(['wujj'])
   await chen.add(['wujj'], { content: '清空回收站' })
+  await chen.add(['chenyn'], { content: '写日记' })
   const [{ jobId: cancelled }] = (await chen.task('清空回收站')).agencyJobMergeVos
   await chen.set(cancelled, 4)
   const [{ jobId }] = (await chen.task()).agencyJobMergeVos
@@ -294,7 +295,7 @@ it('leaves the open to-dos of who has left to the next one up', async () => {
   services.people.leave(idOf('chenyn'))
   await services.agenda.settle()
   expect((await lin.list({ showType: 2, status: 3 })).map(({ content }) => content)).toContain('写发布说明')
-  expect(await lin.task('清空回收站')).toBeUndefined()
+  for (const content of ['清空回收站', '写日记']) expect(await lin.task(content)).toBeUndefined()
   expect(await lin.set(jobId, 6)).toMatchObject({ code: 1000 })
 })
 

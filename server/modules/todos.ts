@@ -21,13 +21,7 @@ export function routes(services: Services) {
   const approvals = approvalsOf(services)
   const comments = commentsOf(services)
   access.add('task', { find: tasks.find, read: tasks.isConcerned, change: tasks.isSender })
-  // Flash notes ask for nothing.
-  inherit(services, '待办', tasks.records, {
-    open: leaver => ({
-      people: { person: leaver, role: [1, 2, 3, 5].map(status => `sender ${status}`) },
-      where: { type: 1 },
-    }),
-  })
+  inherit(services, '待办', tasks.records, { open: tasks.openOf })
   services.search.add('工单', {
     records: tasks.records,
     readable: ({ userId }) => ({ people: { person: userId } }),

@@ -6,7 +6,7 @@ import { formatDate } from '../../src/app/dates'
 import { hour, momentOf } from '../../src/app/moments'
 import { isAdministrator } from '../../src/app/organization'
 import { Refused, savedAlready } from '../answers'
-import { newId, Records, type Stored } from '../records'
+import { newId, Records, type Filter, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { isLoopback } from '../settings'
 import type { MembersQuery, TaskForm, TasksQuery } from './requests'
@@ -89,6 +89,14 @@ export class PeriodicTasks {
       },
     })
     return { list: list.map(task => this.show(task, true)), total }
+  }
+
+  /** What goes on reminding others for someone. */
+  onFor = (owner: string): Filter<Task> => {
+    const isOwn = ({ remindedType, reminded }: Task) => remindedType === 3 && reminded.join() === owner
+    const on = { where: { status: 0 } }
+    const own = this.records.list({ ...on, owner }).filter(isOwn)
+    return { ...on, except: own.map(({ id }) => id) }
   }
 
   open = (user: SessionUser, id: string) => this.show(this.get(user, id))

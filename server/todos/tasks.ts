@@ -161,6 +161,15 @@ export class Tasks {
     }
   }
 
+  /** What others still have to do for someone. Flash notes ask for nothing. */
+  openOf = (sender: string): Filter<Task> => ({
+    people: { person: sender, role: [1, 2, 3, 5].map(status => `sender ${status}`) },
+    where: { type: 1 },
+    except: this.records
+      .list({ people: { person: sender, role: `with ${sender}` } })
+      .flatMap(({ id, jobs }) => (jobs.every(({ reciever }) => reciever === sender) ? id : [])),
+  })
+
   /** The newest first, as JSON: ten tasks of thousands of people take a second. */
   async page(user: SessionUser, search: Search & PageQuery) {
     const { list, total } = await this.records.pageInTurns(search, this.filter(user, search))
