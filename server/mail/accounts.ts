@@ -11,6 +11,8 @@ export interface Account extends Pick<EmailAccount, 'emailType' | 'emailAddress'
   address: string
 }
 
+const domainOf = (address: string) => address.slice(address.lastIndexOf('@') + 1)
+
 const shown = (
   { id, emailType, emailAddress, status }: Stored<Account>,
   { nickName: createBy }: SessionUser,
@@ -19,8 +21,11 @@ const shown = (
 /** The mail accounts that people have bound. */
 export class Accounts {
   readonly records
+  /** At which companies have mail of their own, also when the last account there is gone. */
+  private readonly domains
 
   constructor(private readonly services: Services) {
+    this.domains = new Records<{ domain: string }>(services.db, 'mail-domain', { fields: ['domain'] })
     this.records = new Records<Account>(services.db, 'mail-account', {
       fields: ['address', 'status', 'emailType'],
     })
@@ -65,7 +70,13 @@ export class Accounts {
     if (this.belongsToOther(user, account)) throw new Refused('该地址属于其他同事')
     if (id) this.records.change(id, account)
     else id = this.records.insert(account, { company: user.companyId, owner: user.userId }).id
+    if (emailType === companyMail) this.noteDomain(user.companyId, address)
     return id
+  }
+
+  noteDomain(company: string, address: string) {
+    const domain = domainOf(address)
+    if (!this.domains.count({ company, where: { domain } })) this.domains.insert({ domain }, { company })
   }
 
   /**
@@ -73,13 +84,10 @@ export class Accounts {
    * it: others would get what is still sent there.
    */
   private belongsToOther(user: SessionUser, { address, emailType }: Account) {
-    const at = address.lastIndexOf('@')
-    const [name, domain] = [address.slice(0, at), address.slice(at)]
+    const name = address.slice(0, address.lastIndexOf('@'))
     const hasMailHere = (company: string) =>
       (emailType === companyMail && company === user.companyId) ||
-      this.records
-        .list({ company, where: { emailType: companyMail, address: { contains: domain } } })
-        .some(account => account.address.endsWith(domain))
+      this.domains.count({ company, where: { domain: domainOf(address) } }) > 0
     return this.services.people.accounts
       .list({ where: { userName: { contains: name } } })
       .some(

@@ -188,6 +188,11 @@ it('takes the accounts of who leaves: mail to them fails', async () => {
   expect(await newest(he, 1)).toMatchObject({ sendStatus: 0 })
   expect((await send(huang, songs, 'he@a.example')).code).toBe(1001)
   expect((await bind(he, 'mawj@chenguang.example')).msg).toBe('该地址属于其他同事')
+  // It was the company's only one at its domain.
+  await bind(as('zhengkx'), 'zhengkx@only.example')
+  services.people.leave(services.people.called('zhengkx').userId)
+  const other = { emailType: 'OTHER', emailAddress: 'zhengkx@only.example', emailAuthcode: 'x' }
+  expect((await he.post('/email/emailUser', other)).msg).toBe('该地址属于其他同事')
 })
 
 it('tells how to get a code, without the app', async () => {

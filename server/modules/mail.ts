@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import { body, change, checked, ok, okText, query } from '../answers'
 import { batch } from '../fields'
 import { mailsOf } from '../mail/mails'
-import { codeHelp, helpPath, platforms } from '../mail/platforms'
+import { codeHelp, companyMail, helpPath, platforms } from '../mail/platforms'
 import {
   accountForm,
   accountsQuery,
@@ -110,4 +110,11 @@ export function routes(services: Services) {
 
 export const pages = () => new Hono().get(helpPath, c => writtenPage(c, codeHelp))
 
-export const companySteps = { 'mail samples': seedMails }
+export const companySteps = {
+  'mail samples': seedMails,
+  'domains of company mail'(services: Services, company: string) {
+    const { accounts } = mailsOf(services)
+    for (const { address } of accounts.records.list({ company, where: { emailType: companyMail } }))
+      accounts.noteDomain(company, address)
+  },
+}
