@@ -10,7 +10,7 @@ import { Refused, sessionOver } from './answers'
 import { answerOnce, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
 import type { DomainSteps } from './steps'
-import { shells } from './settings'
+import { phoneAddress, shells } from './settings'
 import { turnOf } from './turns'
 import { takesFile } from './uploads'
 
@@ -69,10 +69,11 @@ function createApi(modules: Module[], services: Services) {
       throw sessionOver()
     },
   })
-  api.use((c, next) => {
+  api.use(async (c, next) => {
+    const userId = services.sessions.userOf(c.req.header('Authorization') ?? '')
+    await turnOf(userId ?? phoneAddress(c, services.settings))
     if (matchedRoutes(c).some(({ handler }) => handler === takesFile)) return next()
-    const isKnown = services.sessions.userOf(c.req.header('Authorization') ?? '')
-    return isKnown ? limit(c, next) : strangersLimit(c, next)
+    return userId ? limit(c, next) : strangersLimit(c, next)
   })
   api.use((c, next) => {
     c.set('services', services)
@@ -91,7 +92,6 @@ function createApi(modules: Module[], services: Services) {
     c.set('user', user)
     c.set('token', token)
     c.set('isGuest', services.sessions.isGuests(services.sessions.idOf(token)))
-    await turnOf(userId)
     await next()
   })
 
@@ -139,6 +139,10 @@ export async function createCompany(services: Services) {
   )
   company.route('/api', createApi(modules, services))
   company.all('/api/*', c => c.json({ code: 1001, msg: '接口不存在' }))
+  company.use(async (c, next) => {
+    await turnOf(c.req.path)
+    await next()
+  })
   for (const { pages } of modules) if (pages) company.route('/', pages(services))
 
   const attach = (server: Server) => {

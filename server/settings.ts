@@ -1,3 +1,6 @@
+import type { HttpBindings } from '@hono/node-server'
+import type { Context } from 'hono'
+
 const { env } = process
 
 /** The password of the sample people. */
@@ -51,6 +54,13 @@ export type Settings = typeof settings
 /** The server's address for the one who sent the request. Only a setting tells of a proxy in front. */
 export const serverAddress = ({ publicUrl }: Settings, request: { url: string }) =>
   new URL(publicUrl ?? request.url).origin
+
+/** The phone's address: with a proxy in front, as that one saw it. */
+export function phoneAddress(c: Context, { publicUrl }: Settings) {
+  if (publicUrl) return c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() ?? ''
+  const { incoming } = (c.env ?? {}) as Partial<HttpBindings>
+  return incoming?.socket.remoteAddress ?? ''
+}
 
 export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)
 

@@ -1,4 +1,3 @@
-import type { HttpBindings } from '@hono/node-server'
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { WeChatSignIn } from '../../src/api/records/session'
@@ -8,9 +7,8 @@ import { edition, industries } from '../dictionaries/entries'
 import type { Account } from '../people'
 import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
-import { serverAddress, type Settings } from '../settings'
+import { phoneAddress, serverAddress } from '../settings'
 import { drawCaptcha } from '../sign-in/captcha'
-import { inTurn } from '../sign-in/inTurn'
 import { publicKey } from '../sign-in/passwordKey'
 import { changePassword, hashPassword, passwordFits } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
@@ -33,13 +31,6 @@ const weChatForm = z.object({ accessToken: z.string().min(1).max(512) })
 const bindForm = z.object({ appOpenid: text, phone: text, code: text, uuid: text })
 const offeredForm = z.object({ clientId: text })
 const switchForm = z.object({ companyId: z.coerce.string() })
-
-/** The phone's address: with a proxy in front, as that one saw it. */
-function addressOf(c: Context, { publicUrl }: Settings) {
-  if (publicUrl) return c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() ?? ''
-  const { incoming } = (c.env ?? {}) as Partial<HttpBindings>
-  return incoming?.socket.remoteAddress ?? ''
-}
 
 const begin = (c: Context<CompanyEnv>, work: () => unknown) => change(c, work, { isSecret: true })
 
@@ -72,7 +63,7 @@ export function openRoutes(services: Services) {
     password: Parameters<typeof passwordFits>[0],
   ) {
     const whose = account?.personId ?? username.toLowerCase()
-    const from = `${whose} ${addressOf(c, settings)}`
+    const from = `${whose} ${phoneAddress(c, settings)}`
     tries.count('password', from)
     tries.count('passwordAnywhere', whose)
     const expected = () => account && people.persons.get(account.personId)?.password
@@ -85,18 +76,18 @@ export function openRoutes(services: Services) {
   }
 
   return new Hono<CompanyEnv>()
-    .get('/captchaImage', inTurn, async c => {
+    .get('/captchaImage', async c => {
       const { img, text } = drawCaptcha()
       return ok(c, { img, uuid: codes.give('captcha', settings.fixedCode ?? text), pk: await publicKey() })
     })
     .get('/getSmsCode', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
-    .get('/selectMoreCompany/:name', inTurn, c => {
-      tries.count('companies', addressOf(c, settings))
+    .get('/selectMoreCompany/:name', c => {
+      tries.count('companies', phoneAddress(c, settings))
       // There is nothing to choose from a single one, so nobody learns where someone works.
       const companies = people.accountsNamed(c.req.param('name').trim()).map(companyOf)
       return ok(c, companies.length > 1 ? companies : [])
     })
-    .post('/login', inTurn, async c => {
+    .post('/login', async c => {
       const { username, password, code, uuid, loginType, companyId } = await body(c, loginForm)
       const chosen = (accounts: Stored<Account>[]) =>
         accounts.find(account => !companyId || account.companyId === companyId)
@@ -115,7 +106,7 @@ export function openRoutes(services: Services) {
       })
       return begin(c, () => sessions.start(account.id))
     })
-    .post('/loginDebug', inTurn, async c => {
+    .post('/loginDebug', async c => {
       // For readers of a shared page. The password stands in the app, so it opens no colleague's account.
       const { username, password } = await body(c, guestForm)
       const guest = people.accountsNamed(username).find(({ visitor }) => visitor)
@@ -131,7 +122,7 @@ export function openRoutes(services: Services) {
       const person = people.persons.find({ where: { phonenumber: username } })
       if (!person) throw new Refused('该手机号尚未注册')
       const hashed = await hashPassword(password)
-      tries.forget('password', `${person.id} ${addressOf(c, settings)}`)
+      tries.forget('password', `${person.id} ${phoneAddress(c, settings)}`)
       tries.forget('passwordAnywhere', person.id)
       return change(c, () => changePassword(services, person.id, hashed))
     })
