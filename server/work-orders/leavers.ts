@@ -10,21 +10,26 @@ export function inheritWorkOrders(services: Services, { occurrences, series }: W
   inherit(services, '工单', occurrences.records, {
     open: { where: { status: [1, 2, 3, 6], isForSelf: false } },
   })
-  inherit(services, '重复工单', series.orders, {
-    open: {
-      where: { isRepetition: 2 },
-      // Those that still go on when they are asked for.
-      get any() {
-        return [{ hasLimit: 2 }, { endTime: { from: formatDate(now()) } }]
-      },
-    },
+  const goesOn = () => ({
+    where: { isRepetition: 2 },
+    any: [{ hasLimit: 2 }, { endTime: { from: formatDate(now()) } }],
   })
+  inherit(services, '重复工单', series.orders, { open: goesOn })
+
+  /** What comes back to somebody, also while nothing of it is open. */
+  function repeatedFor(principal: string) {
+    const person = { person: principal, role: 'principal' }
+    const known = occurrences.records.brief(['workOrderId'], { people: person, where: { isRepetition: 2 } })
+    const ids = distinct(known.map(({ workOrderId }) => workOrderId))
+    return series.orders
+      .list({ ...goesOn(), where: { id: ids, isRepetition: 2 } })
+      .filter(order => order.principal.includes(principal))
+  }
 
   people.onLeave(leaver => agenda.set('principal left', leaver, now()))
   agenda.on('principal left', leaver => {
-    const open = occurrences.records.list({
-      people: { person: leaver, role: 'principal', state: [1, 2, 6] },
-    })
+    const left = { person: leaver, role: 'principal', state: [1, 2, 6] }
+    const open = [...repeatedFor(leaver), ...occurrences.records.list({ people: left })]
     for (const initiator of distinct(open.map(({ createId }) => createId))) {
       const theirs = open.filter(({ createId }) => createId === initiator)
       const titles = distinct(theirs.map(({ title }) => `“${title}”`))

@@ -24,6 +24,8 @@ export interface Order extends Content, Schedule {
 interface KeptOrder extends Order {
   /** The day of the latest occurrence. The first comes with the work order, before its day. */
   lastDay: string
+  /** The day of the first one, where somebody had begun it when the rule changed: the new rule brings others before it. */
+  begunEarly?: string
 }
 
 /** Nobody has begun it, nor given it a period of its own. */
@@ -123,7 +125,11 @@ export class Series {
     this.checkPeople(me, [...joined, ...without(order.carbon, before.carbon)])
     const now = this.services.now()
     const start = first && this.firstOccasion(order, now)
-    const after = this.orders.change(id, { ...order, lastDay: start?.day ?? before.lastDay })!
+    const isBegunEarly = !start && before.lastDay > formatDate(now, 'YYYY-MM-DD')
+    const after = this.orders.change(id, {
+      ...order,
+      ...(isBegunEarly ? { lastDay: '', begunEarly: before.lastDay } : start && { lastDay: start.day }),
+    })!
     this.plan(after, now)
 
     const texts: Partial<Content> = {}
@@ -207,7 +213,7 @@ export class Series {
     const order = this.orders.get(id)
     const occasion = order && nextOccasion(order, new Date(at))
     if (!occasion) return
-    this.begin(order, occasion, at)
+    if (occasion.day !== order.begunEarly) this.begin(order, occasion, at)
     this.plan(this.orders.change(id, { lastDay: occasion.day })!, at)
   }
 
