@@ -99,6 +99,15 @@ export function change<Saved>(
 /** For `again`, once somebody else has acted on what was saved, or a mail has gone out. */
 export const savedAlready = () => new Refused('刚才已提交成功，请返回列表查看')
 
+/**
+ * For what nobody can take back: refuses a form that was saved already, whose user has changed it since. It comes
+ * before the checks, which would say that a decision is made or a name is taken.
+ */
+export function refuseSaved(c: Context<CompanyEnv>) {
+  const request = c.get('request')
+  if (request && c.get('services').repeats.answerTo(request)) throw savedAlready()
+}
+
 /** Lists that the app reads from `rows` and `total`. */
 export const rows = (c: Context, { list, total }: Page<unknown>) =>
   json(c, JSON.stringify({ code: 1000, msg: '查询成功', rows: list, total }))

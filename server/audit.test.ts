@@ -56,6 +56,8 @@ it('refuses a rejection without a reason, and takes a decision that arrives twic
   expect(() => decide(audit, '林', { round: 1, decision: 'rejected', remark: ' ' })).toThrow('请输入原因')
   const passed = after(audit, '林+')
   expect(after(passed, '林+')).toBe(passed)
+  const changed = { round: 1, decision: 'passed', remark: '下次附上合同' } as const
+  expect(() => decide(passed, '林', changed)).toThrow('刚才已提交成功')
 })
 
 it('asks all anew after a save, and refuses what was decided on the former state', () => {

@@ -1,4 +1,4 @@
-import { Refused } from './answers'
+import { Refused, savedAlready } from './answers'
 import type { Involvement } from './records'
 
 interface Entry {
@@ -73,8 +73,12 @@ export function decide(
 ): Audit {
   if (round !== audit.round) throw new Refused('内容已有变化，请刷新后重新审核')
   const isTheirs = (entry: Entry) => entry.auditor === auditor
+  const former = audit.entries.find(isTheirs)
   // The answer to the first tap was lost.
-  if (audit.entries.find(isTheirs)?.decision === decision) return audit
+  if (former?.decision === decision) {
+    if ((former.remark ?? '') === remark) return audit
+    throw savedAlready()
+  }
   if (!askedOf(audit).includes(auditor)) throw new Refused('当前无需您审核，请刷新后查看')
   if (decision === 'rejected' && !remark.trim()) throw new Refused('请输入原因')
   const entries = audit.entries.map(entry => (isTheirs(entry) ? { auditor, decision, remark } : entry))

@@ -311,8 +311,12 @@ it('asks once for a leave that was changed after its answer got lost, until some
   await save('搬家', leave())
   const { data: id } = await save('搬家和装修', leave('07', '10', { reason: '两天' }))
   expect(await lin.titles(2, 'keyword=搬家')).toEqual(['搬家和装修'])
-  await lin.pass(id)
-  expect(await save('搬家', leave())).toMatchObject({ msg: '刚才已提交成功，请返回列表查看' })
+  const deciding = lin.lossyForm()
+  const reject = (rebutReason: string) =>
+    deciding.put('/workflow/v1/updWorkflowStaus', { status: 3, workflowDetailId: `${id}-1`, rebutReason })
+  await reject('请改期')
+  for (const again of [reject('请改到下周'), save('搬家', leave())])
+    expect(await again).toMatchObject({ msg: '刚才已提交成功，请返回列表查看' })
 })
 
 it('takes the hours after midnight from the night shift, once', async () => {

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, ok, query } from '../answers'
+import { body, change, ok, query, refuseSaved } from '../answers'
 import { approvalsOf } from '../approvals/approvals'
 import { completion, decision, newApproval, search, templateSearch } from '../approvals/requests'
 import { seedApprovals, seedTemplates } from '../approvals/seed'
@@ -56,6 +56,7 @@ export function routes(services: Services) {
       )
       .put('/workflow/v1/updWorkflowStaus', async c => {
         const made = await body(c, decision)
+        refuseSaved(c)
         return change(c, () => approvals.decide(c.get('user'), made))
       })
       .put('/workflow/v1/updWorkflowCompletionProgress', async c => {

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { isAccountName, isPhoneNumber, isStrongPassword } from '../../src/features/sign-in/rules'
-import { body, change, ok, Refused, savedAlready } from '../answers'
+import { body, change, ok, Refused, refuseSaved } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -50,6 +50,7 @@ export function openRoutes(services: Services) {
     .get('/getSmsCodeNew', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
     .post('/system/user/register', async c => {
       const form = await body(c, registrationForm)
+      refuseSaved(c)
       const { companyName, creditCode, nickName, userName, password, phonenumber } = form
       const industry = dictionaries
         .get('industry')
@@ -89,13 +90,8 @@ export function openRoutes(services: Services) {
           scope,
         )
         services.steps.run(services)
-        return company.id
       }
-      return change(c, create, {
-        again() {
-          throw savedAlready()
-        },
-      })
+      return change(c, create)
     })
     .post('/system/company/request', async c => {
       const request = await body(c, requestForm)

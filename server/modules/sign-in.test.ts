@@ -221,7 +221,11 @@ it('registers a company with its first administrator', async () => {
   expect((await stranger.post('/system/user/register', { ...form, phonenuCode: '0000' })).code).toBe(1001)
   for (const userName of ['zhoumy', phoneOfLin])
     expect((await stranger.post('/system/user/register', { ...form, userName })).code).toBe(1001)
-  expect((await stranger.post('/system/user/register', form)).code).toBe(1000)
+  const registering = stranger.lossyForm()
+  expect((await registering.post('/system/user/register', form)).code).toBe(1000)
+  expect(await registering.post('/system/user/register', { ...form, nickName: '夏远' })).toMatchObject({
+    msg: '刚才已提交成功，请返回列表查看',
+  })
   expect(await taken()).toBe(1)
   expect((await signIn('xiayuanshan', 'Yuanshan1')).code).toBe(1000)
 })

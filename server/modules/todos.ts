@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
 import { chipOf } from '../../src/features/todos/states'
-import { body, change, checked, ok, okText, Refused, savedAlready, withField } from '../answers'
+import { body, change, checked, ok, okText, Refused, refuseSaved, withField } from '../answers'
 import { commentsOf } from '../comments'
 import { batch } from '../fields'
 import { inherit } from '../leavers'
@@ -72,6 +72,7 @@ export function routes(services: Services) {
     })
     .put('/todos/v1/updAgencyStatus', async c => {
       const { jobId, status, ...review } = await body(c, newStatus)
+      refuseSaved(c)
       const user = c.get('user')
       return change(c, () => (status === 4 ? tasks.cancel(user, jobId) : tasks.review(user, jobId, review)))
     })
@@ -82,11 +83,8 @@ export function routes(services: Services) {
     })
     .post('/todos/v1/remind', async c => {
       const { jobId, desc } = await body(c, reminder)
-      return change(c, () => tasks.remind(c.get('user'), jobId, desc), {
-        again() {
-          throw savedAlready()
-        },
-      })
+      refuseSaved(c)
+      return change(c, () => tasks.remind(c.get('user'), jobId, desc))
     })
     .delete('/todos/v1/remove/:ids', c =>
       change(c, () => tasks.remove(c.get('user'), checked(c.req.param('ids'), batch))),

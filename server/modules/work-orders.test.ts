@@ -128,6 +128,20 @@ it('tells others at once of what begins later, and moves it with its rule until 
   expect(await days()).toBe('03-17,03-11,03-10')
 })
 
+it('follows a new rule at once, though somebody has begun the first before its day', async () => {
+  const { user, idOf, wait } = await openAtNine()
+  const [lin, chen] = [user('linxm'), user('chenyn')]
+  await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...monthly(6, 6) })
+  const { workOrderDetailPrincipalId } = await chen.part()
+  await chen.put('/workOrder/addPrincipalSchedule', { schedule: 10, workOrderDetailPrincipalId })
+  const [{ workOrderId }] = await lin.list()
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
+  await lin.put('/workOrder/updateByWorkOrder', { ...data, timeType: 1, skipDayOfWeek: '' })
+  wait(4 * day)
+  const days = (await chen.list()).map(({ startTime }) => startTime.slice(8, 10))
+  expect(days.sort()).toEqual(['03', '04', '05', '06', '07'])
+})
+
 it('keeps one work order and one report, with the last text, when answers get lost', async () => {
   const { user, idOf } = await openAtNine()
   const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(user)
@@ -169,6 +183,12 @@ it('keeps one work order and one report, with the last text, when answers get lo
     `/workOrder/queryByWorkOrderDetailPrincipalId/${workOrderDetailPrincipalId}`,
   )
   expect(reports).toMatchObject([{ schedule: 100, remark: '全部完成，无异常' }])
+  const scoring = lin.lossyForm()
+  for (const qualityScore of [3, 5]) {
+    const scores = { workOrderDetailPrincipalId, qualityScore, responseSpeed: 4, resourceful: 4 }
+    await scoring.put('/workOrder/workOrderDetailPrincipalScore', scores)
+  }
+  expect(await chen.part()).toMatchObject({ status: 4, qualityScore: 5 })
   expect(await save({ principal: [idOf('zhaozx')] })).toMatchObject({
     msg: '刚才已提交成功，请返回列表查看',
   })
@@ -463,6 +483,10 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
   const { data } = await lin.get(`/workOrder/getWorkOrderById/${orders[0].workOrderId}`)
   expect(await lin.put('/workOrder/updateByWorkOrder', data)).toMatchObject({ code: 1000 })
 
+  for (const { workOrderDetailPrincipalVos: parts } of await zhao.list('showType=2')) {
+    const [{ workOrderDetailPrincipalId }] = parts
+    await zhao.put('/workOrder/addPrincipalSchedule', { schedule: 100, workOrderDetailPrincipalId })
+  }
   await zhao.del('/sys/monitor/v1/online/logoutAndDel')
   await lin.list()
   const texts = services.db

@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { periodProblem } from '../../src/components/fields/period'
-import { body, change, ok, query, savedAlready } from '../answers'
+import { body, change, ok, query, refuseSaved } from '../answers'
 import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 import { inheritWorkOrders } from '../work-orders/leavers'
@@ -94,18 +94,10 @@ export function routes(services: Services) {
     })
     .put('/workOrder/workOrderDetailPrincipalTransfer', async c => {
       const { workOrderDetailPrincipalId, newPrincipal, isPerpetual } = await body(c, transfer)
-      return change(
-        c,
-        () => {
-          orders.transfer(me(c), workOrderDetailPrincipalId, newPrincipal, isPerpetual === 2)
-          return workOrderDetailPrincipalId
-        },
-        {
-          // Whoever got it has heard of it.
-          again() {
-            throw savedAlready()
-          },
-        },
+      // Whoever got it has heard of it.
+      refuseSaved(c)
+      return change(c, () =>
+        orders.transfer(me(c), workOrderDetailPrincipalId, newPrincipal, isPerpetual === 2),
       )
     })
     .put('/workOrder/addPrincipalSchedule', async c => {
@@ -121,7 +113,11 @@ export function routes(services: Services) {
     })
     .put('/workOrder/workOrderDetailPrincipalScore', async c => {
       const { workOrderDetailPrincipalId, ...given } = await body(c, scores)
-      return change(c, () => orders.score(me(c), workOrderDetailPrincipalId, given))
+      const save = (isAgain = false) => {
+        orders.score(me(c), workOrderDetailPrincipalId, given, isAgain)
+        return workOrderDetailPrincipalId
+      }
+      return change(c, save, { again: () => save(true) })
     })
     .put('/workOrder/workOrderDetailPrincipalCancel/:id', c =>
       change(c, () => orders.cancel(me(c), c.req.param('id'))),

@@ -330,9 +330,11 @@ export class WorkOrders {
       this.tell(me, occurrence.createId, 3, occurrence, part.principal)
   }
 
-  score(me: string, partId: string, scores: Scores) {
-    const { occurrence, part } = this.allowPart(me, partId, 'checkmark')
+  /** `isAgain`: the user has changed the scores before they heard that they are saved. */
+  score(me: string, partId: string, scores: Scores, isAgain = false) {
+    const { occurrence, part } = isAgain ? this.findPart(me, partId) : this.allowPart(me, partId, 'checkmark')
     this.changePart(occurrence, part, { closed: 4, scores })
+    if (isAgain) return
     this.tell(me, part.principal, 4, occurrence, part.principal)
   }
 
