@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { TargetPlanV2 } from '@/api/records/targets'
-import { AddForm, AddFormItem, formToRequest, targetToForm } from './targetForm'
+import { AddForm, AddFormItem, convertAmounts, formToRequest, targetToForm } from './targetForm'
 
 const target = {
   targetPlanId: '1',
@@ -50,4 +50,15 @@ it('gives parts without days those of the target, and sends none of a target tha
     { startTime: '2025-03-01 00:00:00', endTime: '2025-03-05 23:59:59' },
   ])
   expect(formToRequest({ ...form, createSubtarget: 0 }).subTargetPlans).toEqual([])
+})
+
+it.each([
+  ['targetAmount', '100', ['100', '200.00', '33.33']],
+  ['amountProportion', '25', ['75.00', '150.00', '25']],
+] as const)('has a part follow the target above, by its own %s', (typed, value, expected) => {
+  const above = { ...AddForm(), targetAmount: '200', sprintAmount: '400', dareAmount: '600' }
+  const part = { ...AddFormItem(above), [typed]: value, typed }
+  convertAmounts(part, above)
+  convertAmounts(part, { ...above, targetAmount: '300', sprintAmount: '600' })
+  expect([part.targetAmount, part.sprintAmount, part.amountProportion]).toEqual(expected)
 })

@@ -49,6 +49,7 @@ export const AddFormItem = ({ startTime, endTime, amountUnit }: TargetFields): A
   isComputed: true,
 })
 
+/** Has the share and the amounts of a part follow what was typed in it last, in parts of the target above. */
 export function convertAmounts(part: AddFormItem, above: TargetFields) {
   const { typed, isComputed, amountUnit, amountProportion } = part
   if (!typed || !isComputed || amountUnit !== above.amountUnit) return
