@@ -140,7 +140,8 @@ async function sendAll(subject?: Subject, run?: TransferRun) {
       run,
     )
     if (isSent) await orSignedOut(meetingRecordParse(meetingId))
-    if (!isMemo) void release(meetingId)
+    // Pages look anew once all is sent: nobody records then.
+    if (!isMemo) await Promise.race([release(meetingId), wait(1000)])
     if (!isSent) return false
   }
   return true
