@@ -53,6 +53,12 @@ export class Approvals {
       read: this.canRead,
       change: ({ createId }, { userId }) => createId === userId,
     })
+    services.people.onLeave(userId => this.handOverAll(userId))
+    services.search.add('审批', {
+      records: this.records,
+      readable: ({ userId }) => [{ owner: userId }, { people: { person: userId } }],
+      show: this.describe,
+    })
   }
 
   create(sponsor: SessionUser, asked: NewApproval) {

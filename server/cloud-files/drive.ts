@@ -93,6 +93,16 @@ export class Drive {
     })
     services.agenda.on('drive removal', id => this.removeForGood(id))
     services.chat.threads.onRecall.add(message => this.follow(message))
+    services.access.add('cloud-file', {
+      find: id => this.entries.get(id),
+      read: this.canSee,
+      change: this.canChange,
+    })
+    services.search.add('文件', {
+      records: this.entries,
+      readable: user => ({ where: { place: this.placesOf(user) } }),
+      show: this.describe,
+    })
   }
 
   // ---- Who may do what

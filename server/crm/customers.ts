@@ -131,6 +131,7 @@ export class Customers {
       give: ({ id, follower }) =>
         this.records.change(id, { follower: services.people.successorOf(follower) ?? '' }),
     })
+    services.search.add('客户', { records: this.records, readable: this.readable })
   }
 
   /** Lists of customers say how many of these records each of them has. */

@@ -5,6 +5,7 @@ import { listQuery, Refused } from '../answers'
 import { id } from '../fields'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
+import { customersOf } from './customers'
 
 export const productSearch = listQuery({
   productId: id.optional(),
@@ -25,7 +26,8 @@ export class Products {
   readonly records
   readonly packages
 
-  constructor({ db, access, people }: Services) {
+  constructor(services: Services) {
+    const { db, access, people, search } = services
     this.records = new Records<Product>(db, 'product', {
       texts: ({ productName, price, remark }) => [productName, `${price} 元`, remark],
     })
@@ -37,6 +39,7 @@ export class Products {
       read: ({ companyId }, me) => companyId === me.companyId && people.isColleague(me.userId, companyId),
       change: () => false,
     })
+    search.add('产品', { records: this.records, readable: customersOf(services).readable })
   }
 
   /** The packages of all products but `without`. */

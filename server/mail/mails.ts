@@ -73,6 +73,10 @@ export class Mails {
     agenda.on('mail letter', id => {
       if (!this.records.count({ where: { letterId: id } })) this.letters.remove(id)
     })
+    services.search.add('邮件', {
+      records: this.records,
+      readable: ({ userId }) => ({ people: { person: userId } }),
+    })
   }
 
   list({ userId }: SessionUser, { searchValue, emailUserId, emailType, ...query }: MailsQuery) {

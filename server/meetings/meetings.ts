@@ -2,6 +2,7 @@ import type { Meeting, MeetingRow } from '../../src/api/records/meetings'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, transformDate } from '../../src/app/dates'
 import { minute, momentOf } from '../../src/app/moments'
+import { stateOf } from '../../src/features/meetings/meeting'
 import { Refused } from '../answers'
 import { inherit } from '../leavers'
 import { newId, Records, type Stored } from '../records'
@@ -86,6 +87,19 @@ export class Meetings {
       if (meeting?.status === 3) this.keep(id, {})
       // Nobody has held it, or ended it.
       else if (meeting) this.records.change(meeting, { place: meeting.start })
+    })
+    services.search.add('会议', {
+      records: this.records,
+      readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
+      show: ({ start, status, createId, participants }) => ({
+        at: start,
+        facts: {
+          时间: formatDate(start, 'YYYY-MM-DD HH:mm'),
+          状态: stateOf({ status }).label,
+          主持人: [createId],
+          参会人: participants,
+        },
+      }),
     })
   }
 

@@ -10,12 +10,6 @@ import type { CompanyEnv, Services } from '../services'
 export function routes(services: Services) {
   const approvals = approvalsOf(services)
   const { templates } = approvals
-  services.people.onLeave(userId => approvals.handOverAll(userId))
-  services.search.add('审批', {
-    records: approvals.records,
-    readable: ({ userId }) => [{ owner: userId }, { people: { person: userId } }],
-    show: approvals.describe,
-  })
 
   return (
     new Hono<CompanyEnv>()

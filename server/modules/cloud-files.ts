@@ -95,19 +95,9 @@ const transfersQuery = listQuery({ transferType: z.string().optional() })
 
 /** The files that people keep on the server. Every attachment is one of its sender's own files. */
 export function routes(services: Services) {
-  const { access, codes, search, settings } = services
+  const { codes, settings } = services
   const drive = driveOf(services)
   const transfers = new Transfers(services)
-  access.add('cloud-file', {
-    find: id => drive.entries.get(id),
-    read: drive.canSee,
-    change: drive.canChange,
-  })
-  search.add('文件', {
-    records: drive.entries,
-    readable: user => ({ where: { place: drive.placesOf(user) } }),
-    show: drive.describe,
-  })
 
   const addressOf = (c: Context<CompanyEnv>, path: string) =>
     path && new URL(path, serverAddress(settings, c.req)).href

@@ -25,7 +25,6 @@ export function guards({ people }: Services) {
 /** The company's customers and its public pool. What belongs to a customer has modules of its own. */
 export function routes(services: Services) {
   const customers = customersOf(services)
-  services.search.add('客户', { records: customers.records, readable: customers.readable })
 
   return new Hono<CompanyEnv>()
     .post('/customer/v1/customerPage', async c =>

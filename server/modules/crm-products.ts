@@ -1,6 +1,5 @@
 import { Hono } from 'hono'
 import { body, ok } from '../answers'
-import { customersOf } from '../crm/customers'
 import { intentionsOf } from '../crm/intentions'
 import { productSearch, productsOf } from '../crm/products'
 import { orderPlatforms } from '../dictionaries/customers'
@@ -9,7 +8,6 @@ import type { CompanyEnv, Services } from '../services'
 /** What the company sells, and where. */
 export function routes(services: Services) {
   const products = productsOf(services)
-  services.search.add('产品', { records: products.records, readable: customersOf(services).readable })
 
   return new Hono<CompanyEnv>()
     .post('/product/pageProduct', async c => {

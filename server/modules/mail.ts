@@ -30,13 +30,9 @@ function keptWhile<Value>(changes: () => unknown, make: (companyId: string) => V
 
 /** Mail between the accounts that people have bound here. */
 export function routes(services: Services) {
-  const { people, search, settings } = services
+  const { people, settings } = services
   const mails = mailsOf(services)
   const { accounts, contacts } = mails
-  search.add('邮件', {
-    records: mails.records,
-    readable: ({ userId }) => ({ people: { person: userId } }),
-  })
 
   const treeOf = keptWhile(
     () => people.changes,

@@ -1,8 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { Hono } from 'hono'
-import { formatDate } from '../../src/app/dates'
-import { stateOf } from '../../src/features/meetings/meeting'
 import { Answers } from '../ai/stream'
 import { minutesOf } from '../ai/summary'
 import { body, change, checked, membersOnly, ok, query } from '../answers'
@@ -18,24 +16,11 @@ import { receiveFile, takesFile } from '../uploads'
 
 /** Meetings and memos, with their recordings, transcripts and minutes. */
 export function routes(services: Services) {
-  const { settings, sessions, search, now } = services
+  const { settings, sessions, now } = services
   const meetings = meetingsOf(services)
   const recordings = recordingsOf(services)
   new Transcripts(services, recordings)
   const answers = new Answers(true)
-  search.add('会议', {
-    records: meetings.records,
-    readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
-    show: ({ start, status, createId, participants }) => ({
-      at: start,
-      facts: {
-        时间: formatDate(start, 'YYYY-MM-DD HH:mm'),
-        状态: stateOf({ status }).label,
-        主持人: [createId],
-        参会人: participants,
-      },
-    }),
-  })
 
   return new Hono<CompanyEnv>()
     .get('/office/meeting/list', c => ok(c, meetings.list(c.get('user'), query(c, meetingsQuery))))

@@ -1,6 +1,5 @@
 import { Hono } from 'hono'
 import { body, change, ok, query, Refused } from '../answers'
-import { inherit } from '../leavers'
 import { periodicTasksOf } from '../periodic-tasks/periodicTasks'
 import { changedTask, membersQuery, taskForm, tasksQuery } from '../periodic-tasks/requests'
 import type { CompanyEnv, Services } from '../services'
@@ -8,7 +7,6 @@ import type { CompanyEnv, Services } from '../services'
 /** Reminders on any rhythm. Their creators and the administrators see them. */
 export function routes(services: Services) {
   const tasks = periodicTasksOf(services)
-  inherit(services, '周期事务', tasks.records, { open: tasks.onFor })
 
   return new Hono<CompanyEnv>()
     .get('/periodictask/list', c => ok(c, tasks.page(c.get('user'), query(c, tasksQuery))))

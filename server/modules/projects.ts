@@ -1,35 +1,17 @@
 import { Hono } from 'hono'
-import { planStatusType } from '../../src/features/projects/rules'
 import { body, change, ok, Refused } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
-import { inherit } from '../leavers'
 import { writtenPage } from '../plainPage'
 import { projectsOf } from '../projects/projects'
 import { changedProject, project, report, search, statusChange, stepSearch } from '../projects/requests'
 import { seedProjects } from '../projects/seed'
 import { sheetPage } from '../projects/sheetPage'
-import { periodText } from '../search'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
 /** Projects with their reviews, the steps that people do, and what they report on them. */
 export function routes(services: Services) {
   const projects = projectsOf(services)
-  services.people.onLeave(userId => projects.handOverAll(userId))
-  inherit(services, '项目', projects.records, { open: { where: { status: [1, 4] } } })
-  services.search.add('项目', {
-    records: projects.records,
-    readable: projects.readable,
-    show: ({ startTime, endTime, status, createId, managers }) => ({
-      at: endTime,
-      facts: {
-        时间: periodText(startTime, endTime),
-        状态: planStatusType[status].label,
-        发起人: [createId],
-        负责人: managers,
-      },
-    }),
-  })
 
   return new Hono<CompanyEnv>()
     .get('/target-plan/v1/projectTypeList', c =>

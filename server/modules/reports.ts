@@ -16,11 +16,6 @@ export function routes(services: Services) {
   const reports = reportsOf(services)
   const questions = questionsOf(services)
   const comments = commentsOf(services)
-  services.search.add('汇报', {
-    records: reports.records,
-    readable: ({ userId }) => ({ people: { person: userId, role: 'reader' } }),
-    show: reports.describe,
-  })
 
   return new Hono<CompanyEnv>()
     .post('/report-logic/report/v1/list', async c =>

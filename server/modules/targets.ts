@@ -1,9 +1,7 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { formatDate } from '../../src/app/dates'
 import { body, change, ok, query } from '../answers'
 import { id } from '../fields'
-import { inherit } from '../leavers'
 import type { CompanyEnv, Services } from '../services'
 import { changedTarget, check, newTarget, progress, progressQuery, targetsQuery } from '../targets/requests'
 import { seedTargets } from '../targets/seed'
@@ -12,10 +10,6 @@ import { targetsOf } from '../targets/targets'
 /** Targets, the targets that they are broken down into, and the progress on them. */
 export function routes(services: Services) {
   const targets = targetsOf(services)
-  services.people.onLeave(userId => targets.handOver(userId))
-  inherit(services, '目标', targets.records, {
-    open: () => ({ where: { outcome: 0, endTime: { from: formatDate(services.now()) } } }),
-  })
   return new Hono<CompanyEnv>()
     .get('/targetplanv2/targetplan/list', c => ok(c, targets.list(c.get('user'), query(c, targetsQuery))))
     .get('/targetplanv2/targetplan/detail/:id', c => ok(c, targets.get(c.get('user'), c.req.param('id'))))

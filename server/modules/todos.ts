@@ -1,13 +1,10 @@
 import { Hono } from 'hono'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
-import { chipOf } from '../../src/features/todos/states'
 import { body, change, checked, ok, okText, Refused, refuseSaved, withField } from '../answers'
 import { commentsOf } from '../comments'
 import { batch } from '../fields'
-import { inherit } from '../leavers'
 import { Records } from '../records'
-import { periodText } from '../search'
 import type { CompanyEnv, Services } from '../services'
 import { seedPeriodicTasks } from '../periodic-tasks/seed'
 import { changedTask, newStatus, newTask, note, reminder, report, search, taskName } from '../todos/requests'
@@ -16,25 +13,10 @@ import { Tasks } from '../todos/tasks'
 
 /** What people hand to each other to do. */
 export function routes(services: Services) {
-  const { people, access } = services
+  const { people } = services
   const tasks = new Tasks(services)
   const approvals = approvalsOf(services)
   const comments = commentsOf(services)
-  access.add('task', { find: tasks.find, read: tasks.isConcerned, change: tasks.isSender })
-  inherit(services, '待办', tasks.records, { open: tasks.openOf })
-  services.search.add('工单', {
-    records: tasks.records,
-    readable: ({ userId }) => ({ people: { person: userId } }),
-    show: ({ demandStartTime, demandEndTime, createId, jobs }) => ({
-      at: demandEndTime,
-      facts: {
-        时间: periodText(demandStartTime, demandEndTime),
-        状态: [...new Set(jobs.map(({ status }) => chipOf(status).label))].join('、'),
-        发起人: [createId],
-        负责人: jobs.map(({ reciever }) => reciever),
-      },
-    }),
-  })
 
   return new Hono<CompanyEnv>()
     .post('/todos/v1/add', async c => {

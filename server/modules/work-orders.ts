@@ -3,7 +3,6 @@ import { periodProblem } from '../../src/components/fields/period'
 import { body, change, ok, query, refuseSaved } from '../answers'
 import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
-import { inheritWorkOrders } from '../work-orders/leavers'
 import { seedWorkOrders } from '../work-orders/seed'
 import {
   checked,
@@ -24,12 +23,6 @@ const me = (c: Context<CompanyEnv>) => c.get('user').userId
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
   const orders = workOrdersOf(services)
-  inheritWorkOrders(services, orders)
-  services.search.add('工单', {
-    records: orders.occurrences.records,
-    readable: ({ userId }) => ({ people: { person: userId } }),
-    show: orders.describe,
-  })
 
   return new Hono<CompanyEnv>()
     .get('/workOrder/queryWorkOrderDetailList', async c => ok(c, await orders.list(me(c), query(c, search))))

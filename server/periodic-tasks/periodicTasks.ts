@@ -6,6 +6,7 @@ import { formatDate } from '../../src/app/dates'
 import { hour, momentOf } from '../../src/app/moments'
 import { isAdministrator } from '../../src/app/organization'
 import { Refused, savedAlready } from '../answers'
+import { inherit } from '../leavers'
 import { newId, Records, type Filter, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { isLoopback } from '../settings'
@@ -66,6 +67,7 @@ export class PeriodicTasks {
       read: this.isOpenTo,
       change: this.isOpenTo,
     })
+    inherit(services, '周期事务', this.records, { open: this.onFor })
   }
 
   private isOpenTo = ({ companyId, createId }: Stored<Task>, user: SessionUser) =>

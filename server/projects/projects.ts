@@ -3,21 +3,21 @@ import type { SessionUser } from '../../src/api/records/session'
 import { isAdministrator } from '../../src/app/organization'
 import {
   addUp,
+  planStatusType,
+  type ProjectAction,
   projectActions,
   reportProblem,
   roles,
   stepStatus,
   takesReports,
-  type ProjectAction,
 } from '../../src/features/projects/rules'
-import type { Access } from '../access'
 import { Refused, savedAlready } from '../answers'
 import { decide, newRound, replaceAuditor, type Audit } from '../audit'
-import type { Base } from '../base'
-import type { Chat } from '../chat/chat'
-import { remembering, type People } from '../people'
+import { inherit } from '../leavers'
+import { remembering } from '../people'
 import { newId, Records, type Filter, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
+import { periodText } from '../search'
 import { domain, type Services } from '../services'
 import { ProjectNews } from './news'
 import {
@@ -46,13 +46,6 @@ const withoutScores = { qualityScore: 0, speedScore: 0, score: 0 }
 
 const changed = () => new Refused('您没有权限，或项目已有变化，请刷新后重试')
 
-interface Needs extends Base {
-  people: People
-  access: Access
-  agenda: Services['agenda']
-  chat: Pick<Chat, 'notify' | 'write'>
-}
-
 /** What people plan together, step by step. Whoever asks is the first argument. */
 export class Projects {
   readonly records
@@ -61,7 +54,7 @@ export class Projects {
   private readonly rows
   private readonly news
 
-  constructor(private readonly services: Needs) {
+  constructor(private readonly services: Services) {
     const { db, access, agenda } = services
     this.rows = new ProjectRows(services)
     this.news = new ProjectNews(services)
@@ -91,6 +84,21 @@ export class Projects {
     agenda.on('project of leaver', subject => {
       const [id, leaver] = subject.split(' ')
       this.handOver(id, leaver)
+    })
+    services.people.onLeave(userId => this.handOverAll(userId))
+    inherit(services, '项目', this.records, { open: { where: { status: [1, 4] } } })
+    services.search.add('项目', {
+      records: this.records,
+      readable: this.readable,
+      show: ({ startTime, endTime, status, createId, managers }) => ({
+        at: endTime,
+        facts: {
+          时间: periodText(startTime, endTime),
+          状态: planStatusType[status].label,
+          发起人: [createId],
+          负责人: managers,
+        },
+      }),
     })
   }
 

@@ -284,7 +284,7 @@ export function seedProjects(services: Services, company: string) {
   if (!people.isSample(company)) return
   let clock = now()
   const then = forSamples(services, () => clock)
-  const projects = new Projects({ ...then, chat: { notify: () => {}, write: () => {} } })
+  const projects = new Projects(then)
   const idOf = (userName: string) => people.called(userName).userId
   const types = dictionaries.get('plan_type')!
   const today = new Date(now()).setHours(0, 0, 0, 0)

@@ -1,17 +1,13 @@
 import type { ReportDefaults, ReportSummary, WorkReport } from '../../src/api/records/reports'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import type { Access } from '../access'
 import { Refused, savedAlready } from '../answers'
-import type { Base } from '../base'
-import type { Chat } from '../chat/chat'
 import { Comments } from '../comments'
 import { atomic } from '../database'
-import type { People } from '../people'
 import { Records, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { excerptOf } from '../search'
-import { domain } from '../services'
+import { domain, type Services } from '../services'
 import { typeName, type ReportForm, type Search } from './requests'
 
 /** Whoever created it is the writer. It is as old as its submission, a draft as its last save. */
@@ -35,18 +31,12 @@ function peopleOf({ createId, isDraft, recipient, carbon }: Stored<Report>): Inv
   return [{ person: createId, role: 'writer' }, ...[...readers].map(person => ({ person, role: 'reader' }))]
 }
 
-interface Needs extends Base {
-  people: People
-  access: Access
-  chat: Pick<Chat, 'notify'>
-}
-
 /** What people report, and who gets it. Whoever asks is the first argument. */
 export class Reports {
   readonly records
   private readonly comments
 
-  constructor(private readonly services: Needs) {
+  constructor(private readonly services: Services) {
     this.records = new Records<Report>(services.db, 'report', {
       fields: ['type'],
       people: peopleOf,
@@ -66,6 +56,11 @@ export class Reports {
           ? report.createId === user.userId
           : this.services.people.isColleague(user.userId, report.companyId),
       change: ({ isDraft, createId }, { userId }) => isDraft && createId === userId,
+    })
+    services.search.add('汇报', {
+      records: this.records,
+      readable: ({ userId }) => ({ people: { person: userId, role: 'reader' } }),
+      show: this.describe,
     })
   }
 

@@ -20,6 +20,7 @@ import {
   type Counted,
 } from '../../src/features/targets/treeFields'
 import { Refused, savedAlready } from '../answers'
+import { inherit } from '../leavers'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
@@ -125,6 +126,10 @@ export class Targets {
       }),
     })
     for (const [kind, handle] of Object.entries(this.tasks)) agenda.on(kind, handle)
+    services.people.onLeave(userId => this.handOver(userId))
+    inherit(services, '目标', this.records, {
+      open: () => ({ where: { outcome: 0, endTime: { from: formatDate(services.now()) } } }),
+    })
   }
 
   /** What there may be hundreds of. */

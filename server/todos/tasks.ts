@@ -3,9 +3,12 @@ import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { partsOfCode } from '../../src/app/organization'
 import { breathe } from '../../src/app/timing'
+import { chipOf } from '../../src/features/todos/states'
 import { Refused, savedAlready } from '../answers'
+import { inherit } from '../leavers'
 import { grouped } from '../people'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
+import { periodText } from '../search'
 import type { Services } from '../services'
 import { TaskNews } from './news'
 import { TaskRows } from './rows'
@@ -26,8 +29,6 @@ export interface Search {
   imGroup?: string
   excludedObjectId?: string[]
 }
-
-type Needs = Omit<Services, 'chat'> & { chat: Pick<Services['chat'], 'notify' | 'groups'> }
 
 const newJobs = (taskId: string, count: number, recievers: string[], voucher?: string) =>
   recievers.map((reciever, index): Job => ({
@@ -77,7 +78,7 @@ export class Tasks {
   private readonly rows
   private readonly news
 
-  constructor(private readonly services: Needs) {
+  constructor(private readonly services: Services) {
     const { db, agenda } = services
     this.records = new Records<Task>(db, 'task', {
       fields: ['type', 'contentType', 'content'],
@@ -85,7 +86,7 @@ export class Tasks {
       isForMany: true,
       texts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
     })
-    this.rows = new TaskRows(services as Services)
+    this.rows = new TaskRows(services)
     this.news = new TaskNews(services, this.records)
     agenda.on('task overdue', id => this.runOut(id))
     agenda.on('task joining', id => {
@@ -95,6 +96,21 @@ export class Tasks {
           task,
           task.waiting.map(({ reciever }) => reciever),
         )
+    })
+    services.access.add('task', { find: this.find, read: this.isConcerned, change: this.isSender })
+    inherit(services, '待办', this.records, { open: this.openOf })
+    services.search.add('工单', {
+      records: this.records,
+      readable: ({ userId }) => ({ people: { person: userId } }),
+      show: ({ demandStartTime, demandEndTime, createId, jobs }) => ({
+        at: demandEndTime,
+        facts: {
+          时间: periodText(demandStartTime, demandEndTime),
+          状态: [...new Set(jobs.map(({ status }) => chipOf(status).label))].join('、'),
+          发起人: [createId],
+          负责人: jobs.map(({ reciever }) => reciever),
+        },
+      }),
     })
   }
 

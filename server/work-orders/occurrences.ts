@@ -109,10 +109,6 @@ export function handedOver(parts: Part[], part: Part, to: string, by: string, at
   return parts.map(each => (each === part ? { ...part, principal: to, transfers } : each))
 }
 
-export type Needs = Pick<Services, 'db' | 'people' | 'now' | 'agenda' | 'access'> & {
-  chat: Pick<Services['chat'], 'notify' | 'friends'>
-}
-
 /** What a list of work orders is asked for. */
 export interface Search {
   /** Those that the user 1 began, 2 does, 3 gets a copy of; 4 all of them, 5 all but the copies. */
@@ -140,7 +136,7 @@ const listRoles = {
 export class Occurrences {
   readonly records
 
-  constructor(private readonly services: Needs) {
+  constructor(private readonly services: Services) {
     this.records = new Records<Occurrence>(services.db, 'work-order-occurrence', {
       fields: [
         'workOrderId',

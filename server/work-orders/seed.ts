@@ -142,9 +142,7 @@ export function seedWorkOrders(services: Services) {
   if (!people.isSample(people.called('linxm').companyId)) return
   let clock = services.now()
   const then = forSamples(services, () => clock)
-  // Nobody is told of samples that lie in the past.
-  const chat = { friends: services.chat.friends, notify: () => {} }
-  const orders = new WorkOrders({ ...then, chat })
+  const orders = new WorkOrders(then)
   const idOf = (userName: string) => people.called(userName).userId
   const today = new Date(clock).setHours(0, 0, 0, 0)
   const timeOf = (days: number | undefined, time: string) =>

@@ -2,6 +2,7 @@ import type { WorkOrder } from '../../src/api/records/workOrders'
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { Refused, savedAlready } from '../answers'
 import { Records, type Stored } from '../records'
+import type { Services } from '../services'
 import {
   distinct,
   handedOver,
@@ -9,7 +10,6 @@ import {
   newParts,
   peopleOf,
   type Content,
-  type Needs,
   type Occurrence,
   type Occurrences,
 } from './occurrences'
@@ -38,7 +38,7 @@ export class Series {
   readonly orders
 
   constructor(
-    private readonly services: Needs,
+    private readonly services: Services,
     private readonly occurrences: Occurrences,
   ) {
     this.orders = new Records<KeptOrder>(services.db, 'work-order', { isForMany: true })

@@ -13,7 +13,8 @@ import { Refused, savedAlready } from '../answers'
 import type { PageQuery, Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { excerptOf, periodText } from '../search'
-import { domain } from '../services'
+import { domain, type Services } from '../services'
+import { inheritWorkOrders } from './leavers'
 import {
   concernedBy,
   distinct,
@@ -24,7 +25,6 @@ import {
   Occurrences,
   peopleOf,
   type Content,
-  type Needs,
   type Occurrence,
   type Part,
   type Report,
@@ -47,7 +47,7 @@ export class WorkOrders {
   readonly series
   readonly occurrences
 
-  constructor(private readonly services: Needs) {
+  constructor(private readonly services: Services) {
     this.occurrences = new Occurrences(services)
     this.series = new Series(services, this.occurrences)
     services.access.add('workOrder', {
@@ -56,6 +56,12 @@ export class WorkOrders {
       change: ({ createId }, { userId }) => createId === userId,
       comment: (occurrence, { userId }) => concernedBy(occurrence).includes(userId),
     })
+    services.search.add('工单', {
+      records: this.occurrences.records,
+      readable: ({ userId }) => ({ people: { person: userId } }),
+      show: this.describe,
+    })
+    inheritWorkOrders(services, this)
   }
 
   get(me: string, id: string) {
