@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { customersOf } from '../server/crm/customers'
 import { startApp, title } from './app'
@@ -96,6 +97,12 @@ it('quotes two packages, and has the contract passed by two auditors', async () 
 
 it('keeps what two people change in one quotation', async () => {
   const [one, other] = await Promise.all(['liusy', 'liusy'].map(phoneOf))
+  async function changeLine({ page, popup }: typeof one, fill: (popup: Locator) => Promise<void>) {
+    await page().getByRole('button', { name: '编辑' }).last().click()
+    await fill(popup())
+    await popup().getByRole('button', { name: '确定' }).click()
+    await popup().waitFor({ state: 'detached' })
+  }
   for (const { phone, card, tap, page } of [one, other]) {
     await phone.goto(`${app.url}/custom_packages/quotationMange/index`)
     await card('两校区试用报价').getByText('两校区试用报价').click()
@@ -105,12 +112,14 @@ it('keeps what two people change in one quotation', async () => {
   await one.page().getByRole('button', { name: '删除' }).first().click()
   await one.popup().getByRole('button', { name: '确定' }).click()
   await one.popup().waitFor({ state: 'detached' })
+  await changeLine(one, popup => popup.getByRole('spinbutton').fill('3'))
+  await changeLine(other, popup => popup.getByPlaceholder('请输入金额').fill('1000.5'))
   await one.fill('备注说明', '含安装')
   await one.tap('确定')
   await one.page().getByText('报价详情').waitFor()
   await other.fill('报价名称', '试用报价第二版')
   await other.tap('确定')
-  for (const text of ['试用报价第二版', '含安装', '￥1399.00'])
+  for (const text of ['试用报价第二版', '含安装', '￥3001.50'])
     await other.page().getByText(text).last().waitFor()
   expect(await other.page().locator('article').count()).toBe(1)
   expect(app.errors).toEqual([])

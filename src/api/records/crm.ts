@@ -244,9 +244,9 @@ export interface CrmOrderLine extends CrmPackage {
   number: number
   discription: string
   productDescription?: string
-  lumpSum: number
+  lumpSum?: number
   /** With two decimals and "%". */
-  discount: string
+  discount?: string
   originalPrice: number
 }
 

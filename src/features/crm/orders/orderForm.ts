@@ -2,6 +2,7 @@ import type { AttachmentItem } from '@/api/records/common'
 import type { CrmOrder, CrmOrderLine } from '@/api/records/crm'
 import { required, requiredNumber } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
+import { linesToForm } from '../products/lines'
 
 /** A value of an option list, or nothing yet. */
 type Choice = number | ''
@@ -30,7 +31,7 @@ export function orderToForm(order: CrmOrder, isAnother: boolean): OrderForm {
   const { orderDetailVoList, annex, ...fields } = order
   const form = {
     ...fields,
-    orderDetailList: orderDetailVoList,
+    orderDetailList: linesToForm(orderDetailVoList),
     annex: attachmentsOf(annex),
     orderStatus: 1,
   }

@@ -17,6 +17,12 @@ export const numberOfPieces = (lines: Pick<CrmOrderLine, 'number'>[]) =>
 export const discountOf = (asked: number | string, listed: number | string) =>
   Number(asked) && Number(listed) ? `${moneyText((Number(asked) / Number(listed)) * 100)}%` : '0%'
 
+/**
+ * Lines as forms keep them. What follows from price and number is left out: two people may change one of these each.
+ */
+export const linesToForm = (lines: CrmOrderLine[]): CrmOrderLine[] =>
+  lines.map(line => ({ ...line, lumpSum: undefined, discount: undefined }))
+
 /** What a sheet makes of a package: its line in an order or a quotation. */
 export const lineOf = <Package extends { price: number; packagePrice: number }>(
   chosen: Package,
