@@ -20,7 +20,7 @@ export interface Inheritance<T> {
 }
 
 /** Who goes on with the work of people who have left. */
-export class Leavers {
+class Leavers {
   private readonly kinds: Heritage[] = []
 
   constructor(private readonly services: Services) {

@@ -8,20 +8,20 @@ import type { Base } from './base'
 import { Refused } from './refused'
 import { Records, type Filter, type PageQuery, type Stored } from './records'
 
-export interface Company {
+interface Company {
   companyCode: string
   companyName: string
   industry?: string
   creditCode?: string
 }
 
-export interface Department {
+interface Department {
   name: string
   parentId?: string
 }
 
 /** Someone with a phone. The one password opens the accounts that companies gave them. */
-export interface Person {
+interface Person {
   name: string
   phonenumber: string
   avatar: string

@@ -11,7 +11,7 @@ import { Refused } from './refused'
 export type { Involvement }
 
 /** What every record carries beside its own fields. */
-export interface Kept {
+interface Kept {
   id: string
   companyId: string
   createId: string

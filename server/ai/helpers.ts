@@ -48,7 +48,7 @@ const rememberedExchanges = 10
 const ownType = dictionaries.get('version_str')!.find(({ dictLabel }) => dictLabel === edition)!.dictCode
 
 /** The helpers of the companies, and each user's talks with them. */
-export class Helpers {
+class Helpers {
   private readonly helpers
   private readonly talks
   private readonly exchanges

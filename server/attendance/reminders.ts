@@ -25,7 +25,7 @@ interface Reminder {
 }
 
 /** Ten minutes before work and at its end; half an hour after a point; and when the day is over. */
-export function remindersOf(day: PersonalAttendanceRecordVo): Reminder[] {
+function remindersOf(day: PersonalAttendanceRecordVo): Reminder[] {
   return [
     ...dayPoints(day)
       .filter(({ clockInTime }) => clockInTime)

@@ -24,7 +24,7 @@ interface Post {
 const everywhere = { company: '' }
 
 /** Posts for people inside and outside of the company. Whoever asks is the first argument. */
-export class Circle {
+class Circle {
   readonly posts
   private readonly likes
   private readonly collections

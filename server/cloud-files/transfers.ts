@@ -8,7 +8,7 @@ import { Records, type PageQuery, type Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { receiveFile, type Upload } from '../uploads'
 
-export type Transfer = Omit<CloudTransferRecord, 'id' | 'fileUrl'> & { filePath: string }
+type Transfer = Omit<CloudTransferRecord, 'id' | 'fileUrl'> & { filePath: string }
 
 /** What people put into the drive: how far each upload is, and what has come. */
 export class Transfers {

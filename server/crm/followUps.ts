@@ -20,13 +20,13 @@ export const followUpForm = z.object({
   followContent: filled(5000),
 })
 type FollowUpForm = z.output<typeof followUpForm>
-export type FollowUp = Omit<FollowUpForm, 'customerFollowRecordId'>
+type FollowUp = Omit<FollowUpForm, 'customerFollowRecordId'>
 
 export const followUpSearch = listQuery({ customerId: id, followContent: text(100) })
 type FollowUpSearch = z.output<typeof followUpSearch>
 
 /** What was said and done with the customers. All colleagues read it, the customer's follower writes it. */
-export class FollowUps {
+class FollowUps {
   readonly records
 
   constructor(

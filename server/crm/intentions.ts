@@ -24,7 +24,7 @@ export const intentionSearch = listQuery({
 })
 
 /** What the customers may buy. All colleagues read it, the customer's follower keeps it. */
-export class Intentions {
+class Intentions {
   readonly records
 
   constructor(

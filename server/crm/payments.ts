@@ -9,14 +9,14 @@ import type { Payment, PaymentPlan } from './orderRequests'
 import { ordersOf, type Orders } from './orders'
 
 /** What has come in for an order. It belongs to whoever created that, so that figures count it there. */
-export interface OrderPayment extends Omit<Payment, 'orderCollectionPlanId'> {
+interface OrderPayment extends Omit<Payment, 'orderCollectionPlanId'> {
   orderId: string
   customerId: string
   bookedBy: string
 }
 
 /** The money for orders: when it is to come, who is reminded of it, and what has come. */
-export class Payments {
+class Payments {
   readonly records
 
   constructor(

@@ -33,7 +33,7 @@ const notInvited = () => new Refused('该拜访不存在或您未被邀请')
 const notAsked = () => new Refused('请先发起外出或出差申请')
 
 /** Visits to the company's customers. All colleagues read them. Whoever asks is the first argument. */
-export class Visits {
+class Visits {
   readonly records
   private readonly approvals
   private readonly customers

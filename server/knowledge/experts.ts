@@ -21,7 +21,7 @@ interface ExpertsQuery extends PageQuery {
 }
 
 /** Whoever writes classes, and who follows them. Whoever asks is the first argument. */
-export class Experts {
+class Experts {
   private readonly profiles
   private readonly follows
 

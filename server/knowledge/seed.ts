@@ -45,7 +45,7 @@ const hasSamples = ({ people }: Services, company: string) =>
   people.accounts.count({ where: { userName: samplePeople, gone: false } }) === samplePeople.length
 
 /** Writes samples as people do, at the times when they would have. */
-export function writerOfSamples(services: Services) {
+function writerOfSamples(services: Services) {
   const { people, now, files } = services
   let clock = now()
   const then = forSamples(services, () => clock)

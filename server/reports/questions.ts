@@ -7,7 +7,7 @@ import { day } from '../fields'
 import { Records, type PageQuery, type Stored } from '../records'
 import { domain } from '../services'
 
-export interface Question extends Pick<QuestionFormDetail, 'questionTitle' | 'questionType'> {
+interface Question extends Pick<QuestionFormDetail, 'questionTitle' | 'questionType'> {
   isRequired?: true
   /** For a choice. */
   options?: string[]
@@ -37,7 +37,7 @@ function fits({ questionType, options = [] }: Question, answer: unknown) {
 }
 
 /** Forms that the people of some posts fill in with their reports. Whoever asks is the first argument. */
-export class Questions {
+class Questions {
   readonly forms
   private readonly results
 

@@ -32,7 +32,7 @@ function peopleOf({ createId, isDraft, recipient, carbon }: Stored<Report>): Inv
 }
 
 /** What people report, and who gets it. Whoever asks is the first argument. */
-export class Reports {
+class Reports {
   readonly records
   private readonly comments
 

@@ -146,9 +146,6 @@ export function formatDate(moment?: Moment | null, pattern = 'YYYY-MM-DD HH:mm:s
   return pattern.replace(/YYYY|MM|DD|HH|hh|mm|ss/g, part => parts[part])
 }
 
-/** `formatDate` under the name that most pages use. */
-export const timeForamt = formatDate
-
 /** The day, or with the flag the day and the time; "--" when there is none. */
 export const formatTimer = (value?: Moment | null, withTime = false) =>
   (value && formatDate(value, withTime ? 'YYYY-MM-DD HH:mm:ss' : 'YYYY-MM-DD')) || '--'
@@ -182,7 +179,7 @@ export const getTime = (moment: Moment) => formatDate(moment, 'HH:mm')
 /** "2025-03-05" */
 export const getDate = (moment: Moment) => formatDate(moment, 'YYYY-MM-DD')
 
-export const getFullDate = (moment: Moment) => `${getDate(moment)} ${getTime(moment)}`
+const getFullDate = (moment: Moment) => `${getDate(moment)} ${getTime(moment)}`
 
 /** "3月5日", or "2023/3/5" for a day of another year. */
 export function getDataZ(moment: Moment, now: Moment = new Date()) {

@@ -5,7 +5,6 @@ import { openLink } from '@/platform/links'
 import { onPhone } from '@/platform/system'
 import { $t } from './notices'
 import { whileTransferring } from './transfer'
-import { storeFile, tellUploadFailure, whileUploading } from './upload'
 import { decoded } from './values'
 
 /** The file's name at the end of its address. */
@@ -36,16 +35,6 @@ export async function showFileUtl(address: string, name = nameOf(address), failu
     if ((error as Error).name === 'AbortError') return
     console.error(address, error)
     $t(failure)
-  }
-}
-
-/** Uploads a file for the business area `flag` and yields its stored path. */
-export async function uploadFile(file: File, fields: Record<string, unknown> = { flag: 1019 }) {
-  try {
-    return await whileUploading(run => storeFile(file, { fields, ...run }), '资源上送中')
-  } catch (error) {
-    tellUploadFailure(error)
-    throw error
   }
 }
 

@@ -1,24 +1,17 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import {
-  debounce,
-  fileForamt,
-  fileJson,
-  foramtDict,
   formatCommentTime,
   formatTimer,
   getDataZ,
   getWeek,
-  idToIds,
   isBeforeDay,
-  isImg,
-  isMp4,
-  ossImgUrl,
-  throttle,
-  timeForamt,
+  formatDate,
   transformDate,
   transformDay,
-  urlIsUrlPrefix,
-} from './helpers'
+} from './dates'
+import { fileForamt, isImg, isMp4, ossImgUrl, urlIsUrlPrefix } from './fileNames'
+import { debounce, throttle } from './timing'
+import { fileJson, foramtDict, idToIds } from './values'
 
 afterEach(() => vi.useRealTimers())
 
@@ -45,9 +38,9 @@ it('writes a moment in every form', () => {
 })
 
 it.each([
-  [timeForamt(moment, 'YYYY-MM-DD hh:mm'), '2024-03-05 08:07'],
-  [timeForamt('2024-03-05 15:00', 'hh:mm:ss'), '15:00:00'],
-  [timeForamt(''), ''],
+  [formatDate(moment, 'YYYY-MM-DD hh:mm'), '2024-03-05 08:07'],
+  [formatDate('2024-03-05 15:00', 'hh:mm:ss'), '15:00:00'],
+  [formatDate(''), ''],
   [formatTimer(0), '--'],
   [formatTimer(''), '--'],
   [formatTimer('no date'), '--'],

@@ -2,7 +2,7 @@ import type { OrganizationNode } from '@/api/records/people'
 import { isPerson, type Organization } from './organization'
 
 /** A line of the organisation as it is drawn: a unit that opens and closes, or someone in it. */
-export interface OrganizationLine {
+interface OrganizationLine {
   key: string
   node: OrganizationNode
   depth: number

@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 
 /** How the title bar and the window of a page look and behave. */
-export interface PageWindow {
+interface PageWindow {
   navigationBarBackgroundColor?: string
   navigationBarTextStyle?: 'black' | 'white'
   enablePullDownRefresh?: boolean

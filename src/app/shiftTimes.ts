@@ -3,7 +3,7 @@ import { addZorro } from './dates'
 import { dayAfter } from './moments'
 
 /** "08:30" is 8.5; nothing is 0. */
-export function getHNumber(time = '') {
+function getHNumber(time = '') {
   const [hours, minutes] = time.split(':').map(Number)
   return (hours || 0) + (minutes || 0) / 60
 }

@@ -13,8 +13,6 @@ export function foramtDict(
   return String(entry?.[label] ?? '')
 }
 
-export const keyInList = (value: unknown, list: readonly unknown[] = []) => list.includes(value)
-
 /** A copy without functions and fields that have no value; dates become texts. */
 export const deepCopy = <T>(value: T): T =>
   value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T)
@@ -51,9 +49,6 @@ export function decoded(text = '') {
     return text
   }
 }
-
-export const _replaceAll = (text: string | null | undefined, search: string, replacement: string) =>
-  text?.split(search).join(replacement)
 
 interface TreePath<T> {
   nameList: string[]

@@ -91,7 +91,7 @@ const named = ({ title }: Fields) => [title]
 const audited = ({ remark }: Fields) => [decoded(remark)]
 const toAudit = (what: string) => (fields: Fields) => `${what}待你审核：${audited(fields)[0]}`
 
-export const noticeKinds = {
+const noticeKinds = {
   // ---- Talk
   reply: {
     label: '[消息回复]',

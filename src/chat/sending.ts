@@ -6,7 +6,6 @@ import { useRootStore } from '@/stores/root'
 import {
   CODE,
   TYPES,
-  type ChatClient,
   type ChatFailure,
   type ChatMessage,
   type ConversationType,
@@ -69,47 +68,25 @@ export function tellRefusal(failure: unknown) {
   else void sysToast(code === CODE.NO_FILE ? message : '消息发送失败')
 }
 
-type Sent = (message: ChatMessage) => void
-type Failed = (failure: ChatFailure) => void
-
-async function send(make: (client: ChatClient) => ChatMessage, onSuccess?: Sent, onFailure?: Failed) {
+/** Sends a business notice and tells the user when that failed. */
+export async function timSendCustom(
+  to: string,
+  conversationType: ConversationType,
+  payload: CustomMessagePayload,
+  onSuccess?: (message: ChatMessage) => void,
+  onFailure?: (failure: ChatFailure) => void,
+) {
   let sent: ChatMessage
   try {
-    sent = (await imSendMessage(make(await chatClient()))).data.message
+    const client = await chatClient()
+    const notice = client.createCustomMessage({ to, conversationType, payload, needReadReceipt: true })
+    sent = (await imSendMessage(notice)).data.message
   } catch (error) {
     tellRefusal(error)
     return onFailure?.(error as ChatFailure)
   }
   onSuccess?.(sent)
 }
-
-/** Sends a text and tells the user when that failed. */
-export const timSendText = (
-  to: string,
-  conversationType: ConversationType,
-  text: string,
-  onSuccess?: Sent,
-  onFailure?: Failed,
-) =>
-  void send(
-    client => client.createTextMessage({ to, conversationType, payload: { text }, needReadReceipt: true }),
-    onSuccess,
-    onFailure,
-  )
-
-/** Sends a business notice and tells the user when that failed. */
-export const timSendCustom = (
-  to: string,
-  conversationType: ConversationType,
-  payload: CustomMessagePayload,
-  onSuccess?: Sent,
-  onFailure?: Failed,
-) =>
-  void send(
-    client => client.createCustomMessage({ to, conversationType, payload, needReadReceipt: true }),
-    onSuccess,
-    onFailure,
-  )
 
 /**
  * Has the company server record the friendships that are missing before a conversation begins.

@@ -54,7 +54,7 @@ function followLine(isConnected: boolean) {
 let listOwner = ''
 
 /** Logs in with the client at hand. */
-export async function reSign({ userSig }: ImConfig, userID: string) {
+async function reSign({ userSig }: ImConfig, userID: string) {
   const client = currentClient()
   if (!client) return
   if (listOwner !== userID) useChatStore().setList([])
@@ -107,4 +107,3 @@ export function destroyChat() {
   clearTimeout(toldLater)
   toldLater = undefined
 }
-export const reloadIMChat = destroyChat

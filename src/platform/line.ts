@@ -1,6 +1,6 @@
 import { hasNetwork, isForeground, onForeground, onOffline, onOnline } from './network'
 
-export interface LineRequest {
+interface LineRequest {
   id: number
   name: string
   data?: unknown

@@ -9,11 +9,6 @@ export const serverConfig = {
   apiBackUrl: `${server}/oss/icon/app`,
 }
 
-/** The servers that the sign-in page offers. */
-export const serverList = [
-  { apiBaseUrl: serverConfig.apiBaseUrl, webViewUrl: serverConfig.webViewUrl, name: 'Morvanta' },
-]
-
 const developmentServer: string = import.meta.env.VITE_DEVELOPMENT_SERVER ?? 'http://127.0.0.1:5180'
 
 /** The two API addresses that the developers' page of servers switches between. */

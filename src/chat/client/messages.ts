@@ -17,8 +17,7 @@ import {
 export const completeAddress = (path: string) =>
   !path || /^(\w+:|\/\/)/.test(path) ? path : `${serverConfig.webViewUrl}/${path.replace(/^\//, '')}`
 
-export const conversationOf = (type: ConversationType, peer: string) =>
-  type === TYPES.SYSTEM ? type : type + peer
+const conversationOf = (type: ConversationType, peer: string) => (type === TYPES.SYSTEM ? type : type + peer)
 
 /** Voices and merged histories carry stored paths, since each phone may reach the server under another address. */
 function withAddresses<Element extends MessageElement>(element: Element, address: (path: string) => string) {

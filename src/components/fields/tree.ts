@@ -11,7 +11,7 @@ export type TreeValue = TreeKey | readonly TreeKey[] | null | undefined
 export const keysOf = (value: TreeValue): TreeKey[] =>
   value === undefined || value === null || value === '' ? [] : ([value].flat() as TreeKey[])
 
-export type FieldOf<Source extends object> = keyof Source & string
+type FieldOf<Source extends object> = keyof Source & string
 
 /** What the tree view makes of a record, and hands to its callers to read. */
 export interface TreeItem<Source extends object = object> {

@@ -13,7 +13,7 @@ export const businessTypeList = [
   '工单',
 ].map((label, value) => ({ label, value: String(value) }))
 
-export const fitScopeList = ['公司', '部门', '人员', '岗位', '私有'].map((name, index) => ({
+const fitScopeList = ['公司', '部门', '人员', '岗位', '私有'].map((name, index) => ({
   name,
   value: index + 1,
 }))

@@ -48,7 +48,7 @@ export interface TextAction {
 }
 
 /** Makes a message of its own kind of what was written, or nothing when it has no part in it. */
-export interface TextForm {
+interface TextForm {
   /** The first that makes a message holds. */
   order: number
   make: (written: Written, client: ChatClient, receiver: Receiver) => ChatMessage | undefined

@@ -25,7 +25,7 @@ export const yunPanFile = (message: MessageElement) =>
   undefined
 
 /** The addresses of the pictures among some messages, in their order. */
-export const messageToImgUrls = (messages: MessageElement[]) =>
+const messageToImgUrls = (messages: MessageElement[]) =>
   messages.flatMap(message => {
     if (message.type === TYPES.IMAGE) return message.payload.imageInfoArray.slice(0, 1).map(({ url }) => url)
     return [yunPanFile(message)?.filePath ?? ''].filter(isImg)

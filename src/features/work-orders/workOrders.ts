@@ -11,7 +11,7 @@ import { tabs, tabStatusKey, type StatusKey } from './rules'
 export { tabs, tabStatusKey }
 
 /** In the order in which a list that is opened looks for a status with work in it. */
-export const handleTabStatusKey: Record<StatusKey, string> = {
+const handleTabStatusKey: Record<StatusKey, string> = {
   overdue: '6',
   notStart: '1',
   underway: '2',
@@ -68,14 +68,14 @@ export function roleCounts({ initiator, principal, carbon }: Partial<WorkOrderRo
   }
 }
 
-export const typeList = [
+const typeList = [
   { label: '全部', value: '' },
   { label: '工单', value: 3 },
   { label: '闪记', value: 1 },
   { label: '问题', value: 2 },
 ]
 
-export const searchFileType = [
+const searchFileType = [
   { value: '', label: '全部' },
   { value: 2, label: '无文件协同' },
   { value: 1, label: '文件协同' },

@@ -63,7 +63,7 @@ async function valueOf(stored: FieldContent & TemplateField): Promise<FieldValue
 }
 
 /** What a new approval says about a field. */
-export function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value: FieldValue) {
+function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value: FieldValue) {
   const content = { ...formItemContent, workflowTemplateFieldId }
   switch (fieldType) {
     case 1:

@@ -61,7 +61,7 @@ export function overdueText(flow: readonly FlowEntry[], entry: FlowEntry, now: n
 const pathsOf = (paths = '') => paths.split(',').filter(Boolean)
 
 /** A file whose stored path ends in its name. */
-export function fileOf(url: string): AttachmentItem {
+function fileOf(url: string): AttachmentItem {
   const name = decoded(url.slice(url.lastIndexOf('/') + 1))
   return { uid: url, url, name, type: name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '' }
 }

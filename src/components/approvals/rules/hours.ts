@@ -1,5 +1,5 @@
 import type { PersonalAttendanceRecordVo, ShiftPair } from '@/api/records/attendance'
-import { timeForamt, timeToDate } from '@/app/dates'
+import { formatDate, timeToDate } from '@/app/dates'
 import { listSplit } from '@/app/shiftTimes'
 import { oneDecimal } from '@/app/values'
 import { LeaveInfoDetailEdit, type Hours } from './records'
@@ -62,7 +62,7 @@ export function dayDuration(
     if (on.date < start.slice(0, 10) && !length(counted)) continue
     const noonBreak = on.isWork ? length(common(counted, spanOf(on.noonBreakStime, on.noonBreakEtime))) : 0
     const duration = hoursOf(length(counted) - noonBreak)
-    const [stime, etime] = counted.map(time => timeForamt(time))
+    const [stime, etime] = counted.map(time => formatDate(time))
     const entry = entries.get(on.date)
     if (entry) Object.assign(entry, { duration: oneDecimal(Number(entry.duration) + duration), etime })
     else {

@@ -1,7 +1,7 @@
 import type { WorkflowDetails } from '@/api/records/approvals'
 import type { ShiftPair } from '@/api/records/attendance'
 import type { AttachmentItem } from '@/api/records/common'
-import { timeForamt } from '@/app/dates'
+import { formatDate } from '@/app/dates'
 import { fileJson, oneDecimal } from '@/app/values'
 
 /** Hours with one decimal: a computed number, or the text that was typed. Empty without any. */
@@ -157,8 +157,8 @@ export function formForamt(
       const { duration, leaveInfoDetailEditBos } = record as LeaveInfo
       const days = leaveInfoDetailEditBos.map(day => ({
         ...day,
-        stime: timeForamt(day.stime),
-        etime: timeForamt(day.etime),
+        stime: formatDate(day.stime),
+        etime: formatDate(day.etime),
         duration: toMinutes(day.duration),
       }))
       return {
@@ -206,9 +206,9 @@ export function againCreate(details: Partial<WorkflowDetails>) {
     const { makeupCardReason, checkinType, commuteTimes } = AdMakeupCardRecord
     return {
       attachment: filesOf(AdMakeupCardRecord.attachment),
-      attendanceDate: timeForamt(AdMakeupCardRecord.attendanceDate, 'YYYY-MM-DD'),
+      attendanceDate: formatDate(AdMakeupCardRecord.attendanceDate, 'YYYY-MM-DD'),
       makeupCardReason,
-      makeupCardTime: timeForamt(AdMakeupCardRecord.makeupCardTime, 'HH:mm'),
+      makeupCardTime: formatDate(AdMakeupCardRecord.makeupCardTime, 'HH:mm'),
       checkinType,
       commuteTimes,
     }
@@ -228,10 +228,10 @@ export function againCreate(details: Partial<WorkflowDetails>) {
       day =>
         new LeaveInfoDetailEdit({
           ...day,
-          stime: timeForamt(day.stime),
-          etime: timeForamt(day.etime),
+          stime: formatDate(day.stime),
+          etime: formatDate(day.etime),
           duration: toHours(day.duration),
-          leaveDate: timeForamt(day.leaveDate, 'YYYY-MM-DD'),
+          leaveDate: formatDate(day.leaveDate, 'YYYY-MM-DD'),
         }),
     )
     return { ...written(AdLeaveInfo), leaveType, duration: toHours(duration), leaveInfoDetailEditBos }
@@ -247,9 +247,9 @@ export function againCreate(details: Partial<WorkflowDetails>) {
     const detailEditBos = details.map(({ overtimePersonnel, shiftTimeVos = [], ...day }) => ({
       overtimePersonnel,
       shiftTimeVos,
-      overtimeDate: timeForamt(day.overtimeDate, 'YYYY-MM-DD'),
-      stime: timeForamt(day.stime, 'HH:mm'),
-      etime: timeForamt(day.etime, 'HH:mm'),
+      overtimeDate: formatDate(day.overtimeDate, 'YYYY-MM-DD'),
+      stime: formatDate(day.stime, 'HH:mm'),
+      etime: formatDate(day.etime, 'HH:mm'),
       duration: toHours(day.duration),
     }))
     return {
@@ -275,8 +275,8 @@ const written = (record: {
   remark: string
 }) => ({
   attachment: filesOf(record.attachment),
-  stime: timeForamt(record.stime),
-  etime: timeForamt(record.etime),
+  stime: formatDate(record.stime),
+  etime: formatDate(record.etime),
   reason: record.reason,
   remark: record.remark,
 })

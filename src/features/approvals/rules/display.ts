@@ -1,6 +1,6 @@
 import type { FieldContent, TemplateField, WorkflowDetails } from '@/api/records/approvals'
 import type { AttachmentItem } from '@/api/records/common'
-import { getDate, getTime, timeForamt } from '@/app/dates'
+import { getDate, getTime, formatDate } from '@/app/dates'
 import { oneDecimal } from '@/app/values'
 import { typeList } from '@/components/approvals/rules/fields'
 import { filesOf } from '@/components/approvals/rules/flow'
@@ -30,7 +30,7 @@ const total = (minutes?: number): DisplayRow => ({
   label: '总时长',
   value: minutes ? `${hours(minutes)}小时` : '-',
 })
-const moment = (text?: string) => timeForamt(text) || '-'
+const moment = (text?: string) => formatDate(text) || '-'
 
 interface Written {
   reason: string
@@ -105,7 +105,7 @@ export function detailsCustomForm(
     case 'makeupCardRecordEditBo': {
       const record = details.AdMakeupCardRecord
       return [
-        { label: '考勤日期', value: timeForamt(record?.attendanceDate, 'YYYY-MM-DD') || '-' },
+        { label: '考勤日期', value: formatDate(record?.attendanceDate, 'YYYY-MM-DD') || '-' },
         { label: '补卡时间', value: moment(record?.makeupCardTime) },
         { label: '补卡类型', value: record?.checkinType === 1 ? '上班卡' : '下班卡' },
         { label: '补卡原因', value: record?.makeupCardReason },

@@ -1,5 +1,5 @@
 import type { ApprovalStep, TodoTemplate, WorkflowRecord } from '@/api/records/approvals'
-import { timeForamt, timeToDate } from '@/app/dates'
+import { formatDate, timeToDate } from '@/app/dates'
 import { timestampCFG } from '@/components/approvals/rules/flow'
 
 /** The to-do that comes with a passed step, as its approver may still change it. */
@@ -18,7 +18,7 @@ export function todoDraft(
   const { startTimeOption, startTimeUtil, startTimeVaule, endTimeUtil, endTimeVaule } = template
   const after = (unit?: number, count?: number) =>
     createTime && unit && count
-      ? timeForamt(timeToDate(createTime)!.getTime() + count * timestampCFG[unit] * 1000)
+      ? formatDate(timeToDate(createTime)!.getTime() + count * timestampCFG[unit] * 1000)
       : ''
   return {
     agencyjobTag: String(template.agencyjobTag ?? ''),
@@ -35,8 +35,8 @@ export const todoOf = (
   { approver }: Pick<ApprovalStep, 'approver'>,
 ) => ({
   contentType: 1,
-  demandStartTime: timeForamt(startTime, 'YYYY-MM-DD HH:mm'),
-  demandEndTime: timeForamt(endTime, 'YYYY-MM-DD HH:mm'),
+  demandStartTime: formatDate(startTime, 'YYYY-MM-DD HH:mm'),
+  demandEndTime: formatDate(endTime, 'YYYY-MM-DD HH:mm'),
   tag: agencyjobTag,
   content: agencyjobContent,
   description: `${agencyjobContent} 来自${mod.createBy}于${mod.createTime}发起的工作流：《${mod.workflowTemplateName}》`,

@@ -3,7 +3,7 @@ import { hour, momentOf } from '@/app/moments'
 import { getTowList } from './points'
 
 /** Milliseconds that two spans have in common; 0 as well when an end is missing. */
-export const overlap = (one: readonly number[], other: readonly number[]) =>
+const overlap = (one: readonly number[], other: readonly number[]) =>
   Math.max(0, Math.min(one[1], other[1]) - Math.max(one[0], other[0]) || 0)
 
 /** The hours between the clocks of each pair, without the part of the noon break that also lies in the shift. */

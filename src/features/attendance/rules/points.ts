@@ -16,7 +16,7 @@ export const clockPoints = (shift: ShiftVo | undefined, date: string): ClockInEn
   listSplit(shift?.shiftTimeVos ?? [], { date })
 
 /** A clock with the last state of its history. */
-export type Clock = CheckinRecordDetailsVo & Partial<CheckinRecordDetailsHis>
+type Clock = CheckinRecordDetailsVo & Partial<CheckinRecordDetailsHis>
 
 /** A clock point of someone's day with all that is known of it. */
 export type DayPoint = ClockInEntry & {
@@ -69,8 +69,7 @@ export function getTowList<Item>(list: readonly Item[], key: keyof Item): Item[]
 }
 
 /** Whether half the time between two moments is over. */
-export const getIsNext = (now: number, start: number, end: number) =>
-  now - start >= Math.trunc((end - start) / 2)
+const getIsNext = (now: number, start: number, end: number) => now - start >= Math.trunc((end - start) / 2)
 
 /**
  * The point that the next clock belongs to; nothing before the first one, when none is clocked. Whoever is on

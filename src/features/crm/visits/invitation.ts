@@ -1,7 +1,7 @@
 import { createWorkflow, getExamDetails } from '@/api/approvals'
 import { visitConfirm } from '@/api/crm'
 import type { WorkflowDetails } from '@/api/records/approvals'
-import { timeForamt } from '@/app/dates'
+import { formatDate } from '@/app/dates'
 import { $t } from '@/app/notices'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
@@ -64,7 +64,7 @@ export function peerApproval(inviter: WorkflowDetails, outingPerson?: string) {
     wayRecord(Number(workflowSubtype) === 1 ? 1 : 2, mod.workflowTemplateId, upLimitTime, { key, form })
   if (Number(workflowSubtype) === 1) {
     const { duration, attachment, stime, etime, reason, remark } = outing!
-    const times = { stime: timeForamt(stime), etime: timeForamt(etime) }
+    const times = { stime: formatDate(stime), etime: formatDate(etime) }
     const person = { outingPerson, leaveType: 1 }
     return approval('outingRecordEditBo', { ...person, duration, attachment, ...times, reason, remark })
   }

@@ -48,7 +48,7 @@ export function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
 const afterLast = (mark: string, text: string) => text.slice(text.lastIndexOf(mark) + 1)
 
 /** A voice message as an attachment. */
-export const handelAudioFile = (
+const handelAudioFile = (
   { remoteAudioUrl: url, uuid, size }: ChatMessage<'TIMSoundElem'>['payload'],
   now: number,
 ): AttachmentItem => ({

@@ -22,7 +22,7 @@ export const SearchForm = (status: number | '' = 1, hasCooperativeFile: number |
 })
 
 /** What their counts are asked with. */
-export const SearchStatusForm = () => ({
+const SearchStatusForm = () => ({
   showType: 4,
   title: '',
   hasCooperativeFile: '',
