@@ -55,8 +55,10 @@ export function useJob(jobId: string, draftName?: string) {
     form.value.status = status
   }
 
-  /** Sends the form. What is written meanwhile stays for the next time. */
+  /** Sends the form: what its user has not touched as it is now, such as progress from another phone. */
   async function send(request: (sent: typeof form.value) => Promise<unknown>) {
+    touch()
+    await reload()
     const sent = { ...form.value }
     const answer = await request(sent)
     if (answer) stored(sent)
