@@ -65,9 +65,19 @@ it('asks for a leave by the shifts, and not twice for one day', async () => {
   const { phone, page, pick, start, submit } = await openForms('chenyn')
   await start('年假申请')
   await pick('开始时间', '2025-03-07 09:00')
-  await pick('结束时间', '2025-03-10 18:00')
+  await pick('结束时间', '2025-03-11 18:00')
   await page().getByText('根据排班自动算出').waitFor()
   await page().getByPlaceholder('请输入理由').fill('回家')
+  // It is saved, though no answer comes, and does not stand in its own way when its user changes it.
+  await phone.route('**/addWorkflow', async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await page().getByRole('button', { name: '提交' }).click()
+  await phone.getByText('网络错误，请重试！').waitFor()
+  await phone.unroute('**/addWorkflow')
+  await phone.reload()
+  await pick('结束时间', '2025-03-10 18:00')
   await submit()
   expect((await latestOf('chenyn')).AdLeaveInfo).toMatchObject({
     duration: 900,

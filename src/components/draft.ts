@@ -1,4 +1,4 @@
-import { nextTick, onBeforeUnmount, toRaw, watch, type Ref } from 'vue'
+import { nextTick, onBeforeUnmount, ref, toRaw, watch, type Ref } from 'vue'
 import { sessionToken } from '@/api/currentSession'
 import { withSameListener } from '@/api/refusals'
 import { asForm } from '@/api/repeats'
@@ -23,6 +23,7 @@ interface Draft<Form> {
   began: Partial<Form>
   /** What may be saved already, if only the answer was lost. */
   sent: Partial<Form>
+  isSent: boolean
 }
 
 /** The forms that stood open when a session ran out, for the same user's next one. */
@@ -54,11 +55,16 @@ export function useDraft<Form extends object>(
   let start = kept?.start
   let began: Partial<Form> = kept?.began ?? {}
   let sent: Partial<Form> = kept?.sent ?? {}
+  /** No answer has come: what the server has may be this very form. */
+  const isSent = ref(kept?.isSent ?? false)
   let saved = false
   if (kept) form.value = { ...form.value, ...kept.form }
 
   let isGone = false
-  const draft = () => start && !isGone && !saved && { id, start, form: toRaw(form.value), began, sent }
+  function draft() {
+    if (!start || isGone || saved) return
+    return { id, start, form: toRaw(form.value), began, sent, isSent: isSent.value }
+  }
   function save() {
     const current = draft()
     if (current) keep(current)
@@ -156,11 +162,13 @@ export function useDraft<Form extends object>(
       await nextTick()
     }
     sent = deepCopy(written())
+    isSent.value = true
     save()
     const answer = await asForm(id, heard)
     // What is written from now on is saved anew.
     if (answer) {
       ;[id, sent] = [randomId(), {}]
+      isSent.value = false
       save()
     }
     return answer
@@ -172,5 +180,15 @@ export function useDraft<Form extends object>(
   }
 
   const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
-  return { restored: !!kept, touch, renew, changes, send, stored, mayLeave, done: () => (saved = true) }
+  return {
+    restored: !!kept,
+    isSent,
+    touch,
+    renew,
+    changes,
+    send,
+    stored,
+    mayLeave,
+    done: () => (saved = true),
+  }
 }

@@ -2,6 +2,7 @@ import type { FormInstance } from 'vant'
 import { nextTick, useTemplateRef, watch, type Ref } from 'vue'
 import { getPersonalAttendanceRecord } from '@/api/attendance'
 import type { WorkflowDetails } from '@/api/records/approvals'
+import type { Span } from '@/api/records/attendance'
 import { getDate } from '@/app/dates'
 import { dayAfter } from '@/app/moments'
 import { againCreate } from '../rules/records'
@@ -27,14 +28,20 @@ export function useSbumit<Form>(form: Ref<Form>, before?: () => Promise<unknown>
   }
 }
 
-/** The day before, whose shift may reach into them, and the days from start to end, with what the user has asked for. */
-export const askDays = (userId: string, { stime, etime }: { stime: string; etime: string }) =>
-  getPersonalAttendanceRecord({
+/**
+ * The day before, whose shift may reach into them, and the days from start to end, with what the user has asked for. Of
+ * a form that may be saved already, the shifts alone.
+ */
+export async function askDays(userId: string, { stime, etime }: Span, isSent: boolean) {
+  const answer = await getPersonalAttendanceRecord({
     STime: dayAfter(getDate(stime), -1),
     etiem: getDate(etime),
     timeType: 2,
     userId,
   })
+  const nothing = { leaveInfoDetailVos: [], overtimeRecordDetailVos: [] }
+  return answer?.data.map(day => (isSent ? { ...day, ...nothing } : day))
+}
 
 /** Fills a built-in form from an earlier approval that has a record of its kind, under one of the keys. */
 export function useRefill(
