@@ -1,8 +1,9 @@
 import { html } from 'hono/html'
 import type { SessionUser } from '../src/api/records/session'
-import { transformDate, type Moment } from '../src/app/dates'
+import { formatDate, transformDate, type Moment } from '../src/app/dates'
 import { textOfHtml } from '../src/app/textOfHtml'
 import { breathe } from '../src/app/timing'
+import { periodIn, type Period } from './ai/period'
 import type { SearchedKind } from './ai/sources'
 import type { People } from './people'
 import { longestText, type Filter, type Records, type Stored } from './records'
@@ -21,13 +22,14 @@ export interface Find {
 /** A find with the kind of record that it is: "工单", "文件" … */
 export type KnownFind = Find & { kind: string }
 
-/** What a domain offers for the words, of what the user may read. What has none of them is left out here. */
-type Source = (words: string[], user: SessionUser) => Find[] | Promise<Find[]>
+/**
+ * What a domain offers for the words, of what the user may read. What has none of them is left out here. With a period
+ * records come also that have only their day in it.
+ */
+type Source = (words: string[], user: SessionUser, period?: Period) => Find[] | Promise<Find[]>
 
 /** What to read in a record in place of its texts: the first is the title, the others are the content. */
 interface Shown extends Partial<Omit<Find, 'at'>> {
-  /** The day that counts: when it takes place, or is due. Without it, that on which it was entered. */
-  at?: Moment
   /** What stands above the content, by name: its time, its state. People are given by their `userId`. */
   facts?: Record<string, string | string[]>
 }
@@ -37,6 +39,11 @@ export interface Searched<T extends object> {
   records: Records<T>
   /** What the user may read: the records in a list, or in any of several. */
   readable: (user: SessionUser) => Filter<T> | Filter<T>[]
+  /**
+   * The field with the day that counts: when it takes place, or is due. It is one of the record's `fields`. Without it,
+   * the day on which it was entered.
+   */
+  day?: keyof T & string
   show?: (record: Stored<T>, user: SessionUser) => Shown
 }
 
@@ -106,51 +113,79 @@ export function ranked<Item>(items: Item[], words: string[], textOf: (item: Item
     .map(({ item }) => item)
 }
 
-const wordsIn = ({ title, content }: Find) => `${title} ${content}`
-
-/** Without those that hold less than half as many of the question's words as the best. */
-export function closest<Item extends Find>(finds: Item[], question: string) {
-  const words = wordsOf(question)
-  const counts = finds.map(find => countIn(wordsIn(find), words))
-  return finds.filter((_, index) => 2 * counts[index] >= Math.max(...counts))
-}
+const wordsIn = ({ kind, title, content }: KnownFind) => `${kind} ${title} ${content}`
 
 /** "2025-03-04 09:30 至 2025-03-05 18:00", of texts with or without a time of day. */
 export const periodText = (start: string, end: string) =>
   start && end ? `${start.slice(0, 16)} 至 ${end.slice(0, 16)}` : ''
 
+interface KnownSource {
+  kind: SearchedKind
+  find: Source
+  /** Its records have a day of their own: questions for a day list them without a word. */
+  hasDay: boolean
+}
+
+/** Records of one kind that a question for a period gets. */
+const mostInPeriod = 50
+const year = 365 * 24 * 3600_000
+
 /** Searches the records of all domains by a question. */
 export class Search {
-  private readonly sources: [kind: SearchedKind, source: Source][] = []
+  private readonly sources: KnownSource[] = []
 
   constructor(private readonly services: { people: Pick<People, 'users'>; now: () => number }) {}
 
   /** Several domains may bring records of one kind. */
   add<T extends object>(kind: SearchedKind, source: Source | Searched<T>) {
-    this.sources.push([kind, typeof source === 'function' ? source : this.sourceOf(source)])
+    this.sources.push(
+      typeof source === 'function'
+        ? { kind, find: source, hasDay: false }
+        : { kind, find: this.sourceOf(source), hasDay: !!source.day },
+    )
   }
 
   private sourceOf =
-    <T extends object>({ records, readable, show }: Searched<T>): Source =>
-    async (words, user) => {
+    <T extends object>({ records, readable, day, show }: Searched<T>): Source =>
+    async (words, user, period) => {
       const found = new Map<string, Stored<T>>()
-      for (const list of [readable(user)].flat())
-        for (const record of await records.search(words, list)) found.set(record.id, record)
+      for (const list of [readable(user)].flat()) {
+        const dated = period ? this.inPeriod(records, list, day ?? 'createdAt', period) : []
+        for (const record of [...dated, ...(await records.search(words, list))]) found.set(record.id, record)
+      }
       const finds: Find[] = []
       for (const record of found.values()) {
         // Others get their turn in between: some texts are a day's meeting.
         await breathe()
         const [title = '', ...texts] = records.texts!(record).map(text => text.slice(0, longestText))
-        const { at, facts = {}, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
+        const { facts = {}, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
         finds.push({
           title,
-          at: at ? transformDate(at).timeStamp : record.createdAt,
+          at: transformDate((day && (record[day] as Moment)) || record.createdAt).timeStamp,
           content: [this.lineOf(facts), content].filter(Boolean).join('\n').slice(0, longestText),
           ...shown,
         })
       }
       return finds
     }
+
+  /** Those nearest to today. */
+  private inPeriod<T extends object>(
+    records: Records<T>,
+    list: Filter<T>,
+    day: string,
+    { from, before }: Period,
+  ) {
+    // Some days are kept as texts, others as numbers.
+    const isText = typeof records.find(list)?.[day as keyof Stored<T>] === 'string'
+    const end = (time: number) => (isText ? formatDate(time) : time)
+    const filter = {
+      ...list,
+      where: { ...list.where, [day]: { from: end(from), before: end(before) } },
+      order: { [day]: from > this.services.now() ? 'asc' : 'desc' },
+    } as Filter<T>
+    return records.named(records.ids(filter, { start: 0, size: mostInPeriod }))
+  }
 
   private lineOf = (facts: Record<string, string | string[]>) =>
     Object.entries(facts)
@@ -166,19 +201,57 @@ export class Search {
       .map(({ nickName }) => nickName)
       .join('、')
 
-  /** Those with most of the words first, then those nearest to today. Without `kinds` it searches everywhere. */
-  async find(question: string, user: SessionUser, kinds: SearchedKind[] = [], more: KnownFind[] = []) {
-    const words = wordsOf(question).slice(0, 12)
-    if (!words.length) return []
+  /**
+   * Those with most of the words first, then those nearest to today. Without `kinds` it searches everywhere. A question
+   * for a period, such as "下周有哪些会议", gets what takes place then.
+   */
+  async find(
+    question: string,
+    user: SessionUser,
+    kinds: SearchedKind[] = [],
+    {
+      more = [],
+      areClose = false,
+    }: {
+      more?: KnownFind[]
+      /** Without those that hold less than half as much of the question as the best. */
+      areClose?: boolean
+    } = {},
+  ) {
+    const now = this.services.now()
+    const { period, rest } = periodIn(question, now)
+    const words = wordsOf(rest).slice(0, 12)
+    if (!words.length && !period) return []
+    const sources = this.sources.filter(({ kind }) => !kinds.length || kinds.includes(kind))
+    const named = sources.filter(({ kind }) => question.includes(kind))
+    const dated = named.length ? named : sources.filter(({ hasDay }) => hasDay)
     const found: KnownFind[] = [...more]
-    for (const [kind, source] of this.sources) {
-      if (kinds.length && !kinds.includes(kind)) continue
-      // Other requests get their turn in between.
-      await breathe()
-      found.push(...(await source(words, user)).map(find => ({ ...find, kind })))
+    const search = async (searched: KnownSource[], period?: Period) => {
+      for (const source of searched) {
+        // Other requests get their turn in between.
+        await breathe()
+        const finds = await source.find(words, user, dated.includes(source) ? period : undefined)
+        found.push(...finds.map(find => ({ ...find, kind: source.kind })))
+      }
     }
-    const distance = ({ at }: Find) => Math.abs(at - this.services.now())
-    found.sort((one, other) => distance(one) - distance(other))
-    return ranked(found, words, wordsIn).slice(0, mostFinds)
+    await search(words.length ? sources : dated, period)
+    // "逾期的工单有哪些": no record's text says so.
+    if (!found.length && !period) await search(named, { from: now - year, before: now + year })
+
+    const scoreOf = (find: KnownFind) => {
+      const count = countIn(wordsIn(find), words)
+      const isThen = period && find.at >= period.from && find.at < period.before
+      return isThen && dated.some(({ kind }) => kind === find.kind) ? count + (count ? 2 : 1) : count
+    }
+    const distance = ({ at }: Find) => Math.abs(at - now)
+    const scored = found
+      .map(find => ({ find, score: scoreOf(find) }))
+      .filter(({ score }) => score)
+      .sort((one, other) => other.score - one.score || distance(one.find) - distance(other.find))
+    const least = areClose ? (scored[0]?.score ?? 0) / 2 : 0
+    return scored
+      .filter(({ score }) => score >= least)
+      .slice(0, mostFinds)
+      .map(({ find }) => find)
   }
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { formatDate } from '../../src/app/dates'
-import { periodOf } from './period'
+import { periodIn, periodOf } from './period'
 
 // A Sunday, the last day of its week.
 const now = new Date(2026, 2, 8, 15).getTime()
@@ -18,3 +18,28 @@ it.each([
   if (ends) expect(formatDate(to)).toBe(`${ends} 00:00:00`)
   else expect(to).toBeGreaterThan(now)
 })
+
+it.each([
+  ['明天有什么会议？', '2026-12-31', '2027-01-01'],
+  ['后天的拜访', '2027-01-01', '2027-01-02'],
+  ['下周三去哪里', '2027-01-06', '2027-01-07'],
+  ['周日的会', '2027-01-03', '2027-01-04'],
+  ['上周的订单', '2026-12-21', '2026-12-28'],
+  ['下个月的目标', '2027-01-01', '2027-02-01'],
+  ['1月有哪些会议', '2027-01-01', '2027-02-01'],
+  ['十一月签的合同', '2026-11-01', '2026-12-01'],
+  ['1月5日的会议', '2027-01-05', '2027-01-06'],
+  ['去年12月3号', '2025-12-03', '2025-12-04'],
+  ['明年的项目', '2027-01-01', '2028-01-01'],
+])('asked for "%s" on 30 December, it goes by %s until %s', (question, from, before) => {
+  const { period } = periodIn(question, new Date(2026, 11, 30, 15).getTime())
+  expect([period!.from, period!.before].map(time => formatDate(time))).toEqual([
+    `${from} 00:00:00`,
+    `${before} 00:00:00`,
+  ])
+})
+
+it.each(['周会是什么时候', '每周一的例会', '三个月的试用期', '年会在哪里'])(
+  'hears no date in "%s"',
+  question => expect(periodIn(question, now)).toEqual({ rest: question }),
+)

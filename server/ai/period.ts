@@ -1,4 +1,4 @@
-import { timeToDate } from '../../src/app/dates'
+import { dateOf, timeToDate, transformDate } from '../../src/app/dates'
 import type { SummaryForm } from '../../src/api/records/ai'
 
 const day = 24 * 3600_000
@@ -19,4 +19,66 @@ export function periodOf(
   if (type === 2) today.setDate(today.getDate() - ((today.getDay() + 6) % 7))
   if (type === 3) today.setDate(1)
   return [today.getTime(), now + day]
+}
+
+/** From which moment until before which other. */
+export interface Period {
+  from: number
+  before: number
+}
+
+const digits = ['', ...'一二三四五六七八九十', '十一', '十二']
+const numberOf = (text: string) => Number(text) || digits.indexOf(text)
+const yearsAway: Record<string, number> = { 去: -1, 今: 0, 明: 1 }
+const stepsAway: Record<string, number> = { 上: -1, 下: 1 }
+const daysAway: Record<string, number> = { 大前: -3, 前: -2, 昨: -1, 今: 0, 明: 1, 后: 2, 大后: 3 }
+
+/** A year, or a month or a day of it. */
+function datesOf(year: number, month?: string, day?: string) {
+  if (!month) return [dateOf(year, 1, 1), dateOf(year + 1, 1, 1)]
+  const number = numberOf(month)
+  if (!day) return [dateOf(year, number, 1), dateOf(year, number + 1, 1)]
+  return [dateOf(year, number, Number(day)), dateOf(year, number, Number(day) + 1)]
+}
+
+const date = /(\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份|(\d{1,2})[日号])?/.source
+type Today = ReturnType<typeof transformDate>
+const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][] = [
+  [
+    new RegExp(`(\\d{4}|[去今明])年(?:${date})?`),
+    ([, year, month, day], { yy }) => datesOf(Number(year) || yy + yearsAway[year], month, day),
+  ],
+  [
+    new RegExp(date),
+    // In December the next January is meant.
+    ([, month, day], { yy, M }) => datesOf(yy - Math.round((numberOf(month) - M) / 12), month, day),
+  ],
+  [
+    /([上这本下])个?月/,
+    ([, step], { yy, M }) => [0, 1].map(end => dateOf(yy, M + (stepsAway[step] ?? 0) + end, 1)),
+  ],
+  [
+    // Weeks begin on Monday. "每周一" and "一周一次" name no day, "周会" and "周报" no week.
+    /(?<![每一两几\d])(?:([上这本下])个?(?:周|星期|礼拜)([一二三四五六日天]?)|(?:周|星期|礼拜)([一二三四五六日天]))/,
+    ([, step, dayOfWeek, day = dayOfWeek], { yy, M, d, week }) => {
+      const monday = d - ((week + 6) % 7) + 7 * (stepsAway[step] ?? 0)
+      const first = day ? monday + Math.min('一二三四五六日天'.indexOf(day), 6) : monday
+      return [dateOf(yy, M, first), dateOf(yy, M, first + (day ? 1 : 7))]
+    },
+  ],
+  [
+    /(大?[前后](?=天)|[昨今明](?=[天日早晚]))./,
+    ([, day], { yy, M, d }) => [0, 1].map(end => dateOf(yy, M, d + daysAway[day] + end)),
+  ],
+]
+
+/** The period that a question names, as "明天", "下周三", "下个月" and "明年1月" do, and what else the question says. */
+export function periodIn(question: string, now: number): { period?: Period; rest: string } {
+  for (const [words, read] of readers) {
+    const parts = words.exec(question)
+    if (!parts) continue
+    const [from, before] = read(parts, transformDate(now)).map(Number)
+    return { period: { from, before }, rest: question.replace(parts[0], ' ').replace(/安排|日程/g, ' ') }
+  }
+  return { rest: question }
 }

@@ -77,7 +77,7 @@ export class Contracts {
     })
     const about = ({ title, customerId }: Contract) => ({ name: title, customerId })
     this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
-    this.find = addToCustomers(services, '合同', this.records, { change: this.canChange })
+    this.find = addToCustomers(services, '合同', this.records, { change: this.canChange, day: 'dateSigned' })
     customers.count('contractNumber', this.records)
     keepOpen(services, '合同', this.records, { auditStatus: [1, 2] }, ({ salesman }) => salesman)
   }

@@ -35,14 +35,14 @@ class FollowUps {
     private readonly contacts: Contacts,
   ) {
     this.records = new Records<FollowUp>(services.db, 'customer-follow-up', {
-      fields: ['customerId'],
+      fields: ['customerId', 'flowTime'],
       texts: ({ customerId, flowTime, followContent }) => [
         `跟进${customers.nameOf(customerId)}`,
         flowTime,
         followContent,
       ],
     })
-    addToCustomers(services, '客户跟进', this.records)
+    addToCustomers(services, '客户跟进', this.records, { day: 'flowTime' })
   }
 
   list(me: SessionUser, { customerId, followContent, ...page }: FollowUpSearch) {

@@ -16,8 +16,8 @@ export function addToCustomers<T extends { customerId: string }>(
   records: Records<T>,
   {
     change,
-    show,
-  }: Pick<Searched<T>, 'show'> & { change?: (record: Stored<T>, user: SessionUser) => boolean } = {},
+    ...shown
+  }: Pick<Searched<T>, 'day' | 'show'> & { change?: (record: Stored<T>, user: SessionUser) => boolean } = {},
 ) {
   const { access, search, agenda } = services
   const customers = customersOf(services)
@@ -26,7 +26,7 @@ export function addToCustomers<T extends { customerId: string }>(
     read: ({ customerId }, user) => access.canRead(customerId, user),
     change: change ?? (({ customerId }, user) => access.canChange(customerId, user)),
   })
-  search.add(kind, { records, readable: customers.readable, show })
+  search.add(kind, { records, readable: customers.readable, ...shown })
 
   const ofRenamed = `${kind} of renamed customer`
   customers.onRename(customerId =>

@@ -57,7 +57,16 @@ export class Orders {
   ) {
     const { db, access } = services
     this.records = new Records<Order>(db, 'order', {
-      fields: ['customerId', 'orderName', 'startTime', 'endTime', 'contractId', 'orderStatus', 'orderAmount'],
+      fields: [
+        'customerId',
+        'orderName',
+        'startTime',
+        'endTime',
+        'contractId',
+        'orderStatus',
+        'orderAmount',
+        'signingTime',
+      ],
       orders: [['customerId', {}]],
       unlisted: ['annex'],
       people: ({ createId, keeper, audit }) => [...responsible(createId, keeper), ...auditPeople(audit)],
@@ -71,8 +80,8 @@ export class Orders {
     })
     this.find = addToCustomers(services, '订单', this.records, {
       change: this.canChange,
+      day: 'signingTime',
       show: ({ signingTime, startTime, endTime, auditStatus, createId }) => ({
-        at: signingTime,
         facts: {
           签订日期: signingTime,
           时间: periodText(startTime, endTime),

@@ -45,7 +45,7 @@ class Visits {
     this.customers = customersOf(services)
     this.contacts = contactsOf(services)
     this.records = new Records<Visit>(db, 'visit', {
-      fields: ['purpose', 'customerId', 'workflowId'],
+      fields: ['purpose', 'customerId', 'startTime', 'workflowId'],
       orders: [['customerId', {}]],
       // By the state a visit is found for the approval of somebody who comes along.
       people: ({ peers }) =>
@@ -70,8 +70,8 @@ class Visits {
     })
     addToCustomers(services, '拜访', this.records, {
       change: ({ createId }, { userId }) => createId === userId,
+      day: 'startTime',
       show: ({ startTime, endTime, createId, peers }) => ({
-        at: startTime,
         facts: {
           时间: periodText(startTime, endTime),
           拜访人: [createId],

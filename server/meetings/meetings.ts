@@ -66,7 +66,7 @@ export class Meetings {
     const { db, access, agenda } = services
     this.texts = new Records<Texts>(db, 'meeting-texts', { isForMany: true })
     this.records = new Records<Plan>(db, 'meeting', {
-      fields: ['meetingName', 'meetingType', 'status', 'unwritten', 'phoneId'],
+      fields: ['meetingName', 'meetingType', 'status', 'start', 'unwritten', 'phoneId'],
       people: meeting =>
         membersOf(meeting).map(person => ({ person, role: 'member', state: meeting.status })),
       place: ({ place }) => place,
@@ -91,8 +91,8 @@ export class Meetings {
     services.search.add('会议', {
       records: this.records,
       readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
+      day: 'start',
       show: ({ start, status, createId, participants }) => ({
-        at: start,
         facts: {
           时间: formatDate(start, 'YYYY-MM-DD HH:mm'),
           状态: stateOf({ status }).label,

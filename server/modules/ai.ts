@@ -15,7 +15,7 @@ import { Answers } from '../ai/stream'
 import { Summaries } from '../ai/summaries'
 import { summarize } from '../ai/summary'
 import { body, listQuery, membersOnly, ok, query } from '../answers'
-import { closest, type KnownFind } from '../search'
+import type { KnownFind } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
 const text = z
@@ -83,9 +83,8 @@ export function routes(services: Services) {
     const own = attachment?.text
       ? [{ kind: '附件', title: attachment.name, at: now(), content: attachment.text }]
       : []
-    const all = await search.find(content, user, sources, own)
     // Without a model each of them is named.
-    const found = settings.modelService ? all : closest(all, content)
+    const found = await search.find(content, user, sources, { more: own, areClose: !settings.modelService })
     // The attachment also lies among the user's files.
     const finds = found.filter(({ kind, title }) => kind === '附件' || title !== attachment?.name)
     await readFound(finds, services)

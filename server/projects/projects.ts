@@ -68,7 +68,7 @@ export class Projects {
     this.reports = new Records<Report>(db, 'project-report', { fields: ['stepId', 'projectId'] })
     // They ask for the steps of a project, which are saved before it.
     this.records = new Records<Project>(db, 'project', {
-      fields: ['title', 'status', 'targetType'],
+      fields: ['title', 'status', 'targetType', 'endTime'],
       people: project => this.peopleOf(project),
       texts: project => this.textsOf(project),
       long: ['detailedPlan'],
@@ -90,8 +90,8 @@ export class Projects {
     services.search.add('项目', {
       records: this.records,
       readable: this.readable,
+      day: 'endTime',
       show: ({ startTime, endTime, status, createId, managers }) => ({
-        at: endTime,
         facts: {
           时间: periodText(startTime, endTime),
           状态: planStatusType[status].label,

@@ -116,8 +116,8 @@ export class Targets {
     search.add('目标', {
       records: this.records,
       readable: user => this.seenBy(user),
+      day: 'endTime',
       show: target => ({
-        at: target.endTime,
         facts: {
           时间: periodText(target.startTime, target.endTime),
           状态: foramtDict(targetStatusList, this.statusOf(target)),

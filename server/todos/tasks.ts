@@ -81,7 +81,7 @@ export class Tasks {
   constructor(private readonly services: Services) {
     const { db, agenda } = services
     this.records = new Records<Task>(db, 'task', {
-      fields: ['type', 'contentType', 'content'],
+      fields: ['type', 'contentType', 'content', 'demandEndTime'],
       people: involved,
       isForMany: true,
       texts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
@@ -102,8 +102,8 @@ export class Tasks {
     services.search.add('工单', {
       records: this.records,
       readable: ({ userId }) => ({ people: { person: userId } }),
+      day: 'demandEndTime',
       show: ({ demandStartTime, demandEndTime, createId, jobs }) => ({
-        at: demandEndTime,
         facts: {
           时间: periodText(demandStartTime, demandEndTime),
           状态: [...new Set(jobs.map(({ status }) => chipOf(status).label))].join('、'),

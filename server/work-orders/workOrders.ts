@@ -59,6 +59,7 @@ export class WorkOrders {
     services.search.add('工单', {
       records: this.occurrences.records,
       readable: ({ userId }) => ({ people: { person: userId } }),
+      day: 'endTime',
       show: this.describe,
     })
     inheritWorkOrders(services, this)
@@ -97,7 +98,6 @@ export class WorkOrders {
 
   /** For questions. */
   describe = ({ createId, parts, startTime, endTime, status, description }: Stored<Occurrence>) => ({
-    at: endTime,
     facts: {
       状态: foramtDict(tabs, status),
       时间: periodText(startTime, endTime),
