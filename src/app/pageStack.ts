@@ -25,7 +25,7 @@ export const entryPage = '/pages/tabbar/tabbar'
 export const signInPage = '/tui_packages/TUI-Login/login'
 
 type Query = Record<string, unknown>
-type Hook = 'show' | 'hide' | 'refresh' | 'reachBottom' | 'refused'
+type Hook = 'show' | 'hide' | 'refresh' | 'refused'
 export type Navigation = 'open' | 'replace' | 'back' | 'relaunch'
 
 let count = 0
@@ -40,7 +40,6 @@ export class OpenPage {
     show: new Set(),
     hide: new Set(),
     refresh: new Set(),
-    reachBottom: new Set(),
     refused: new Set(),
   }
   /** The latest one is asked first; one that returns true has used up the back action. */
@@ -408,7 +407,6 @@ const hookOf = (hook: Hook) => (action: () => unknown) => {
 export const onShow = hookOf('show')
 export const onHide = hookOf('hide')
 export const onPullDownRefresh = hookOf('refresh')
-export const onReachBottom = hookOf('reachBottom')
 /** Runs when the server has refused a change: somebody else may have been faster, and what shows is old. */
 export const onRefused = hookOf('refused')
 

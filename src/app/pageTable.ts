@@ -5,10 +5,6 @@ interface PageWindow {
   navigationBarBackgroundColor?: string
   navigationBarTextStyle?: 'black' | 'white'
   enablePullDownRefresh?: boolean
-  /** Pixels from the bottom at which the page is told that its end is near. */
-  onReachBottomDistance?: number
-  /** The page shrinks to the space above the keyboard instead of being pushed up. */
-  softinputMode?: 'adjustResize'
 }
 
 export interface PageRecord {

@@ -1,5 +1,4 @@
 import { defineStore } from 'pinia'
-import type { TopMsgRecord } from '@/api/records/chat'
 import type {
   ChatMessage,
   Conversation,
@@ -44,8 +43,6 @@ const chatStore = defineStore('chat', {
     isOffline: false,
     friendApplicationList: [] as FriendApplication[],
     friendApplicationCount: 0,
-    /** The message that the user recalled last. */
-    revokeMessage: {} as Partial<ChatMessage>,
     /** Until when (seconds since the epoch) each recalled text can be written anew. */
     reEditUntil: {} as Record<string, number>,
     /** What was recognised in voice messages, by their `ID`; empty while it is on its way. */
@@ -57,7 +54,6 @@ const chatStore = defineStore('chat', {
     shownID: '',
     /** The list of conversations is on the screen now. */
     listShown: false,
-    topMsgList: [] as TopMsgRecord[],
     /** Everyone and every group that a search found, for the pages that show them all. */
     allUserList: [] as KnownUser[],
     allGroupList: [] as Group[],
@@ -101,7 +97,6 @@ const chatStore = defineStore('chat', {
       void updateBadgeNumber(count)
     },
     setRevokeMessage(message: ChatMessage) {
-      this.revokeMessage = message
       this.reEditUntil[message.ID] = message.time + reEditTime
     },
     setVoiceText(ID: string, text: string) {
@@ -112,9 +107,6 @@ const chatStore = defineStore('chat', {
     },
     setGroupUserList(list: GroupMember[]) {
       this.groupUserList = list
-    },
-    setTopMsgList(list: TopMsgRecord[]) {
-      this.topMsgList = list
     },
     setAllUserList(list: KnownUser[]) {
       this.allUserList = list

@@ -19,17 +19,12 @@ const clockInStore = defineStore('clockIn', {
   state: () => ({
     attendance: [] as ShiftPoint[],
     machine: null as AnyDay['machine'] | '' | null,
-    clockDay: '',
     zhClockDay: '',
-    clockNum: 0,
     recordList: null as ShiftPoint[] | null,
   }),
   actions: {
     setClockTime() {
-      const now = transformDate()
-      this.clockDay = now.yyMMdd
-      this.zhClockDay = now.zhYYMMdd
-      this.clockNum = now.timeStamp
+      this.zhClockDay = transformDate().zhYYMMdd
     },
     /** The shift under way and its clocks. Rejects when they can't be had. */
     async getClockAnyDay() {

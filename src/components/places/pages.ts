@@ -4,7 +4,6 @@ export const pages: PageRecord[] = [
   {
     path: '/common_packages/place/index',
     title: '选择位置',
-    window: { softinputMode: 'adjustResize' },
     component: () => import('./PlacePage.vue'),
   },
 ]

@@ -4,13 +4,11 @@ export const pages: PageRecord[] = [
   {
     path: '/subPackages/TUI-Chat/ai-chat-converastion/index',
     title: 'AI聊天室',
-    window: { softinputMode: 'adjustResize' },
     component: () => import('./AiChatPage.vue'),
   },
   {
     path: '/subPackages/TUI-Chat/newChat/components/aiSum/index',
     title: 'Ai总结',
-    window: { softinputMode: 'adjustResize' },
     component: () => import('./AiSummaryPage.vue'),
   },
   {

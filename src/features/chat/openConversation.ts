@@ -57,9 +57,7 @@ export function openConversation({
     store.changeID(id)
     store.setConversation(conversation.value ?? {})
     store.setGroupUserList(members.value)
-    store.setTopMsgList(pins.value)
   }
-  watch(pins, share)
 
   const isMember = ref(true)
 

@@ -3,7 +3,6 @@ import type { PageRecord } from '@/app/pageTable'
 const chatPage = (path: string, name: 'general' | 'group' | 'person' | 'groupOnly' | 'personOnly') => ({
   path: `/subPackages/TUI-Chat/${path}`,
   title: '',
-  window: { softinputMode: 'adjustResize' as const },
   component: async () => ({ default: (await import('./chatPages')).chatPages[name] }),
 })
 
