@@ -147,6 +147,31 @@ it('keeps the mark of a form until all of it is saved, also when its text change
   expect(marks[3]).not.toContain(';')
 })
 
+it('takes an earlier text of a saved form for a new wish', async () => {
+  answer = lost
+  for (const title of ['除尘', '除锈']) await asForm('c', () => save(title))
+  answer = good
+  await asForm('c', () => save('除尘'))
+  await asForm('d', () => save('除锈'))
+  expect(marks.map(mark => mark.split(';')[0])).toEqual(['c-1', 'c-1', 'c-1', 'd-1'])
+})
+
+it('knows the forms apart that are saved at once', async () => {
+  const answers: (() => void)[] = []
+  answer = async () => {
+    await new Promise<void>(resolve => answers.push(resolve))
+    return good()
+  }
+  // The same text is checked for both: that is one request.
+  const both = ['a', 'b'].map(id => asForm(id, async () => (await post('/check'), save(id))))
+  for (const index of [0, 1, 2, 3]) {
+    await vi.waitFor(() => answers[index]())
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  await Promise.all(both)
+  expect(marks.map(mark => mark.split(';')[0])).toEqual(['a-1', 'a-1', 'a-1', 'b-1'])
+})
+
 it('numbers the saves of a form, also when the phone sets its clock back', async () => {
   answer = lost
   await asForm('clock', () => save('检查'))

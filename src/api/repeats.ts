@@ -43,8 +43,19 @@ function nextTap() {
   return lastTap
 }
 
-/** The forms that are being saved, with the time of the tap and how often each address was asked. */
+/**
+ * The forms that are being saved, with the time of the tap and how often each address was asked. The last one is at
+ * work, the others wait for an answer.
+ */
 const forms: { id: string; sentAt: number; asked: Map<string, number> }[] = []
+
+/** For a request: what its form does after the answer is still part of it, also when another one is saved meanwhile. */
+export function formAtWork() {
+  const form = forms.at(-1)
+  return () => {
+    if (form && forms.includes(form)) forms.push(...forms.splice(forms.indexOf(form), 1))
+  }
+}
 
 /**
  * Saves a form. Until the server has said yes to all of it, what it sends keeps its marks, also when the user changes
@@ -60,7 +71,7 @@ export async function asForm<Answer>(id: string, save: () => Promise<Answer>) {
   }
 }
 
-/** Marks of forms that were closed without an answer and filled in once more, by those of the new ones. */
+/** Marks of forms that were closed without an answer and filled in once more, by address and mark of the new ones. */
 const takenOver = new Map<string, string>()
 
 /** The mark of a form's request: it may ask the same address several times, each for something of its own. */
@@ -88,8 +99,9 @@ export function markRequest(
   const ofForm = isOfForm ? markOfForm(address) : undefined
   const known = unanswered.get(request)
   const isRepeated = !!known && (known.underWay > 0 || known.since > Date.now() - lifetime)
-  if (isRepeated && ofForm) takenOver.set(ofForm.mark, known.mark)
-  const mark = ofForm && (takenOver.get(ofForm.mark) ?? ofForm.mark)
+  const place = `${address} ${ofForm?.mark}`
+  if (isRepeated && ofForm) takenOver.set(place, known.mark)
+  const mark = takenOver.get(place) ?? ofForm?.mark
   const held = isRepeated ? known : { area, mark: mark ?? randomId(), since: Date.now(), underWay: 0 }
   unanswered.set(request, held)
   latest.set(area, held)
@@ -107,11 +119,11 @@ export function markRequest(
     end(isAnswered: boolean) {
       held.underWay--
       if (!isAnswered) return
-      if (unanswered.get(request) === held) unanswered.delete(request)
       // After another request the same one counts as new: whoever marks, unmarks and marks again wants it marked.
-      if (!isRepeated)
-        for (const [key, other] of unanswered)
-          if (other.area === area && !other.underWay) unanswered.delete(key)
+      // So do the earlier texts of a form.
+      for (const [key, other] of unanswered)
+        if (other.mark === held.mark || (!isRepeated && other.area === area && !other.underWay))
+          unanswered.delete(key)
       keep()
     },
   }

@@ -2,7 +2,7 @@ import mitt from 'mitt'
 import { networkTimeout, serverConfig } from '@/platform/settings'
 import { sessionToken } from './currentSession'
 import { refusalListener } from './refusals'
-import { markRequest } from './repeats'
+import { formAtWork, markRequest } from './repeats'
 
 /** Every answer of the server. 1000 is success; 1002 and 1004 mean that the session is over. */
 export interface ServerResponse<Data = unknown, Row = unknown> {
@@ -84,6 +84,7 @@ export async function request<Data = unknown, Row = unknown>(
   const isOurs = baseUrl === serverConfig.apiBaseUrl
   const token = sessionToken.value
   const listener = refusalListener()
+  const goOnWithForm = formAtWork()
   const refused = () => {
     listener?.()
     if (writes) requestEvents.emit('refused')
@@ -129,6 +130,7 @@ export async function request<Data = unknown, Row = unknown>(
     if (sessionToken.value !== token || marked?.isOvertaken()) break
     ;({ body, error } = await send())
   }
+  if (!quiet) goOnWithForm()
   if (error && sessionToken.value === token) {
     if (!quiet) requestEvents.emit('failed', ['网络异常', noAnswer])
     return
