@@ -69,6 +69,34 @@ it('keeps a form whose session ran out, until the same user opens it again', asy
   expect(app.errors).toEqual([])
 })
 
+it('gives what was written into one record to no other form of the same page', async () => {
+  const phone = await app.phoneOf('liusy')
+  const remark = top(phone).getByPlaceholder('请输入备注说明')
+  async function open(...steps: string[]) {
+    await phone.goto(`${app.url}/custom_packages/orderMange/index`)
+    for (const name of steps) await top(phone).getByText(name, { exact: true }).click()
+  }
+  const edit = async () => {
+    await open('两校区试用')
+    await top(phone).getByRole('button', { name: '编辑' }).click()
+  }
+  await edit()
+  await remark.fill('两周后取回')
+  app.services.sessions.endAllOf(app.services.people.called('liusy').userId)
+  await top(phone).getByRole('button', { name: '确定', exact: true }).click()
+  await fillAccount(phone, 'liusy')
+  await phone.getByRole('button', { name: '登录', exact: true }).click()
+  await phone.waitForURL('**/pages/tabbar/tabbar')
+
+  await open()
+  await top(phone).getByRole('button', { name: '新增' }).click()
+  expect(await remark.inputValue()).toBe('')
+  await top(phone).getByRole('button', { name: '取消' }).click()
+  await edit()
+  expect(await remark.inputValue()).toBe('两周后取回')
+  expect(app.errors).toEqual([])
+})
+
 it('keeps what was written when somebody else was faster, and shows the record as it is now', async () => {
   const { people, sessions } = app.services
   const idOf = (userName: string) => people.called(userName).userId

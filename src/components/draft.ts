@@ -1,4 +1,4 @@
-import { nextTick, onBeforeUnmount, ref, toRaw, watch, type Ref } from 'vue'
+import { getCurrentInstance, nextTick, onBeforeUnmount, ref, toRaw, watch, type Ref } from 'vue'
 import { sessionToken } from '@/api/currentSession'
 import { withSameListener } from '@/api/refusals'
 import { asForm } from '@/api/repeats'
@@ -33,6 +33,13 @@ const mostOpen = 20
 const plainText = (value: unknown) =>
   new DOMParser().parseFromString(String(value), 'text/html').body.textContent?.trim().slice(0, 200)
 
+/** Tells the forms apart that a page shows in turn: for whom each was opened stands in what its component was given. */
+function holderOfForm() {
+  const holder = getCurrentInstance()?.parent
+  const given = Object.entries(holder?.props ?? {}).filter(([, value]) => typeof value !== 'object')
+  return [holder?.type.__name, ...given.flat()]
+}
+
 /**
  * What the user writes into a form: it is there again after a reload of the app and when the session ran out, and the
  * page asks before it is lost. `touch` tells that the user begins: what fields have set by themselves until then is no
@@ -45,7 +52,7 @@ export function useDraft<Form extends object>(
   name = 'page',
 ) {
   const page = usePage()
-  const place = JSON.stringify([page?.record.path, page?.props, name])
+  const place = JSON.stringify([page?.record.path, page?.props, name, ...holderOfForm()])
   const { [place]: left = null, ...others } = ownGet<Record<string, Draft<Form>>>(openForms) ?? {}
   if (left) ownSave(openForms, others)
 
