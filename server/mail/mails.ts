@@ -168,7 +168,9 @@ export class Mails {
     const known = addresses.filter(address => found.has(address.toLowerCase()))
     const missingAddr = addresses.filter(address => !known.includes(address)).join()
 
-    const letter = { ...written, fromAddr: `${user.nickName} <${account.emailAddress}>` }
+    // People choose their names when they register: one must not read like somebody else's address.
+    const name = user.nickName.replace(/[<>@]/g, ' ')
+    const letter = { ...written, fromAddr: `${name} <${account.emailAddress}>` }
     const { id } = this.letters.insert(letter, scope)
     this.services.agenda.forEach(
       'mail delivery',

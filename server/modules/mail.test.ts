@@ -61,6 +61,14 @@ it('delivers a mail to receivers and copies, each with a copy of their own and o
   expect(letters().count).toBe(before)
 })
 
+it('has no name read like an address', async () => {
+  const { userId } = services.people.called('hejs')
+  services.people.accounts.change(userId, { nickName: '周明远 <zhoumy@a.example>' })
+  await send(he, hes, 'gao@a.example')
+  expect((await newest(gao)).fromAddr).toBe('周明远  zhoumy a.example  <he@a.example>')
+  services.people.accounts.change(userId, { nickName: '何嘉树' })
+})
+
 it('says which addresses nobody has, and reaches the others', async () => {
   const missing = { missingAddr: 'Nobody@a.example' }
   const { data } = await send(he, hes, 'gao@a.example,何 <Nobody@a.example>')
