@@ -29,3 +29,9 @@ it('leaves what stands there as it is while a text is being written', async () =
   markdown.value = '别的'
   await vi.waitFor(() => expect(area.textContent?.trim()).toBe('别的'), patience)
 })
+
+it('shows the words alone of a text whose marks would hold up the phone', () => {
+  const area = document.createElement('div')
+  createApp(() => h(RichText, { html: `${'<b>'.repeat(60_000)}完` })).mount(area)
+  expect(area.firstElementChild!.innerHTML).toBe('完')
+})

@@ -52,6 +52,12 @@ const settings = {
   ALLOW_ARIA_ATTR: false,
 }
 
+/** So many tags and rules hold up a slow phone for 2 s. */
+const mostMarks = 20_000
+
+/** Whether a text has so many that its words alone are shown. Already to parse it may take seconds: `textOfHtml` has them. */
+export const isTooRich = (html: string) => html.split(/[<{]/, mostMarks + 1).length > mostMarks
+
 /** HTML written by others, with what can do harm taken out. */
 export const cleanHtml = (html: string) => purify.sanitize(html, settings)
 
