@@ -23,7 +23,7 @@ class Payments {
     private readonly services: Services,
     private readonly orders: Orders,
   ) {
-    const { db, access, agenda } = services
+    const { db, access, agenda, people } = services
     this.records = new Records<OrderPayment>(db, 'order payment', {
       fields: ['orderId', 'collectionTime', 'collectionAmount'],
     })
@@ -34,10 +34,14 @@ class Payments {
     })
     agenda.on('order reminder', subject => {
       const [id] = subject.split(' ')
-      const people = this.toRemind(id)?.reminderIds ?? []
+      const reminded = this.toRemind(id)?.reminderIds ?? []
+      // In place of who has left the next one up is reminded.
+      const readers = reminded.map(person =>
+        people.accounts.get(person)?.gone ? people.successorOf(person) : person,
+      )
       agenda.forEach(
         'order reminder to',
-        people.map(person => `${id} ${person}`),
+        readers.flatMap(reader => (reader ? `${id} ${reader}` : [])),
       )
     })
     agenda.on('order reminder to', subject => this.remind(...(subject.split(' ') as [string, string])))

@@ -256,10 +256,21 @@ it('has one order, one plan and one payment of forms that come again with anothe
 it('leaves the open orders of who has left to the next one up, and counts them as before', async () => {
   const { people } = services
   const { data: orderInfoId } = await save(liu, { orderName: '交接' })
+  await pass(orderInfoId)
+  await liu.put('/order/collectionPlanAddOrUpd', {
+    ...{ ...plan, orderInfoId, isReminder: 1, reminderTimes: '2026-03-20 09:00:00' },
+    reminderIds: people.called('liusy').userId,
+  })
   const superior = people.successorOf(people.called('liusy').userId)!
   const next = as(people.accounts.get(superior)!.userName)
   people.leave(people.called('liusy').userId)
   await services.agenda.settle()
   expect(await total(next, { queryType: 1, orderName: '交接' })).toBe(1)
   expect(await get(orderInfoId, next)).toMatchObject({ createBy: '刘思远（已离职）', canChange: true })
+  time = Date.parse('2026-03-20T09:01:00')
+  await total(next)
+  const reminders = services.db
+    .prepare(`select id from chat_message where receiver = ? and payload like '%回款提醒%交接%'`)
+    .all(people.user(superior)!.userCode)
+  expect(reminders).toHaveLength(1)
 })
