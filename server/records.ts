@@ -530,11 +530,15 @@ export class Records<T extends object> {
   }
 
   /** Some fields of thousands of records, as their list has them: reading the records whole takes ten times as long. */
-  brief<F extends Field<T>>(fields: F[], filter: Filter<T> = {}, { start, size } = { start: 0, size: -1 }) {
+  brief<F extends Field<Stored<T>>>(
+    fields: F[],
+    filter: Filter<T> = {},
+    { start, size } = { start: 0, size: -1 },
+  ) {
     const way = filter.oldestFirst ? 'asc' : 'desc'
     const { id, time, from, values } = this.query(filter, true)
     const columns = fields.map(field => `, ${this.column(field)} as ${quoted(field)}`).join('')
-    return this.all<{ id: string } & Pick<T, F>>(
+    return this.all<{ id: string } & Pick<Stored<T>, F & keyof Stored<T>>>(
       `select ${id} as id ${columns} ${from}
         order by ${time.map(column => `${column} ${way}`).join()} limit ? offset ?`,
       ...[...values, size, start],

@@ -29,7 +29,10 @@ export function inheritWorkOrders(services: Services, { occurrences, series }: W
   people.onLeave(leaver => agenda.set('principal left', leaver, now()))
   agenda.on('principal left', leaver => {
     const left = { person: leaver, role: 'principal', state: [1, 2, 6] }
-    const open = [...repeatedFor(leaver), ...occurrences.records.list({ people: left })]
+    const open = [
+      ...repeatedFor(leaver),
+      ...occurrences.records.brief(['title', 'createId'], { people: left }),
+    ]
     for (const initiator of distinct(open.map(({ createId }) => createId))) {
       const theirs = open.filter(({ createId }) => createId === initiator)
       const titles = distinct(theirs.map(({ title }) => `“${title}”`))
