@@ -163,7 +163,7 @@ export class Orders {
       customerName: this.customers.nameOf(form.customerId),
       contractName: this.contracts.records.get(form.contractId)?.title ?? '',
       customerPersonnelName: this.contacts.nameOf(form.customerUserId),
-      createBy: this.services.people.user(createId)?.nickName ?? '',
+      createBy: this.services.people.nameOf(createId),
       createTime: formatDate(createdAt),
     }
   }

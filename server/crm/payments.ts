@@ -93,7 +93,7 @@ class Payments {
   plan(me: SessionUser, id: string): CrmPaymentPlan {
     const order = this.orders.find(me, id)
     if (!order.plan) throw new Refused('该订单还没有回款计划')
-    const nameOf = (userId: string) => this.services.people.user(userId)?.nickName ?? ''
+    const { nameOf } = this.services.people
     const { planName, collectionAmount, collectionMethod, createId, createdAt } = order.plan
     const payments = this.records.list({ where: { orderId: id }, oldestFirst: true })
     return {

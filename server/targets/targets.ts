@@ -532,7 +532,7 @@ export class Targets {
     { targetPlanId, status, ...page }: PageQuery & { targetPlanId: string; status?: number },
   ) {
     this.seen(user, targetPlanId)
-    const nameOf = remembering(id => this.services.people.accounts.get(id)?.nickName ?? '')
+    const { nameOf } = this.services.people
     const found = this.progress.page(page, { where: { targetPlanId, status } })
     const list = found.list.map((record): TargetExecuteRecord => ({
       ...record,

@@ -113,20 +113,20 @@ export class WorkOrders {
     const { transfers = [] } = this.findPart(me, partId).part
     return transfers.toReversed().map(({ id, by, to, at }) => ({
       workOrderDetailPrincipalTransferId: id,
-      newNickName: this.nameOf(to),
-      createNickname: this.nameOf(by),
+      newNickName: this.services.people.nameOf(to),
+      createNickname: this.services.people.nameOf(by),
       createTime: at,
     }))
   }
 
   reports(me: string, partId: string): ScheduleRecord[] {
     const { reports = [] } = this.findPart(me, partId).part
-    return reports
-      .toReversed()
-      .map(({ by, at, ...report }) => ({ ...report, createBy: this.nameOf(by), createTime: at }))
+    return reports.toReversed().map(({ by, at, ...report }) => ({
+      ...report,
+      createBy: this.services.people.nameOf(by),
+      createTime: at,
+    }))
   }
-
-  private nameOf = (userId: string) => this.services.people.user(userId)?.nickName ?? ''
 
   /** The people of one work order or of several, read together. */
   private usersIn(...occurrences: Stored<Occurrence>[]) {
