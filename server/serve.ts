@@ -6,6 +6,7 @@ import type { Context, Hono } from 'hono'
 import { createCompany } from './app'
 import { refuseOthers } from './connections'
 import type { Services } from './services'
+import { removePartial } from './uploads'
 
 const companyPaths = /^\/(api|files|oss|repository|jod|webView|publicDetails)\b/
 
@@ -56,6 +57,7 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
     connection.on('close', () => connections.delete(connection))
   })
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, host, resolve))
+  removePartial(services.files)
   const shownHost = host.includes(':') ? `[${host}]` : host
   return {
     url: `http://${shownHost}:${(server.address() as AddressInfo).port}`,

@@ -21,7 +21,6 @@ import { Sessions } from './sessions'
 import { settings as defaults, type Settings } from './settings'
 import { Steps } from './steps'
 import { Tries } from './tries'
-import { removePartial } from './uploads'
 
 /** What the modules of the server work with. */
 export interface Services extends Base {
@@ -108,7 +107,6 @@ export function openServices({
 }: { settings?: Settings; memory?: boolean; now?: () => number } = {}): Services {
   const files = memory ? mkdtempSync(join(tmpdir(), 'files-')) : join(settings.data, 'files')
   mkdirSync(files, { recursive: true })
-  removePartial(files)
   const database = join(settings.data, 'company.db')
   if (!memory) keepPrivate(database, files)
   const db = new Database(memory ? ':memory:' : database)

@@ -4,21 +4,8 @@ import { Refused } from '../answers'
 import { dictionaries, edition } from '../dictionaries/entries'
 import { Records, type PageQuery, type Stored } from '../records'
 import { domain, type Services } from '../services'
+import type { Helper } from './seed'
 import { UnderWay } from './underWay'
-
-/** An assistant of a company. */
-export interface Helper {
-  botName: string
-  description: string
-  /** A stored path. */
-  coverUrl?: string
-  /** The `dictCode` of an edition. */
-  typeId: number
-  /** To begin with. */
-  questions: string[]
-  /** For the model. */
-  instruction: string
-}
 
 /** What one user and one helper have said to each other. */
 interface Talk {

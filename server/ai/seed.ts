@@ -1,4 +1,16 @@
-import type { Helper } from './helpers'
+/** An assistant of a company. */
+export interface Helper {
+  botName: string
+  description: string
+  /** A stored path. */
+  coverUrl?: string
+  /** The `dictCode` of an edition. */
+  typeId: number
+  /** To begin with. */
+  questions: string[]
+  /** For the model. */
+  instruction: string
+}
 
 const sample = <Name extends string>(
   botName: Name,

@@ -1,6 +1,7 @@
 import type { Services } from '../services'
 import { agendaOf, dayEnd, meetingsOf } from './meetings'
-import { lineOf, type Recording } from './recordings'
+import type { Recording } from './meetings'
+import { lineOf } from './recordings'
 
 /** Earlier versions gave up recordings after half a minute, and kept what nobody had ended on top of all lists. */
 export function renewMeetings(services: Services) {

@@ -9,9 +9,22 @@ import { newId, Records, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
 import { bothTexts } from './bothTexts'
-import type { Recording } from './recordings'
 import { longestText, type MeetingForm, type MeetingsQuery } from './requests'
 import { bothTranscripts, withWords, type Arrival } from './transcript'
+
+export interface Recording {
+  /** As the phone called it: its start and a random part. */
+  name: string
+  path: string
+  /** What the transcript calls it. It stays, also when an earlier one arrives late. */
+  number: number
+  /** Its words, or that there are none, stand in the transcript. */
+  isWritten?: true
+  /** Holds the place of its words there. */
+  line?: string
+  /** When the speech service did not answer for the first time. */
+  missedAt?: number
+}
 
 /** Whoever plans it is its host. */
 interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {

@@ -3,22 +3,8 @@ import type { SessionUser } from '../../src/api/records/session'
 import { minute } from '../../src/app/moments'
 import { Refused } from '../answers'
 import { domain, type Services } from '../services'
-import { meetingsOf, type Meetings } from './meetings'
+import { meetingsOf, type Meetings, type Recording } from './meetings'
 import type { StatusForm } from './requests'
-
-export interface Recording {
-  /** As the phone called it: its start and a random part. */
-  name: string
-  path: string
-  /** What the transcript calls it. It stays, also when an earlier one arrives late. */
-  number: number
-  /** Its words, or that there are none, stand in the transcript. */
-  isWritten?: true
-  /** Holds the place of its words there. */
-  line?: string
-  /** When the speech service did not answer for the first time. */
-  missedAt?: number
-}
 
 /** So long a phone counts as recording without a word, in its own pauses: one that is dead must not hold up others. */
 const mostPauses = 4

@@ -1,11 +1,11 @@
 import { formatDate } from '../../src/app/dates'
 import { inherit } from '../leavers'
 import type { Services } from '../services'
-import { distinct } from './occurrences'
-import type { WorkOrders } from './workOrders'
+import { distinct, type Occurrences } from './occurrences'
+import type { Series } from './series'
 
 /** What somebody who leaves has given others to do goes to the next one up, and who gave them something hears of it. */
-export function inheritWorkOrders(services: Services, { occurrences, series }: WorkOrders) {
+export function inheritWorkOrders(services: Services, occurrences: Occurrences, series: Series) {
   const { people, agenda, chat, now } = services
   inherit(services, '工单', occurrences.records, {
     open: { where: { status: [1, 2, 3, 6], isForSelf: false } },

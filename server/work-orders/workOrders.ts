@@ -62,7 +62,7 @@ export class WorkOrders {
       day: 'endTime',
       show: this.describe,
     })
-    inheritWorkOrders(services, this)
+    inheritWorkOrders(services, this.occurrences, this.series)
   }
 
   get(me: string, id: string) {
