@@ -26,5 +26,6 @@ it('reads a text of open tags in a moment', () => {
   const begin = performance.now()
   for (const part of ['<img ', '<img src=', 'src=https://', '<iframe src=https://a'])
     written(part.repeat(20_000))
+  written(`<img src=//${'a.'.repeat(100_000)}`)
   expect(performance.now() - begin).toBeLessThan(2000)
 })
