@@ -97,15 +97,15 @@ export function change<Saved>(
 }
 
 /** For `again`, once somebody else has acted on what was saved, or a mail has gone out. */
-export const savedAlready = () => new Refused('刚才已提交成功，请返回列表查看')
+export const savedAlready = (text = '刚才已提交成功，请返回列表查看') => new Refused(text)
 
 /**
  * For what nobody can take back: refuses a form that was saved already, whose user has changed it since. It comes
  * before the checks, which would say that a decision is made or a name is taken.
  */
-export function refuseSaved(c: Context<CompanyEnv>) {
+export function refuseSaved(c: Context<CompanyEnv>, text?: string) {
   const request = c.get('request')
-  if (request && c.get('services').repeats.answerTo(request)) throw savedAlready()
+  if (request && c.get('services').repeats.answerTo(request)) throw savedAlready(text)
 }
 
 /** Lists that the app reads from `rows` and `total`. */

@@ -50,7 +50,7 @@ export function openRoutes(services: Services) {
     .get('/getSmsCodeNew', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
     .post('/system/user/register', async c => {
       const form = await body(c, registrationForm)
-      refuseSaved(c)
+      refuseSaved(c, '刚才已注册成功，请返回登录')
       const { companyName, creditCode, nickName, userName, password, phonenumber } = form
       const industry = dictionaries
         .get('industry')

@@ -224,7 +224,7 @@ it('registers a company with its first administrator', async () => {
   const registering = stranger.lossyForm()
   expect((await registering.post('/system/user/register', form)).code).toBe(1000)
   expect(await registering.post('/system/user/register', { ...form, nickName: '夏远' })).toMatchObject({
-    msg: '刚才已提交成功，请返回列表查看',
+    msg: '刚才已注册成功，请返回登录',
   })
   expect(await taken()).toBe(1)
   expect((await signIn('xiayuanshan', 'Yuanshan1')).code).toBe(1000)
