@@ -39,3 +39,14 @@ it('saves what the user has taken back after a lost answer', async () => {
   await send(() => save(true), load)
   expect([stored, form.value.price]).toEqual([5, 5])
 })
+
+it('knows what it has sent again as the server keeps it', async () => {
+  const form = ref({ title: '', steps: [] as object[] })
+  const { touch, send } = useDraft(form)
+  touch()
+  const load = async () => ({ title: '盘点', steps: [{ price: '250.56', key: '1' }] })
+  form.value = { title: '盘点 ', steps: [{ key: '1', price: '250.555', remark: '' }] }
+  await send(async () => false)
+  form.value.title = '年终盘点'
+  expect(await send(async () => true, load)).toBe(true)
+})

@@ -10,7 +10,7 @@ import { deepCopy } from '@/app/values'
 import { randomId } from '@/platform/randomId'
 import { ownGet, ownSave } from '@/stores/ownStorage'
 import { ask } from './dialogs/ask'
-import { isSame, merged } from './merge'
+import { isKept, isSame, merged } from './merge'
 import { useUnsaved } from './unsaved'
 
 interface Draft<Form> {
@@ -126,8 +126,8 @@ export function useDraft<Form extends object>(
   function renew(record: Partial<Form>) {
     // What was sent without an answer has arrived after all: the user has written on from there, or taken it back.
     for (const field of Object.keys(sent) as (keyof Form)[])
-      if (start && field in record && isSame(record[field], sent[field])) {
-        start = { ...start, [field]: deepCopy(sent[field]) }
+      if (start && field in record && isKept(sent[field], record[field])) {
+        start = { ...start, [field]: deepCopy(record[field]) }
         delete began[field]
       }
     const { own, before } = changes()

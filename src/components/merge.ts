@@ -1,3 +1,5 @@
+import { twoDecimals } from '@/app/money'
+
 type Fields = Record<string, unknown>
 
 /** Names an entry of a list, whatever was changed in it. */
@@ -6,6 +8,22 @@ const ownIds = ['key', 'id', 'packageId', 'url']
 export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 const isRecord = (value: unknown): value is Fields =>
   !!value && typeof value === 'object' && !Array.isArray(value)
+
+/** As the server keeps it: texts without blanks around them, amounts in whole cents, nothing for what is empty. */
+function asKept(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(asKept)
+  if (isRecord(value)) {
+    const fields = Object.entries(value).map(([name, field]) => [name, asKept(field)] as const)
+    return Object.fromEntries(fields.filter(([, field]) => field !== '' && field != null).sort())
+  }
+  const text = typeof value === 'number' ? String(value) : value
+  if (typeof text !== 'string') return value
+  // Longer numbers are ids.
+  const isAmount = /^-?\d*\.?\d+$/.test(text.trim()) && text.length <= 15
+  return isAmount ? twoDecimals(text) : text.trim()
+}
+/** Whether a record has what a form has sent. */
+export const isKept = (sent: unknown, record: unknown) => isSame(asKept(sent), asKept(record))
 
 function byName(list: unknown[]) {
   const nameOf = (entry: unknown) =>
