@@ -40,7 +40,7 @@ class Visits {
   private readonly contacts
 
   constructor(private readonly services: Services) {
-    const { db } = services
+    const { db, agenda, people } = services
     this.approvals = approvalRecords(services)
     this.customers = customersOf(services)
     this.contacts = contactsOf(services)
@@ -61,12 +61,20 @@ class Visits {
         result,
       ],
     })
-    services.agenda.on('visit invitation', subject => {
+    agenda.on('visit invitation', subject => {
       const [id, peer] = subject.split(' ')
       this.invite(id, peer)
     })
     approvalsOf(services).onOff(({ id }) => {
       for (const visit of this.records.list({ where: { workflowId: id } })) this.callOff(visit)
+    })
+    people.onLeave(planner => {
+      const from = formatDate(services.now())
+      agenda.forEach('visit of leaver', this.records.ids({ owner: planner, where: { startTime: { from } } }))
+    })
+    agenda.on('visit of leaver', id => {
+      const visit = this.records.get(id)
+      if (visit && this.isOn(visit.workflowId)) this.callOff(visit)
     })
     addToCustomers(services, '拜访', this.records, {
       change: ({ createId }, { userId }) => createId === userId,
@@ -217,15 +225,17 @@ class Visits {
     })
   }
 
+  /** Neither rejected nor withdrawn. */
+  private isOn = (workflowId = '') => (this.approvals.get(workflowId)?.status ?? 4) < 3
+
   /** Who has agreed to come along has asked for an outing of their own, which goes on. */
   private callOff({ createId, customerId, startTime, addressType, peers }: Stored<Visit>) {
     const { people, chat } = this.services
     const visit = `${people.nameOf(createId)}${startTime.slice(0, 16)}对${this.customers.nameOf(customerId)}的拜访`
     const way = addressType === 1 ? '外出申请' : '出差申请'
-    for (const { peerPeopleId, confirmStatus, workflowId = '' } of peers) {
+    for (const { peerPeopleId, confirmStatus, workflowId } of peers) {
       if (confirmStatus !== 1 || peerPeopleId === createId) continue
-      const isOpen = (this.approvals.get(workflowId)?.status ?? 4) < 3
-      const reminder = isOpen ? `。您为同行发起的${way}仍然有效，请及时处理` : ''
+      const reminder = this.isOn(workflowId) ? `。您为同行发起的${way}仍然有效，请及时处理` : ''
       chat.write(peerPeopleId, `${visit}已取消，无需同行${reminder}`)
     }
   }
@@ -244,8 +254,7 @@ class Visits {
   /** Nobody comes along with somebody who does not go. */
   private checkTakesPlace({ createId, companyId, workflowId }: Stored<Visit>) {
     if (!this.services.people.isColleague(createId, companyId)) throw new Refused('发起人已离职，无需同行')
-    if ((this.approvals.get(workflowId)?.status ?? 4) > 2)
-      throw new Refused('该拜访的申请已撤回或被驳回，无需同行')
+    if (!this.isOn(workflowId)) throw new Refused('该拜访的申请已撤回或被驳回，无需同行')
   }
 
   /** The invited person's own approval of the way: one, from whatever phone and however often it is asked for. */

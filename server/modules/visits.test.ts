@@ -11,6 +11,7 @@ async function openInvited() {
   const invitation = noticesTo(services, 'linxm').find(({ customerName }) => customerName === '启明医疗')!
   return { as, services, userId: services.people.called('linxm').userId, ...invitation }
 }
+type Invited = Awaited<ReturnType<typeof openInvited>>
 
 const outing = { stime: '2030-03-06 14:00:00', etime: '2030-03-06 17:00:00', duration: 180, reason: '演示' }
 
@@ -163,8 +164,21 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
   expect(await purposes({ customerId: visit.customerId, purpose: '合同' })).toEqual([])
 })
 
-it('tells those who have agreed to come along that the visit is off', async () => {
-  const { as, services, userId, visitingRecordId, workflowId } = await openInvited()
+it.each([
+  [
+    'its approval is withdrawn',
+    ({ as, workflowId }: Invited) => as('liusy').get(`/workflow/v1/withdrawWorkflow/${workflowId}`),
+  ],
+  [
+    'who planned it leaves',
+    ({ services: { people, agenda } }: Invited) => {
+      people.leave(people.called('liusy').userId)
+      return agenda.settle()
+    },
+  ],
+])('tells those who have agreed to come along that the visit is off when %s', async (_, end) => {
+  const invited = await openInvited()
+  const { as, services, userId, visitingRecordId, workflowId } = invited
   const { template } = approvalsOf(services).records.get(workflowId)!
   const { data: own } = await as('linxm').post('/workflow/v1/addWorkflow', {
     workflowTemplateId: template.workflowTemplateId,
@@ -174,7 +188,7 @@ it('tells those who have agreed to come along that the visit is off', async () =
   })
   const come = { visitingRecordId, peerPeopleId: userId, confirmStatus: 1, workflowId: own }
   expect((await as('linxm').post('/visitingRecord/peersConfirm', come)).code).toBe(1000)
-  expect((await as('liusy').get(`/workflow/v1/withdrawWorkflow/${workflowId}`)).code).toBe(1000)
+  await end(invited)
   const texts = services.db
     .prepare(`select payload from chat_message where payload like '%启明医疗的拜访已取消%' and receiver = ?`)
     .all(services.people.called('linxm').userCode) as { payload: string }[]
