@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { readJson } from './answers'
 import { openCompany } from './testing'
 
-const { company, as } = await openCompany()
+const { company, as, services } = await openCompany()
 const chen = as('chenyn')
 
 it.each([
@@ -51,17 +51,46 @@ it('reads brackets that people have typed', () => {
   expect(readJson(JSON.stringify(typed))).toEqual(typed)
 })
 
+const readable = new Set(
+  company.routes
+    .filter(({ method, path }) => method === 'GET' && path.startsWith('/api/') && !/[:*]/.test(path))
+    .map(({ path }) => path.slice('/api'.length)),
+)
+
+it('tells the other phones of what their user does, and of nothing that pages load or send by themselves', async () => {
+  const { phones, sessions } = services.chat
+  const user = services.people.called('chenyn').userCode
+  const heard: string[] = []
+  const [here, there] = ['here', 'there'].map(device => {
+    const session = device === 'here' ? sessions.idOf(chen.token) : device
+    return { user, device, session, live: true, send: () => heard.push(device) }
+  })
+  phones.add(here)
+  phones.add(there)
+  const { code } = await chen.post('/marked/key/v1/add', {
+    content: '周五前回复',
+    source: 4,
+    priority: 2,
+    accessory: null,
+  })
+  expect([code, ...heard]).toEqual([1000, 'there'])
+  // Lists load again when they hear of work: one that told of it would never come to rest.
+  for (const path of readable) {
+    await chen.get(path)
+    expect([path, ...heard]).toEqual([path, 'there'])
+  }
+  phones.remove(here)
+  phones.remove(there)
+})
+
 const names =
   'pageNum pageSize status type showType listType businessType source label msgType dictType'.split(' ')
 
 it.each(['-1', '__proto__', '999', '1e99', '', '%00', "'"])(
   'understands or refuses the query %j',
   async value => {
-    const paths = company.routes.filter(({ method }) => method === 'GET').map(({ path }) => path)
-    for (const path of new Set(paths.filter(path => path.startsWith('/api/') && !/[:*]/.test(path)))) {
-      const answer = await chen.get(
-        `${path.slice('/api'.length)}?${names.map(name => `${name}=${value}`).join('&')}`,
-      )
+    for (const path of readable) {
+      const answer = await chen.get(`${path}?${names.map(name => `${name}=${value}`).join('&')}`)
       expect(answer.msg, path).not.toContain('服务器异常')
     }
   },

@@ -76,7 +76,7 @@ export function change<Saved>(
   } = {},
 ) {
   if (c.get('isGuest') && !isQuiet) throw new Refused(guestsOnlyRead)
-  const { db, agenda, repeats, chat } = c.get('services')
+  const { db, agenda, repeats, chat, sessions } = c.get('services')
   const request = isSecret ? undefined : c.get('request')
   const answer = db.transaction(() => {
     // A second try may have come while the first one was awaiting something.
@@ -91,7 +91,7 @@ export function change<Saved>(
   // Some of it is due at once, such as today's part of a new series. It comes behind the answer.
   setImmediate(() => agenda.run())
   const user = c.get('user') as SessionUser | undefined
-  if (user && !isQuiet) chat.phones.tellOfWork(user.userCode)
+  if (user && !isQuiet) chat.phones.tellOfWork(user.userCode, sessions.idOf(c.get('token')))
   if (isSecret) c.header('Cache-Control', 'no-store')
   return json(c, answer)
 }

@@ -11,6 +11,7 @@ it('brings long messages in portions, and lists of conversations without what th
   const phoneOf = (user: string) => ({
     user,
     device: user,
+    session: '',
     live: false,
     send: (frame: string) => frames.push(frame),
   })

@@ -19,7 +19,13 @@ const code = (userName: string) => services.people.called(userName).userCode
 // Each test knows the answers it asks for.
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 function ask(userName: string, name: keyof Operations, data: object = {}): any {
-  return operations[name](data, { user: code(userName), device: '', live: false, send: () => {} })
+  return operations[name](data, {
+    user: code(userName),
+    device: '',
+    session: '',
+    live: false,
+    send: () => {},
+  })
 }
 
 let lastMessage = 0

@@ -6,6 +6,8 @@ export interface Phone {
   user: string
   /** Names the phone, also on its next connection. */
   device: string
+  /** The sign-in that it uses. */
+  session: string
   /** It has caught up and now hears of everything as it happens. */
   live: boolean
   send: (frame: string) => void
@@ -37,9 +39,10 @@ export class Phones {
   isDeviceConnected = (user: string, device: string) =>
     [...(this.connected.get(user) ?? [])].some(phone => phone.device === device)
 
-  /** The user has done something on one of their phones: the others show it too. */
-  tellOfWork(user: string) {
-    if ((this.connected.get(user)?.size ?? 0) > 1) this.tell(user, { event: 'work' })
+  /** The user has done something on the phone with this sign-in: the others show it too. */
+  tellOfWork(user: string, session: string) {
+    for (const phone of this.connected.get(user) ?? [])
+      if (phone.live && phone.session !== session) this.queue(phone, '{"event":"work"}')
   }
 
   /** To every phone of the user, but for the one that knows it already. */

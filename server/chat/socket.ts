@@ -56,7 +56,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
       'close',
       chat.sessions.onEnd(session, () => socket.close()),
     )
-    phone = { user: account.userID, device: account.device, live: false, send }
+    phone = { user: account.userID, device: account.device, session, live: false, send }
     chat.phones.add(phone)
     chat.phones.answer(phone, { id, code: 0, data: { now: chat.now() } })
   }

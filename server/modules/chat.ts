@@ -2,7 +2,7 @@ import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { formatDate } from '../../src/app/dates'
-import { body, change, listQuery, ok, query, readJson, Refused } from '../answers'
+import { body, change, listQuery, membersOnly, ok, query, readJson, Refused } from '../answers'
 import { noticesToRead } from '../chat/chat'
 import { saidIn } from '../chat/entries'
 import { seedChat } from '../chat/seed'
@@ -65,14 +65,17 @@ export function routes({ chat, people, access, search }: Services) {
         return change(c, () => chat.friends.befriend(userCode, others.filter(isColleague)))
       })
       .post('/config/v1/syncFriend', c => ok(c))
-      .post('/imCallback/v1/syncIMInfo', async c => {
+      .post('/imCallback/v1/syncIMInfo', membersOnly, async c => {
         const { userCode } = c.get('user')
         const { request } = await body(c, copy)
         const message = sentMessage.safeParse(readJson(request)).data
         if (message?.From_Account !== userCode) throw new Refused('只能同步自己的消息')
         const { MsgKey, GroupId, MsgSeq } = message
-        return change(c, () =>
-          chat.history.keep(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq }),
+        // The app tells it of each message that it sends: other phones have the message already.
+        return change(
+          c,
+          () => chat.history.keep(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq }),
+          { isQuiet: true },
         )
       })
       .get('/im/record/v1/list', c =>

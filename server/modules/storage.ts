@@ -9,7 +9,7 @@ import { receiveFile, takesFile } from '../uploads'
 export const routes = (services: Services) =>
   new Hono<CompanyEnv>().post('/storage/v1/uploadAvatar', takesFile, async c => {
     const { path } = await receiveFile(c, services)
-    return change(c, () => path)
+    return change(c, () => path, { isQuiet: true })
   })
 
 const storedName = /^[0-9a-f]{32}(_\d+x\d+)?(\.\w+)?$/
