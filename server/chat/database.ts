@@ -1,5 +1,6 @@
 import type Database from 'libsql'
 import type { ConversationType } from '../../src/chat/client/types'
+import { addColumn } from '../database'
 
 /**
  * A thread is a conversation as all its members share it; a view is one member's side of it.
@@ -102,6 +103,8 @@ export interface GroupRow {
   created_at: number
   members: number
   dissolved: number
+  /** Known by its digest: what its maker's phone asked for last when it made the group. */
+  wish: string
 }
 
 export interface ThreadRow {
@@ -181,6 +184,7 @@ export class ChatDatabase {
 
   constructor(private readonly db: Database.Database) {
     db.exec(schema)
+    addColumn(db, 'chat_group', "wish text not null default ''")
     // Begins with 1, since 0 stands for a phone that knows nothing yet.
     if (!this.get('select version from chat_clock')) this.run('insert into chat_clock values (1)')
     this.version = this.get<{ version: number }>('select version from chat_clock')!.version

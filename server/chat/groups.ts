@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { administrator } from '../../src/api/records/chat'
 import {
   TYPES,
@@ -88,7 +89,12 @@ export class Groups {
     const thread = groupThread(groupID)
     const known = this.threads.group(thread)
     if (known && (known.owner !== user || known.dissolved)) throw notAllowed('群聊已存在')
-    if (known) return this.renew(user, groupID, { name, ...fields }, memberIDs)
+    const wish = createHash('sha256')
+      .update(JSON.stringify([name, fields, memberIDs]))
+      .digest('base64url')
+    // Others may have renamed or left it since: a phone that asks once more for want of an answer undoes nothing.
+    if (known?.wish === wish) return this.get(user, groupID)
+    if (known) return this.renew(user, groupID, { name, ...fields }, memberIDs, wish)
     checkName(name)
     const others = this.profiles.present(memberIDs).filter(id => id !== user)
     this.db.atomic(() => {
@@ -100,6 +106,7 @@ export class Groups {
         created_at: Math.floor(at / 1000),
         avatar: fields.avatar ?? '',
         introduction: fields.introduction ?? '',
+        wish,
       })
       this.db.insert('chat_thread', { id: thread, kind: TYPES.GROUP, changed: this.db.step() })
       this.join(thread, [user, ...others], at)
@@ -108,7 +115,7 @@ export class Groups {
     return this.get(user, groupID)
   }
 
-  private renew(user: string, groupID: string, fields: Fields, memberIDs: string[]) {
+  private renew(user: string, groupID: string, fields: Fields, memberIDs: string[], wish: string) {
     const members = this.threads.members(groupThread(groupID))
     // Whoever was there from the beginning has joined within so many milliseconds: others have brought the rest.
     const first = members.find(member => member.user === user)!.joined + members.length
@@ -116,6 +123,7 @@ export class Groups {
       ({ user: id, joined }) => joined < first && ![user, ...memberIDs].includes(id),
     )
     this.update(user, groupID, fields)
+    this.db.update('chat_group', { wish }, { id: groupID })
     this.remove(
       user,
       groupID,

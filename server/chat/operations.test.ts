@@ -99,6 +99,12 @@ it('changes the group that was made when its creator got no answer and sends ano
   const names = members.map(({ nick }: { nick: string }) => nick)
   // Whom others have brought meanwhile stays.
   expect(names).toEqual(['林小满', '赵子轩', '吴俊杰', '孙若溪'])
+  // The phone asks once more, when the group has gone on.
+  ask('wujj', 'updateGroup', { groupID, name: '月会' })
+  ask('wujj', 'quitGroup', { groupID })
+  expect(ask('linxm', 'createGroup', { groupID, name: '双周会', memberList })).toMatchObject({
+    group: { name: '月会', memberCount: 3 },
+  })
 })
 
 it('says who has recalled a message, for two days: one more than phones offer it', () => {
