@@ -203,13 +203,12 @@ export class Publishing {
   /** Without the last auditor the next one up takes over. */
   replaceAuditor(leaver: string) {
     const { people, agenda } = this.services
-    const { companyId: company, superiorId = '' } = people.accounts.get(leaver)!
+    const { companyId: company } = people.accounts.get(leaver)!
     const held = this.articles.readers.auditors.find({ company })
     if (!held?.auditors.includes(leaver)) return
     const others = held.auditors.filter(auditor => auditor !== leaver)
-    const administrator = people.accounts.find({ company, where: { isSysAdmin: true, gone: false } })?.id
-    const nextUp = people.isColleague(superiorId, company) ? superiorId : administrator
-    this.articles.readers.auditors.change(held.id, { auditors: others.length || !nextUp ? others : [nextUp] })
+    const nextUp = others.length ? undefined : people.successorOf(leaver)
+    this.articles.readers.auditors.change(held.id, { auditors: nextUp ? [nextUp] : others })
     const waiting = this.records.ids({ people: { person: leaver, role: 'auditor', state: 'asked' } })
     agenda.forEach(
       ofLeaver,
