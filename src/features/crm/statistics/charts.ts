@@ -57,8 +57,9 @@ export const barChart = (entries: { name: string; value: number }[]): ChartOptio
   },
 })
 
-/** What shows of the categories, from the first. */
-const window = { startValue: 0, endValue: 4, zoomLock: true, filterMode: 'none' } as const
+/** The last five categories show first. */
+const windowOf = ({ length }: string[]) =>
+  ({ startValue: Math.max(0, length - 5), endValue: length - 1, zoomLock: true, filterMode: 'none' }) as const
 
 /** A line for each series, by its name. Five categories show at a time: a swipe or the bar below moves on. */
 export const lineChart = (categories: string[], series: Record<string, number[]>): ChartOption => ({
@@ -66,8 +67,8 @@ export const lineChart = (categories: string[], series: Record<string, number[]>
   grid: { ...grid, top: 40, bottom: 52 },
   dataZoom: [
     // A swipe up or down still moves the page.
-    { ...window, type: 'inside', zoomOnMouseWheel: false, preventDefaultMouseMove: false },
-    { ...window, type: 'slider', height: 16, bottom: 8, showDetail: false, brushSelect: false },
+    { ...windowOf(categories), type: 'inside', zoomOnMouseWheel: false, preventDefaultMouseMove: false },
+    { ...windowOf(categories), type: 'slider', height: 16, bottom: 8, showDetail: false, brushSelect: false },
   ],
   legend: { top: 0, left: 8 },
   tooltip: { trigger: 'axis' },
