@@ -32,8 +32,8 @@ function audits(counts: Map<number, number>): StatusStatistics {
   const total = sumOf([...counts.values()])
   const shown = [
     { status: 1, of: [1, 2] },
-    { status: 2, of: [3] },
-    { status: 3, of: [0] },
+    // What nobody has to audit counts as passed.
+    { status: 3, of: [0, 3] },
     { status: 4, of: [4] },
   ].map(({ status, of }) => {
     const num = sumOf(of.map(one => counts.get(one)))

@@ -30,8 +30,7 @@ it('takes types with all below them, and audits by their outcome', async () => {
   expect(customerSourceVoList[0]).toEqual({ customerSource: '客户介绍', sourceCount: 2, percentage: '20%' })
   expect((await figures('getContractCount')).statusCountVoList).toEqual([
     { status: 1, num: 2, rate: '40%' },
-    { status: 2, num: 1, rate: '20%' },
-    { status: 3, num: 1, rate: '20%' },
+    { status: 3, num: 2, rate: '40%' },
     { status: 4, num: 1, rate: '20%' },
   ])
 })
