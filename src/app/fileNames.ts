@@ -31,3 +31,9 @@ export const ossImgUrl = (path: string) => (/^(https?:|\/\/)/i.test(path) ? path
 /** The address of a stored file; complete addresses stay as they are. */
 export const urlIsUrlPrefix = (prefix: string, address: string) =>
   address.startsWith(prefix) || /^(https?:\/\/|blob:|data:)/i.test(address) ? address : prefix + address
+
+/** What a phone puts before the path of a file of the server, which others may reach under another address. */
+const sendersPrefix = /^(https?:\/\/[^/]+)?(?=\/files\/[\da-f]{32})/i
+export const isStoredFile = (url: string) => sendersPrefix.test(url)
+/** As records keep it. */
+export const storedPath = (url: string) => url.replace(sendersPrefix, '')

@@ -44,8 +44,12 @@ it('knows what it has sent again as the server keeps it', async () => {
   const form = ref({ title: '', steps: [] as object[] })
   const { touch, send } = useDraft(form)
   touch()
-  const load = async () => ({ title: '盘点', steps: [{ price: '250.56', key: '1' }] })
-  form.value = { title: '盘点 ', steps: [{ key: '1', price: '250.555', remark: '' }] }
+  const fileUrl = `/files/${'0a'.repeat(16)}.txt`
+  const load = async () => ({ title: '盘点', steps: [{ price: '250.56', key: '1', fileUrl }] })
+  form.value = {
+    title: '盘点 ',
+    steps: [{ key: '1', price: '250.555', fileUrl: `http://office.example${fileUrl}`, remark: '' }],
+  }
   await send(async () => false)
   form.value.title = '年终盘点'
   expect(await send(async () => true, load)).toBe(true)

@@ -1,3 +1,4 @@
+import { storedPath } from '@/app/fileNames'
 import { twoDecimals } from '@/app/money'
 
 type Fields = Record<string, unknown>
@@ -9,7 +10,10 @@ export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === 
 const isRecord = (value: unknown): value is Fields =>
   !!value && typeof value === 'object' && !Array.isArray(value)
 
-/** As the server keeps it: texts without blanks around them, amounts in whole cents, nothing for what is empty. */
+/**
+ * As the server keeps it: texts without blanks around them, amounts in whole cents, files without the address under
+ * which the phone reaches it, and nothing for what is empty.
+ */
 function asKept(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(asKept)
   if (isRecord(value)) {
@@ -20,7 +24,7 @@ function asKept(value: unknown): unknown {
   if (typeof text !== 'string') return value
   // Longer numbers are ids.
   const isAmount = /^-?\d*\.?\d+$/.test(text.trim()) && text.length <= 15
-  return isAmount ? twoDecimals(text) : text.trim()
+  return isAmount ? twoDecimals(text) : storedPath(text.trim())
 }
 /** Whether a record has what a form has sent. */
 export const isKept = (sent: unknown, record: unknown) => isSame(asKept(sent), asKept(record))

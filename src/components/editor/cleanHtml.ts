@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify'
-import { fileAddress, isStoredFile, sessionPrefix } from '@/components/files/attachments'
+import { isStoredFile } from '@/app/fileNames'
+import { fileAddress, sessionPrefix } from '@/components/files/attachments'
 import { cleanStyles, mayLoad } from './cleanStyles'
 import { looksOfAttributes, shownAttributes, shownLooks, shownTags } from './shownFormats'
 import { webAddress } from './webAddress'

@@ -1,5 +1,5 @@
 import type { AttachmentItem } from '@/api/records/common'
-import { isImg, onlineEdit, urlIsUrlPrefix } from '@/app/fileNames'
+import { isImg, isStoredFile, onlineEdit, storedPath, urlIsUrlPrefix } from '@/app/fileNames'
 import { decoded } from '@/app/values'
 import { useRootStore } from '@/stores/root'
 
@@ -33,13 +33,9 @@ export function fileInfo({ type, pkid, url = '' }: Partial<AttachmentItem>) {
 
 export const sessionPrefix = () => useRootStore().base?.urlPrefix ?? ''
 
-/** What a phone puts before the path of a file of the server, which others may reach under another address. */
-const sendersPrefix = /^(https?:\/\/[^/]+)?(?=\/files\/[\da-f]{32})/i
-export const isStoredFile = (url: string) => sendersPrefix.test(url)
-
 /** The complete address of a stored file. */
 export const fileAddress = ({ url = '', defaultUrl }: Partial<AttachmentItem>, prefix = '') =>
-  defaultUrl ? url : urlIsUrlPrefix(prefix || sessionPrefix(), url.replace(sendersPrefix, ''))
+  defaultUrl ? url : urlIsUrlPrefix(prefix || sessionPrefix(), storedPath(url))
 
 const pictures = ['jpg', 'jpeg', 'png', 'gif', 'psd', 'tif', 'bmp', 'webp']
 export const isPicture = ({ url, type }: Partial<AttachmentItem>) =>
