@@ -29,3 +29,44 @@ it('gives what is open of a leaver to the next one up, who is told of it once', 
   await as('linxm').del('/sys/monitor/v1/online/logoutAndDel')
   expect(records.get(open)?.createId).toBe(chief.userId)
 })
+
+it('asks who has given something to a leaver to find another one', async () => {
+  const { as, services } = await openCompany()
+  const [lin, huang, ma] = ['linxm', 'huangyt', 'mawj'].map(name => services.people.called(name))
+  const period = { startTime: '2026-01-01 00:00:00', endTime: '2099-01-31 23:59:59' }
+  const target = {
+    ...period,
+    targetAmount: 1,
+    sprintAmount: 2,
+    dareAmount: 3,
+    amountUnit: 1,
+    amountProportion: 50,
+  }
+  const rest = { content: '招聘', createSubtarget: 1, isNeedCheck: 2 }
+  const part = { ...target, ...rest, title: '校招', headUserId: ma.userId }
+  // The head of the one above can choose another head.
+  const whole = { ...target, ...rest, title: '招聘', headUserId: huang.userId, subTargetPlans: [part] }
+  expect(await as('linxm').post('/targetplanv2/targetplan', whole)).toMatchObject({ code: 1000 })
+  for (const content of ['整理档案', '核对名单'])
+    await as('linxm').post('/todos/v1/add', {
+      content,
+      sender: lin.userId,
+      reciever: ma.userId,
+      demandStartTime: period.startTime,
+      demandEndTime: period.endTime,
+    })
+
+  await as('mawj').del('/sys/monitor/v1/online/logoutAndDel')
+  await services.agenda.settle()
+  const told = ({ userCode }: typeof lin) =>
+    (
+      services.db
+        .prepare(
+          `select payload from chat_message where receiver = ? and payload like '%已离职%' order by seq`,
+        )
+        .all(userCode) as { payload: string }[]
+    ).map(({ payload }) => (JSON.parse(payload) as { text: string }).text)
+  expect(told(lin)).toHaveLength(2)
+  expect(told(lin)).toContain('马文静（已离职），请转派其负责的工单事项：“核对名单”、“整理档案”')
+  expect(told(huang)).toEqual(['马文静（已离职），请更换其目标的负责人：“校招”'])
+})

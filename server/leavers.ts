@@ -1,3 +1,4 @@
+import { grouped } from './people'
 import type { Filter, Records, Stored } from './records'
 import { domain, type Services } from './services'
 
@@ -19,14 +20,41 @@ export interface Inheritance<T> {
   give?: (record: Stored<T>, successor: string) => unknown
 }
 
+/** What somebody who leaves has not finished. */
+interface Task {
+  title: string
+  /** The `userId` of who can give it to somebody else. */
+  giver?: string
+}
+
 /** Who goes on with the work of people who have left. */
 class Leavers {
   private readonly kinds: Heritage[] = []
+  private readonly tasks: { request: string; of: (leaver: string) => Task[] }[] = []
 
   constructor(private readonly services: Services) {
     const { people, agenda } = services
     people.onLeave(leaver => agenda.set('leaver', leaver, services.now()))
     agenda.on('leaver', leaver => this.handOver(leaver))
+    people.onLeave(leaver => agenda.set('principal left', leaver, services.now()))
+    agenda.on('principal left', leaver => this.giveBack(leaver))
+  }
+
+  addTasks(request: string, of: (leaver: string) => Task[]) {
+    this.tasks.push({ request, of })
+  }
+
+  /** Each giver gets one text for all of a kind. */
+  private giveBack(leaver: string) {
+    const { people, chat } = this.services
+    for (const { request, of } of this.tasks)
+      for (const [giver, tasks] of grouped(of(leaver), ({ giver }) => giver)) {
+        // Their successor gets a text about it.
+        if (!giver || giver === leaver) continue
+        const titles = [...new Set(tasks.map(({ title }) => `“${brief(title)}”`))]
+        const more = titles.length > 3 ? '等' : ''
+        chat.write(giver, `${people.nameOf(leaver)}，${request}：${titles.slice(0, 3).join('、')}${more}`)
+      }
   }
 
   add<T extends object>(
@@ -62,6 +90,9 @@ class Leavers {
   }
 }
 
+/** A title can be a whole text. */
+const brief = (title: string) => (title.length > 50 ? `${[...title].slice(0, 50).join('')}…` : title)
+
 const leaversOf = domain(services => new Leavers(services))
 
 /**
@@ -75,6 +106,14 @@ export const inherit = <T extends object>(
   records: Records<T>,
   inheritance?: Inheritance<T>,
 ) => leaversOf(services).add(name, records, inheritance)
+
+/**
+ * Who has given something to somebody who leaves is asked to find another one: `of` names what that one still has to do.
+ *
+ *     giveBack(services, '请转派其负责的工单', leaver => this.openFor(leaver))
+ */
+export const giveBack = (services: Services, request: string, of: (leaver: string) => Task[]) =>
+  leaversOf(services).addTasks(request, of)
 
 /** Done once in databases in which people have left before their work found a successor. */
 export const steps = {

@@ -494,7 +494,7 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
     .all(services.people.called('linxm').userCode) as { payload: string }[]
   const told = texts.map(({ payload }) => JSON.parse(payload).text)
   expect(told[0]).toMatch(/^陈一诺已离职，其工作由您继续处理：.*重复工单1个/)
-  expect(told.at(-1)).toMatch(/^赵子轩（已离职），请转派其负责的工单：“机房巡检”/)
+  expect(told).toContainEqual(expect.stringMatching(/^赵子轩（已离职），请转派其负责的工单：“机房巡检”/))
 })
 
 it('goes to no friend who has left', async () => {

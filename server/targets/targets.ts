@@ -20,7 +20,7 @@ import {
   type Counted,
 } from '../../src/features/targets/treeFields'
 import { Refused, savedAlready } from '../answers'
-import { inherit } from '../leavers'
+import { giveBack, inherit } from '../leavers'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
@@ -127,9 +127,13 @@ export class Targets {
     })
     for (const [kind, handle] of Object.entries(this.tasks)) agenda.on(kind, handle)
     services.people.onLeave(userId => this.handOver(userId))
-    inherit(services, '目标', this.records, {
-      open: () => ({ where: { outcome: 0, endTime: { from: formatDate(services.now()) } } }),
-    })
+    const goesOn = () => ({ outcome: 0, endTime: { from: this.now } })
+    inherit(services, '目标', this.records, { open: () => ({ where: goesOn() }) })
+    giveBack(services, '请更换其目标的负责人', leaver =>
+      this.records
+        .list({ where: { headUserId: leaver, ...goesOn() } })
+        .map(target => ({ title: target.title, giver: this.checkerOf(target) })),
+    )
   }
 
   /** What there may be hundreds of. */

@@ -5,7 +5,7 @@ import { partsOfCode } from '../../src/app/organization'
 import { breathe } from '../../src/app/timing'
 import { chipOf } from '../../src/features/todos/states'
 import { Refused, savedAlready } from '../answers'
-import { inherit } from '../leavers'
+import { giveBack, inherit } from '../leavers'
 import { grouped } from '../people'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import { periodText } from '../search'
@@ -99,6 +99,14 @@ export class Tasks {
     })
     services.access.add('task', { find: this.find, read: this.isConcerned, change: this.isSender })
     inherit(services, '待办', this.records, { open: this.openOf })
+    giveBack(services, '请转派其负责的工单事项', leaver =>
+      this.records
+        .brief(['content', 'createId'], {
+          people: { person: leaver, role: 'receiver', state: [1, 2, 5] },
+          where: { type: 1 },
+        })
+        .map(({ content, createId }) => ({ title: content, giver: createId })),
+    )
     services.search.add('工单', {
       records: this.records,
       readable: ({ userId }) => ({ people: { person: userId } }),

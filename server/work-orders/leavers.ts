@@ -1,12 +1,12 @@
 import { formatDate } from '../../src/app/dates'
-import { inherit } from '../leavers'
+import { giveBack, inherit } from '../leavers'
 import type { Services } from '../services'
 import { distinct, type Occurrences } from './occurrences'
 import type { Series } from './series'
 
 /** What somebody who leaves has given others to do goes to the next one up, and who gave them something hears of it. */
 export function inheritWorkOrders(services: Services, occurrences: Occurrences, series: Series) {
-  const { people, agenda, chat, now } = services
+  const { now } = services
   inherit(services, '工单', occurrences.records, {
     open: { where: { status: [1, 2, 3, 6], isForSelf: false } },
   })
@@ -26,19 +26,9 @@ export function inheritWorkOrders(services: Services, occurrences: Occurrences, 
       .filter(order => order.principal.includes(principal))
   }
 
-  people.onLeave(leaver => agenda.set('principal left', leaver, now()))
-  agenda.on('principal left', leaver => {
+  giveBack(services, '请转派其负责的工单', leaver => {
     const left = { person: leaver, role: 'principal', state: [1, 2, 6] }
-    const open = [
-      ...repeatedFor(leaver),
-      ...occurrences.records.brief(['title', 'createId'], { people: left }),
-    ]
-    for (const initiator of distinct(open.map(({ createId }) => createId))) {
-      const theirs = open.filter(({ createId }) => createId === initiator)
-      const titles = distinct(theirs.map(({ title }) => `“${title}”`))
-      const more = titles.length > 3 ? `等` : ''
-      const text = `${people.nameOf(leaver)}，请转派其负责的工单：${titles.slice(0, 3).join('、')}${more}`
-      chat.write(initiator, text)
-    }
+    const open = occurrences.records.brief(['title', 'createId'], { people: left })
+    return [...repeatedFor(leaver), ...open].map(({ title, createId }) => ({ title, giver: createId }))
   })
 }
