@@ -4,6 +4,7 @@ import type { AnyDay, DaySummary, ShiftPoint } from '../../src/api/records/shift
 import type { SessionUser } from '../../src/api/records/session'
 import { getTime } from '../../src/app/dates'
 import { dayAfter, minute, momentOf } from '../../src/app/moments'
+import { decoded } from '../../src/app/values'
 import { isTimed, kindOf } from '../../src/features/attendance/rules/clocking'
 import { clockPoints, dayPoints, dueAt, getClockInIndex } from '../../src/features/attendance/rules/points'
 import {
@@ -134,7 +135,9 @@ export class ShiftPoints {
           makeupCardReason: remark,
           checkinType: point.checkinType,
           commuteTimes: point.serialNumber,
-          attachment: JSON.stringify(files.map(url => ({ url, name: url.slice(url.lastIndexOf('/') + 1) }))),
+          attachment: JSON.stringify(
+            files.map(url => ({ url, name: decoded(url.slice(url.lastIndexOf('/') + 1)) })),
+          ),
         },
       }),
     )

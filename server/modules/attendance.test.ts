@@ -112,10 +112,17 @@ it('knows the same shift on the earlier pages', async () => {
   await he.post('/attendance/clock/record', clock)
   const record = (await he.log('2025-03-04'))!
   expect(record.checkinRecordDetailsVos).toMatchObject([{}, { checkinType: 2, earlyLeaveTime: 10 }])
-  const { data: card } = await he.get('/attendance/clock/replaceRecord?id=2025-03-04_1_1&remark=忘记了')
+  const file = encodeURIComponent(`/files/${'a'.repeat(32)}.pdf/${encodeURIComponent('证明,1.pdf')}`)
+  const { data: card } = await he.get(
+    `/attendance/clock/replaceRecord?id=2025-03-04_1_1&remark=忘记了&fileUrl=${file}`,
+  )
   expect((await he.get(`/workflow/v1/getWorkflowByWorkflowId?workflowId=${card}`)).data).toMatchObject({
     mod: { status: 1 },
-    AdMakeupCardRecord: { attendanceDate: '2025-03-04', makeupCardTime: '2025-03-04 22:00:00' },
+    AdMakeupCardRecord: {
+      attendanceDate: '2025-03-04',
+      makeupCardTime: '2025-03-04 22:00:00',
+      attachment: expect.stringContaining('"name":"证明,1.pdf"'),
+    },
   })
   // On a Saturday nobody is late.
   const { attendance } = (await he.get('/attendance/clock/anyDay?anyDay=2025-03-08')).data
