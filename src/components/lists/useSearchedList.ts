@@ -1,6 +1,6 @@
 import { ref, shallowRef, watch, type Ref } from 'vue'
 import type { ServerResponse } from '@/api/request'
-import { onPullDownRefresh, onShow } from '@/app/pageStack'
+import { onPullDownRefresh, onShow, onWork } from '@/app/pageStack'
 import {
   listOf,
   usePagedList,
@@ -60,10 +60,10 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
   const tabsNow = () => JSON.stringify(tabs.map(name => form.value[name]))
   let chosenTabs = tabsNow()
 
-  async function begin(reason?: keyof Form | 'show') {
+  async function begin(reason?: keyof Form | 'show', conditions = form.value) {
     const mine = ++run
     chosenTabs = tabsNow()
-    const counting = count?.(form.value).then(answer => {
+    const counting = count?.(conditions).then(answer => {
       if (mine === run && answer !== undefined) counts.value = answer
       return answer
     })
@@ -74,7 +74,7 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
     // The records of another tab start at the top of the list.
     if (chosenTabs !== tabsNow()) list.items = []
     chosenTabs = tabsNow()
-    asked = { ...form.value }
+    asked = { ...conditions }
   }
 
   const { reload } = list
@@ -93,6 +93,12 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
   )
   onShow(() => start('show'))
   onPullDownRefresh(() => list.reload())
+  onWork(() => {
+    if (!ready) return
+    // Without what somebody is just typing.
+    ready = begin(undefined, asked)
+    return reload()
+  })
 
   return { form, list, counts, search: () => start('show', true) }
 }
