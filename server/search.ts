@@ -9,7 +9,7 @@ import type { People } from './people'
 import { longestText, type Filter, type Records, type Stored } from './records'
 
 /** Something of the company's records that has to do with a question. */
-export interface Find {
+interface Find {
   title: string
   /** Milliseconds since the epoch; 0 for what has no date, such as people. */
   at: number
