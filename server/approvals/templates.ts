@@ -104,8 +104,7 @@ export class Templates {
     const find = () => {
       if (personType === 2) return
       if (personType === 3) return this.people.holderOf(sponsor.companyId, postName)
-      if (personType === 4) return sponsor
-      const named = this.people.user(approver)
+      const named = personType === 4 ? sponsor : this.people.user(approver)
       return named && this.people.isHere(named.userCode) ? named : undefined
     }
     return find() ?? this.people.user(this.people.successorOf(sponsor.userId) ?? '') ?? sponsor

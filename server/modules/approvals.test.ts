@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ApprovalSummary, ApprovalTemplate, WorkflowDetails } from '../../src/api/records/approvals'
+import { approvalsOf } from '../approvals/approvals'
 import { noticesTo, openCompany } from '../testing'
 
 /** A company on a Thursday at nine. */
@@ -154,6 +155,10 @@ it('goes to the next one up when an approver leaves the company', async () => {
   const [chen, lin, zhou] = [user('chenyn'), user('linxm'), user('zhoumy')]
   const { data: id } = await chen.ask('通用申请', { extendTitle: '换工位' })
   const leaver = user('wujj')
+  const { records } = approvalsOf(services).templates
+  const company = services.people.called('wujj').companyId
+  const { id: templateId } = records.find({ company, where: { workflowTemplateName: '通用申请' } })!
+  records.change(templateId, { nodes: [{ personType: 4 }] })
   await leaver.ask('通用申请', { extendTitle: '结清垫款' })
   await leaver.del('/sys/monitor/v1/online/logoutAndDel')
   await lin.del('/sys/monitor/v1/online/logoutAndDel')
