@@ -64,7 +64,7 @@ export function change<Saved>(
     isQuiet = false,
     again,
   }: {
-    /** The answer has a token, which nobody keeps but the phone. */
+    /** The answer has a token, which lies on no disk but the phone's. */
     isSecret?: boolean
     /** Views and the like: the user's other phones show nothing else after it, and guests leave them too. */
     isQuiet?: boolean
@@ -77,7 +77,7 @@ export function change<Saved>(
 ) {
   if (c.get('isGuest') && !isQuiet) throw new Refused(guestsOnlyRead)
   const { db, agenda, repeats, chat, sessions } = c.get('services')
-  const request = isSecret ? undefined : c.get('request')
+  const request = c.get('request')
   const answer = db.transaction(() => {
     // A second try may have come while the first one was awaiting something.
     const known = request && repeats.answerTo(request)
@@ -85,7 +85,7 @@ export function change<Saved>(
     const saved = known && again && (JSON.parse(known.answer) as { data: Saved }).data
     const result = withLimits(() => (saved ? (again!(saved) ?? saved) : work()))
     const text = JSON.stringify(success(result))
-    if (request) repeats.keep(request, text)
+    if (request) repeats[isSecret ? 'keepSecret' : 'keep'](request, text)
     return text
   })()
   // Some of it is due at once, such as today's part of a new series. It comes behind the answer.

@@ -18,8 +18,20 @@ export interface Marked {
   sentAt: number
 }
 
+/** Milliseconds: the code with which somebody signs in holds once, and its answer may get lost. */
+const secretFor = 5 * 60_000
+
+interface Kept {
+  answer: string
+  text: string
+  sent: number
+}
+
 /** The answers to requests that have changed something, for phones that did not get them. */
 export class Repeats {
+  /** Those with a token: they lie on no disk. */
+  private readonly secrets = new Map<string, Kept & { until: number }>()
+
   constructor(private readonly base: Base) {
     const { db } = base
     db.exec(`create table if not exists answers (request text primary key, answer text not null, until integer not null);
@@ -32,12 +44,21 @@ export class Repeats {
   /** `isNewer`: the user has changed the form since, and wants that saved. */
   answerTo({ request, text, sentAt }: Marked) {
     const { db, now } = this.base
-    const row = db
-      .prepare('select answer, text, sent from answers where request = ? and until > ?')
-      .get(request, now())
-    if (!row) return
-    const known = row as { answer: string; text: string; sent: number }
+    const secret = this.secrets.get(request)
+    const known =
+      secret && secret.until > now()
+        ? secret
+        : (db
+            .prepare('select answer, text, sent from answers where request = ? and until > ?')
+            .get(request, now()) as Kept | undefined)
+    if (!known) return
     return { answer: known.answer, isNewer: known.text !== text && known.sent < sentAt }
+  }
+
+  keepSecret({ request, text, sentAt: sent }: Marked, answer: string) {
+    const now = this.base.now()
+    for (const [other, { until }] of this.secrets) if (until <= now) this.secrets.delete(other)
+    this.secrets.set(request, { answer, text, sent, until: now + secretFor })
   }
 
   keep({ request, text, sentAt }: Marked, answer: string) {

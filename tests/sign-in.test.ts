@@ -105,6 +105,16 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   // The code still holds for the number that it was sent to.
   for (const number of ['1380000000', '13800000002']) await form.getByPlaceholder('请输入手机号').fill(number)
   await form.getByPlaceholder('请输入验证码').fill(fixedCode)
+  // The code holds once, though the answer may get lost.
+  const login = '**/api/login'
+  await phone.route(login, async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await submit(phone)
+  await phone.getByText('晨光科技').click()
+  await phone.getByText('网络错误，请重试！').waitFor()
+  await phone.unroute(login)
   await submit(phone)
   await phone.getByText('晨光科技').click()
   await onTabPage(phone)
