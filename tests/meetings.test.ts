@@ -271,4 +271,21 @@ it('leaves a meeting once its notes are stored, and asks when the line is out', 
   await back(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
   expect((await record('linxm', meetingId)).meetingName).toBe('晚会')
+
+  // A transcript that is corrected once more after a lost answer does not stand twice.
+  await ask('linxm', 'addOrUpd', JSON.stringify({ meetingId, attachmentText: '明天开回\n在三楼', status: 2 }))
+  await go(lin, `meetingDetails?id=${meetingId}`)
+  const transcript = top(lin).getByRole('textbox', { name: '音频内容:' })
+  await transcript.fill('明天开会\n在三楼')
+  await lin.route('**/addOrUpd', async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await button(lin, '保存').click()
+  await lin.getByText('网络错误，请重试！').waitFor()
+  await lin.unroute('**/addOrUpd')
+  await transcript.fill('明天开会\n在四楼')
+  await button(lin, '保存').click()
+  await lin.getByText('修改成功').waitFor()
+  expect((await record('linxm', meetingId)).attachmentText).toBe('明天开会\n在四楼')
 })

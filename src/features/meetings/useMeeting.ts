@@ -24,12 +24,16 @@ export function useMeeting(id: string) {
   })
   const draft = useDraft(form)
 
-  const { value: meeting, ...loaded } = useLoaded(async () => {
+  async function load() {
     const record = (await getDetail(id))?.data
     if (!record) return
-    const { meetingName, remark, attachmentText, aiAttachmentText, participatesList } = record
-    draft.renew({ meetingName, remark, attachmentText, aiAttachmentText, joinPersonList: participatesList })
-    return record
+    const { meetingName, remark, attachmentText, aiAttachmentText, participatesList: joinPersonList } = record
+    return { record, fields: { meetingName, remark, attachmentText, aiAttachmentText, joinPersonList } }
+  }
+  const { value: meeting, ...loaded } = useLoaded(async () => {
+    const answer = await load()
+    if (answer) draft.renew(answer.fields)
+    return answer?.record
   })
   onShow(loaded.reload)
   const page = usePage()
@@ -49,10 +53,17 @@ export function useMeeting(id: string) {
   const { user } = useRootStore()
   const isHost = computed(() => meeting.value?.createId === user?.userId)
 
+  /** The last answer got lost: what was sent may be stored, and would stand there twice. */
+  let isUnsure = false
   /** Sends what the user has changed: whole forms would overwrite what came meanwhile. */
-  const save = (more: object = {}) => {
-    const { own, before } = draft.changes()
-    return addOrUpd({ meetingId: id, ...own, before, ...more })
+  async function save(more: object = {}) {
+    const request = () => {
+      const { own, before } = draft.changes()
+      return addOrUpd({ meetingId: id, ...own, before, ...more })
+    }
+    const answer = await draft.send(request, isUnsure ? async () => (await load())?.fields : undefined)
+    isUnsure = !answer
+    return answer
   }
 
   /** Notes of a meeting that goes on are stored as soon as they are written. */
