@@ -8,6 +8,8 @@ export type Condition<V> =
   | { contains: string | undefined }
   /** Both ends count; `before` and `not` leave theirs out. */
   | { from?: V; to?: V; before?: V; not?: V }
+  /** Is what one of these queries finds: thousands of values need not be named. */
+  | { among: Sql[] }
 
 /** A part of a query, with the values for its question marks. */
 export type Sql = [text: string, ...values: unknown[]]
@@ -29,6 +31,11 @@ export function conditionsOn(column: string, wanted: unknown): Sql[] {
   if ('contains' in wanted) {
     const text = String(wanted.contains ?? '').trim()
     return text ? [[`instr(lower(${column}), lower(?)) > 0`, text]] : []
+  }
+  if ('among' in wanted) {
+    const queries = wanted.among as Sql[]
+    const texts = queries.map(([text]) => text).join(' union ')
+    return [[`${column} in (${texts})`, ...queries.flatMap(([, ...values]) => values)]]
   }
   return Object.entries(comparisons)
     .map(([name, sign]) => [sign, wanted[name as keyof typeof wanted]])

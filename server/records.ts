@@ -474,6 +474,12 @@ export class Records<T extends object> {
     return new Map(groups.map(({ value, total }) => [value as ValueOf<T, F>, total]))
   }
 
+  /** Finds the values of a field, for `among` in a filter. */
+  valuesOf(field: Field<T>, filter: Filter<T>): Sql {
+    const { from, values } = this.query(filter, true)
+    return [`select ${this.column(field)} ${from}`, ...values]
+  }
+
   /** Of a field that holds numbers. */
   sum(field: Field<T>, filter: Filter<T> = {}): number {
     const { from, values } = this.query(filter, true)

@@ -180,24 +180,27 @@ export class Targets {
     return formatDate(this.services.now())
   }
 
-  /** The trees in which someone heads or has made a target, or checks for a head who has left. They see all of it. */
-  private treesOf({ userId, companyId: company }: SessionUser) {
+  /** Whoever heads or has made a target, or checks for a head who has left, sees all of its tree. */
+  private seenBy = (user: SessionUser): Filter<Target> => {
+    const { userId, companyId: company } = user
+    if (isAdministrator(user)) return { company }
     const trees = [
-      this.records.countBy('rootId', { company, where: { headUserId: userId } }),
-      this.records.countBy('rootId', { company, owner: userId }),
-      this.progress.countBy('rootId', { people: { person: userId, role: 'checker' } }),
+      this.records.valuesOf('rootId', { company, where: { headUserId: userId } }),
+      this.records.valuesOf('rootId', { company, owner: userId }),
+      this.progress.valuesOf('rootId', { people: { person: userId, role: 'checker' } }),
     ]
-    return [...new Set(trees.flatMap(counts => [...counts.keys()]))]
+    return { company, where: { rootId: { among: trees } } }
   }
 
-  private seenBy = (user: SessionUser): Filter<Target> => ({
-    company: user.companyId,
-    where: isAdministrator(user) ? {} : { rootId: this.treesOf(user) },
-  })
-
-  private isSeenBy = (target: Stored<Target>, user: SessionUser) =>
-    target.companyId === user.companyId &&
-    (isAdministrator(user) || this.treesOf(user).includes(target.rootId))
+  private isSeenBy({ rootId, companyId }: Stored<Target>, user: SessionUser) {
+    const { userId } = user
+    if (companyId !== user.companyId) return false
+    return (
+      isAdministrator(user) ||
+      this.records.count({ where: { rootId }, any: [{ headUserId: userId }, { createId: userId }] }) > 0 ||
+      this.progress.count({ people: { person: userId, role: 'checker' }, where: { rootId } }) > 0
+    )
+  }
 
   private statusOf = (target: Target) => target.outcome || statusByTime(target, this.now)
 
