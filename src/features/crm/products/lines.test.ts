@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { discountOf, lineOf, sumOfLines } from './lines'
+import { discountOf, lineOf, sumOfLines, yuanEach } from './lines'
 
 it('rounds each line to whole cents, exact halves up, and then adds them', () => {
   const lines = [
@@ -9,6 +9,7 @@ it('rounds each line to whole cents, exact halves up, and then adds them', () =>
   ]
   expect(sumOfLines(lines as never, 'unitPrice')).toBe(25.34)
   expect(sumOfLines([], 'price')).toBe(0)
+  expect([0.0085, 7500.5].map(yuanEach)).toEqual(['￥0.0085', '￥7500.50'])
 })
 
 it('says how much of the list price is asked for', () => {

@@ -1,5 +1,5 @@
 import type { CrmOrderLine } from '@/api/records/crm'
-import { moneyText, sumOfMoney } from '@/app/money'
+import { moneyText, sumOfMoney, twoDecimals, yuan } from '@/app/money'
 
 /** Of a package in one line. */
 export const mostPieces = 1_000_000
@@ -12,6 +12,9 @@ export const sumOfLines = (lines: Pick<CrmOrderLine, 'number' | Price>[], price:
 
 export const numberOfPieces = (lines: Pick<CrmOrderLine, 'number'>[]) =>
   lines.reduce((sum, { number }) => sum + Number(number), 0)
+
+/** The price of one piece, also with parts of a cent: "￥0.0085". Rounded it would not come to the sum beside it. */
+export const yuanEach = (price: number) => (twoDecimals(price) === price ? yuan(price) : `￥${price}`)
 
 /** How much of the list price is asked for: "75.00%". */
 export const discountOf = (asked: number | string, listed: number | string) =>
