@@ -107,6 +107,12 @@ export class Chat {
     this.signals = new Signals(this.phones, now)
     this.signatures = new Signatures(secret)
     this.sessions = sessions
+    // Their name says so from then on.
+    people.onLeave(userId => {
+      const { userCode } = people.user(userId)!
+      this.profiles.forget(userCode)
+      this.threads.renameFor(userCode)
+    })
     agenda.on('notice', subject => {
       const [id, ...receivers] = subject.split(' ')
       const { notice } = this.db.get<{ notice: string }>('select notice from chat_notice where id = ?', id)!

@@ -148,6 +148,15 @@ it('hands a group on only when its owner is gone for good', () => {
   expect(ask('zhaozx', 'group', { groupID }).group).toMatchObject({ ownerID: code('chenyn'), memberCount: 2 })
 })
 
+it('says in the conversations with a leaver that they are gone', () => {
+  send('chenyn', 'linxm')
+  const conversationID = TYPES.C2C + code('chenyn')
+  const nameNow = () => ask('linxm', 'conversation', { conversationID }).userProfile.nick
+  expect(nameNow()).toBe('陈一诺')
+  services.people.leave(services.people.called('chenyn').userId)
+  expect(nameNow()).toBe('陈一诺（已离职）')
+})
+
 it('refuses unknown receivers and those who blocked the sender, whatever their friendship', () => {
   expect(() => send('chenyn', groupID, { to: 'CG-1', conversationType: 'C2C' })).toThrow(
     expect.objectContaining({ code: CODE.UNKNOWN_RECEIVER }),

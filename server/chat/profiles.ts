@@ -28,6 +28,9 @@ export class Profiles {
     return profile
   }
 
+  /** Something of them has changed. */
+  forget = (userID: string) => void this.known.delete(userID)
+
   /** Who has left still has a profile, for what they wrote, but can neither write nor be written to. */
   isHere = (userID: string) => this.people.isHere(userID)
 

@@ -374,6 +374,21 @@ export class Threads {
     this.db.update('chat_view', { ...fields, changed: this.db.step() }, { user, thread })
   }
 
+  /** Who talks with someone sees their new name. */
+  renameFor(user: string) {
+    const conversationID = TYPES.C2C + user
+    const peers = this.db.all<ViewRow>(
+      `select peer.* from chat_view as own join chat_view as peer on peer.thread = own.thread
+        where own.user = ? and peer.conversation = ?`,
+      user,
+      conversationID,
+    )
+    for (const peer of peers) {
+      this.changeView(peer.user, peer.thread)
+      this.tellConversation(peer.user, conversationID)
+    }
+  }
+
   /** The conversation as it stands now, on every phone of the user. */
   tellConversation(user: string, conversationID: string) {
     if (!this.phones.isConnected(user)) return
