@@ -14,17 +14,14 @@ export function totalsOf(details: CrmOrderLine[]) {
   }
 }
 
-/** The form as it opens for a new quotation of a user; its sums come with the first line. */
+/** The form as it opens for a new quotation of a user. */
 export const AddForm = (bidder = '', customerId = '') => ({
   quotationName: '',
   customerId,
   bidder,
   details: [] as CrmOrderLine[],
   remark: '',
-  productNum: '' as number | '',
-  lumpSum: '' as number | '',
-  quotationSum: '' as number | '',
-  discount: '',
+  ...totalsOf([]),
 })
 
 export const rules = {
