@@ -32,6 +32,6 @@ it('leaves what stands there as it is while a text is being written', async () =
 
 it('shows the words alone of a text whose marks would hold up the phone', () => {
   const area = document.createElement('div')
-  createApp(() => h(RichText, { html: `${'<b>'.repeat(60_000)}完` })).mount(area)
-  expect(area.firstElementChild!.innerHTML).toBe('完')
+  createApp(() => h(RichText, { html: `<p>一</p>${'<b>'.repeat(60_000)}二` })).mount(area)
+  expect([area.textContent, area.querySelector('b')]).toEqual(['一\n二', null])
 })

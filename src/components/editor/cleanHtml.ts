@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify'
 import { isStoredFile } from '@/app/fileNames'
+import { textOfHtml } from '@/app/textOfHtml'
 import { fileAddress, sessionPrefix } from '@/components/files/attachments'
 import { cleanStyles, mayLoad } from './cleanStyles'
 import { looksOfAttributes, shownAttributes, shownLooks, shownTags } from './shownFormats'
@@ -56,8 +57,14 @@ const settings = {
 /** So many tags and rules hold up a slow phone for 2 s. */
 const mostMarks = 20_000
 
-/** Whether a text has so many that its words alone are shown. Already to parse it may take seconds: `textOfHtml` has them. */
-export const isTooRich = (html: string) => html.split(/[<{]/, mostMarks + 1).length > mostMarks
+/** The words alone of a text with more marks than that; nothing for all others. To parse it would take seconds. */
+export function wordsOfTooRich(html: string) {
+  if (html.split(/[<{]/, mostMarks + 1).length <= mostMarks) return
+  const words = document.createElement('div')
+  words.style.whiteSpace = 'pre-line'
+  words.textContent = textOfHtml(html)
+  return words
+}
 
 /** HTML written by others, with what can do harm taken out. */
 export const cleanHtml = (html: string) => purify.sanitize(html, settings)
