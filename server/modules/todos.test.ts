@@ -216,7 +216,10 @@ it('makes a work order of a flash note, for its receivers too', async () => {
   ).toMatchObject({
     msg: '请选择结束时间',
   })
-  await chen.put('/todos/v1/flashNoteEdit', { ...work, demandEndTime: '2025-03-07 10:00:00' })
+  // The first answer gets lost, and they choose another end.
+  const form = chen.lossyForm()
+  for (const day of ['06', '07'])
+    await form.put('/todos/v1/flashNoteEdit', { ...work, demandEndTime: `2025-03-${day} 10:00:00` })
   expect(await lin.task('置顶消息超过十条')).toMatchObject({
     ...{ type: 1, content: '置顶消息超过十条时显示数字', demandEndTime: '2025-03-07 10:00:00' },
     agencyJobMergeVos: [{ status: 1 }],

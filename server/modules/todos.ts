@@ -61,7 +61,10 @@ export function routes(services: Services) {
     .put('/todos/v1/flashNoteEdit', async c => {
       const { jobId, content, type, ...work } = await body(c, note)
       if (type && !(work.demandStartTime < work.demandEndTime)) throw new Refused('请选择结束时间')
-      return change(c, () => tasks.editNote(c.get('user'), jobId, type ? { type, ...work } : { content }))
+      const changes = type ? { type, ...work } : { content }
+      return change(c, () => tasks.editNote(c.get('user'), jobId, changes), {
+        again: () => tasks.editNoteAgain(c.get('user'), jobId, changes),
+      })
     })
     .post('/todos/v1/remind', async c => {
       const { jobId, desc } = await body(c, reminder)

@@ -348,6 +348,18 @@ export class Tasks {
     if (task.type !== 2) throw new Refused('该闪记已转为工单')
     const saved = this.save(task, changes)
     this.tellOfNew(user.userId, saved, saved.jobs)
+    return jobId
+  }
+
+  /** The same form with another text, since the answer got lost: the note may be a work order already. */
+  editNoteAgain(user: SessionUser, jobId: string, changes: Partial<Content>) {
+    const task = this.concerning(user, jobId)
+    if (task.type === 2) return this.editNote(user, jobId, changes)
+    if (task.jobs.some(({ status }) => status > 1)) throw savedAlready()
+    this.save(task, changes)
+    if (changes.demandEndTime !== task.demandEndTime)
+      this.news.tellReceivers('task job with another end', task.jobs, user.userId)
+    return jobId
   }
 
   /** The jobs that their sender has chosen, by their tasks: each of these is saved once. */
