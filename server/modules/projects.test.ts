@@ -174,7 +174,13 @@ it('keeps one project and one report when their forms are changed after a lost a
   const post = (title: string, more = {}) => form.post('/target-plan/v1/addTargetPlan', project(title, more))
   const { data: id } = await post('换服务器', { reviewers: [] })
   await post('换两台服务器', { reviewers: [] })
-  expect((await chen.list({ title: '服务器' })).map(({ title }) => title)).toEqual(['换两台服务器'])
+  const editing = chen.lossyForm()
+  const submitted = await chen.add('换服务器')
+  for (const title of ['换硬盘', '换两块硬盘']) {
+    const changed = { ...project(title, { reviewers: [] }), targetPlanId: submitted }
+    expect((await editing.put('/target-plan/v1/updTargetPlan', changed)).code).toBe(1000)
+  }
+  expect((await chen.list({ title: '换' })).map(({ title }) => title)).toEqual(['换两块硬盘', '换两台服务器'])
 
   const report = zhao.lossyForm()
   const [{ targetPlanDetailId }] = (await chen.open(id)).targetPlanDetailInfoVos

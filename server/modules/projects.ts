@@ -54,7 +54,9 @@ export function routes(services: Services) {
     })
     .put('/target-plan/v1/updTargetPlan', async c => {
       const { targetPlanId, ...form } = await body(c, changedProject)
-      return change(c, () => projects.save(c.get('user'), form, targetPlanId))
+      return change(c, () => projects.save(c.get('user'), form, targetPlanId), {
+        again: id => projects.saveAgain(c.get('user'), form, id),
+      })
     })
     .put('/target-plan/v1/updPlanStatus', async c => {
       const decision = await body(c, statusChange)

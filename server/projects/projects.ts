@@ -159,7 +159,7 @@ export class Projects {
     return this.keep(me, form, former)
   }
 
-  /** A new one whose form comes again with another text, since the answer got lost. */
+  /** The same form with another text, since the answer got lost. Without reviewers it is published already. */
   saveAgain(me: SessionUser, form: ProjectForm, id: string) {
     const former = this.records.get(id)
     const isUsed =
