@@ -92,7 +92,7 @@ it('announces all that the company said without a line, one after the other, and
   await phone.goto(`${address}/subPackages/report/index`)
   await phone.waitForLoadState('networkidle')
   line.out()
-  for (const text of ['客户评审，09:30 开始', '给绿植浇水']) chat.write(people.called('sunrx').userCode, text)
+  for (const text of ['客户评审，09:30 开始', '给绿植浇水']) chat.write(people.called('sunrx').userId, text)
   const other = await app.phoneOf('chenyn')
   await app.openChat(other, 'sunrx')
   for (const text of ['在吗', '说错人了']) await write(other, text)

@@ -339,7 +339,8 @@ export class Approvals {
   /** Its sponsor has changed the form before they heard that it was saved: another one takes its place. */
   replace(me: SessionUser, id: string, create: () => string) {
     const former = this.records.get(id)
-    if (former?.createId !== me.userId || former.status !== 1 || former.detailSort > 1) throw savedAlready()
+    const isOpen = former?.status === 4 || (former?.status === 1 && former.detailSort === 1)
+    if (former?.createId !== me.userId || !isOpen) throw savedAlready()
     this.withdraw(me, id)
     return create()
   }
