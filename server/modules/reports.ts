@@ -31,7 +31,7 @@ export function routes(services: Services) {
     .put('/report-logic/report/v1/edit', async c => {
       const { id, ...form } = await body(c, changedReport)
       return change(c, () => reports.save(c.get('user'), form, id), {
-        again: () => reports.revise(c.get('user'), form, id),
+        again: saved => reports.revise(c.get('user'), form, saved),
       })
     })
     .get('/report-logic/report/v1/getInfo/:id', c => {

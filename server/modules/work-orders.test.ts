@@ -194,6 +194,25 @@ it('keeps one work order and one report, with the last text, when answers get lo
   })
 })
 
+it('gives no rights on others’ work orders to who sends their id in a form that was saved', async () => {
+  const { user, idOf } = await openAtNine()
+  const [lin, zhao] = [user('linxm'), user('zhaozx')]
+  const form = zhao.lossyForm()
+  const changed: number[] = []
+  for (const initiator of [zhao, lin]) {
+    await initiator.add({ principal: [idOf('zhaozx')], ...period })
+    const [{ workOrderDetailId }] = await initiator.list('showType=1')
+    const endTime = '2025-04-07 18:00:00'
+    const { code } = await form.post('/workOrder/modifyWorkOrderCycle', {
+      ...period,
+      endTime,
+      workOrderDetailId,
+    })
+    changed.push(code)
+  }
+  expect(changed).toEqual([1000, 1001])
+})
+
 it.each<[what: string, rule: Partial<AddForm>]>([
   ['every weekday skipped', { skipDayOfWeek: [1, 2, 3, 4, 5, 6, 7] }],
   ['a weekend', { startTime: '2025-03-08 00:00:00', endTime: '2025-03-09 20:00:00' }],

@@ -60,7 +60,7 @@ export function routes(services: Services) {
         else orders.edit(me(c), workOrderDetailId, content, !!workOrderId)
         return workOrderDetailId
       }
-      return change(c, save, { again: () => save(true) })
+      return change(c, save, { again: saved => save(saved === workOrderDetailId) })
     })
     .post('/workOrder/modifyWorkOrderCycle', async c => {
       const { workOrderDetailId, ...times } = await body(c, period)
@@ -69,7 +69,7 @@ export function routes(services: Services) {
         orders.changePeriod(me(c), workOrderDetailId, times, isAgain)
         return workOrderDetailId
       }
-      return change(c, save, { again: () => save(true) })
+      return change(c, save, { again: saved => save(saved === workOrderDetailId) })
     })
     .put('/workOrder/markEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), true)))
     .put('/workOrder/deEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), false)))
@@ -110,7 +110,7 @@ export function routes(services: Services) {
         orders.score(me(c), workOrderDetailPrincipalId, given, isAgain)
         return workOrderDetailPrincipalId
       }
-      return change(c, save, { again: () => save(true) })
+      return change(c, save, { again: saved => save(saved === workOrderDetailPrincipalId) })
     })
     .put('/workOrder/workOrderDetailPrincipalCancel/:id', c =>
       change(c, () => orders.cancel(me(c), c.req.param('id'))),
