@@ -31,6 +31,11 @@ class Experts {
   ) {
     this.profiles = new Records<Profile>(services.db, 'expert-profile')
     this.follows = articles.follows
+    // Nobody follows someone who has left, or is followed by them.
+    services.people.onLeave(leaver => {
+      this.follows.removeAll(leaver)
+      this.follows.removeAllOf(leaver)
+    })
   }
 
   private profileOf = (userId: string) =>
@@ -117,12 +122,6 @@ class Experts {
     const id = `expert ${userId}`
     if (!this.profiles.change(id, { introduction, assistantUserId }))
       this.profiles.insert({ introduction, assistantUserId }, { company: companyId, owner: userId }, id)
-  }
-
-  /** Nobody follows someone who has left, or is followed by them. */
-  leave(userId: string) {
-    this.follows.removeAll(userId)
-    this.follows.removeAllOf(userId)
   }
 }
 

@@ -45,6 +45,7 @@ export class Publishing {
     private readonly articles: Articles,
   ) {
     this.records = articles.records
+    services.people.onLeave(leaver => this.replaceAuditor(leaver))
     // Thousands may have to hear of it.
     services.agenda.on(published, id => this.tellOf(this.records.get(id)))
     services.agenda.on(ofBatch, subject => {
@@ -201,7 +202,7 @@ export class Publishing {
   }
 
   /** Without the last auditor the next one up takes over. */
-  replaceAuditor(leaver: string) {
+  private replaceAuditor(leaver: string) {
     const { people, agenda } = this.services
     const { companyId: company } = people.accounts.get(leaver)!
     const held = this.articles.readers.auditors.find({ company })

@@ -29,7 +29,6 @@ import type { CompanyEnv, Services } from '../services'
 export function routes(services: Services) {
   const articles = articlesOf(services)
   const publishing = publishingOf(services)
-  services.people.onLeave(userId => publishing.replaceAuditor(userId))
 
   const idsOf = (c: Context) => checked(c.req.param('ids'), batch)
   const app = new Hono<CompanyEnv>()

@@ -25,7 +25,6 @@ export function routes(services: Services) {
   const articles = articlesOf(services)
   const publishing = publishingOf(services)
   const experts = expertsOf(services)
-  services.people.onLeave(userId => experts.leave(userId))
 
   return (
     new Hono<CompanyEnv>()
