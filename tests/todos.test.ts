@@ -139,9 +139,21 @@ it('reports on one to-do and reviews it, where a reminder leads to it', async ()
   const page = `/subPackages/upcoming/detail?id=${id}-1`
   const [lin, huang] = [await phoneOf('linxm'), await phoneOf('huangyt')]
   await lin.open(page)
-  await lin.button('40%').click()
-  await lin.popup.getByRole('radio', { name: '70%' }).click()
-  await lin.button('确定').click()
+  async function report(from: string, to: string) {
+    await lin.button(from).click()
+    await lin.popup.getByRole('radio', { name: to }).click()
+    await lin.button('确定').click()
+  }
+  // The answer gets lost, and they take it back.
+  const saving = '**/todos/v1/edit'
+  await lin.phone.route(saving, route => route.fetch().then(() => route.abort()))
+  await report('40%', '70%')
+  await lin.told('网络异常')
+  await lin.phone.unroute(saving)
+  await report('70%', '40%')
+  await lin.told('编辑成功')
+  await lin.phone.reload()
+  await report('40%', '70%')
   await lin.told('编辑成功')
   await lin.button('进行中').click()
   await lin.popup.getByRole('radio', { name: '已完成' }).click()

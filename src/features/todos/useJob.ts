@@ -22,7 +22,7 @@ export function useJob(jobId: string, draftName?: string) {
     accomplishExplain: '',
   })
   const { running, run } = useOneRun((action: () => Promise<unknown>) => action())
-  const { touch, renew, stored, mayLeave, done } = useDraft(form, () => running.value, draftName)
+  const { touch, renew, send, stored, mayLeave, done } = useDraft(form, () => running.value, draftName)
 
   const {
     value: job,
@@ -56,22 +56,22 @@ export function useJob(jobId: string, draftName?: string) {
   }
 
   /** Sends the form: what its user has not touched as it is now, such as progress from another phone. */
-  async function send(request: (sent: typeof form.value) => Promise<unknown>) {
+  async function sendNew(request: (sent: typeof form.value) => Promise<unknown>) {
     touch()
     await reload()
     const sent = { ...form.value }
-    const answer = await request(sent)
+    const answer = await send(() => request(sent))
     if (answer) stored(sent)
     return !!answer
   }
   const report = () =>
-    send(({ voucher, ...sent }) => {
+    sendNew(({ voucher, ...sent }) => {
       const { content, tag, reciever, document, status: oldStatus, schedule: oldSchedule } = job.value!
       const held = { jobId, content, tag, reciever, document, oldStatus, oldSchedule }
       return editComingInfo({ ...held, ...sent, voucher: JSON.stringify(voucher) })
     })
   const review = () =>
-    send(({ score, qualityScore, speedScore, accomplishExplain }) =>
+    sendNew(({ score, qualityScore, speedScore, accomplishExplain }) =>
       updAgencyStatus({ jobId: [jobId], status: 6, score, qualityScore, speedScore, accomplishExplain }),
     )
 
