@@ -83,6 +83,12 @@ it('finds colleagues, friends and groups', async () => {
   expect(app.errors).toEqual([])
 })
 
+it('shows the company to whoever has no conversation yet', async () => {
+  const phone = await app.phoneOf('shenyue')
+  await openTab(phone, '通讯录')
+  await top(phone).getByRole('heading', { name: '晨光科技' }).waitFor()
+})
+
 it('leads through a large company to the card of a colleague', async () => {
   hire(app.services)
   const phone = await app.phoneOf('linxm')
