@@ -136,8 +136,11 @@ export class Articles {
     return this.services.people.isColleague(user.userId, user.companyId) ? user.companyId : ''
   }
 
-  typeTree = (user: SessionUser, kind: ArticleKind, spaceId?: string) =>
-    this.types.tree(this.treeOf(user, kind, spaceId), kinds[kind].type)
+  /** Who keeps an article of a space for a former member need not be in it. */
+  typeTree(user: SessionUser, kind: ArticleKind, spaceId = '') {
+    const isNear = kind === 'space article' && this.readers.isNear(user, spaceId)
+    return this.types.tree(isNear ? spaceId : this.treeOf(user, kind, spaceId), kinds[kind].type)
+  }
 
   typesNamed = (user: SessionUser, kind: ArticleKind, name: string, spaceId?: string) =>
     this.types.named(this.treeOf(user, kind, spaceId), kinds[kind].type, name)

@@ -72,7 +72,9 @@ export class Publishing {
 
     const isDraft = form.status === 0
     if (!isDraft) checkFilled(form, kind)
-    const types = this.articles.types.path(this.articles.treeOf(user, kind, spaceId), form.typeId)
+    const isThere = !!former && !!spaceId && former.spaceId === spaceId
+    const treeOf = isThere ? spaceId : this.articles.treeOf(user, kind, spaceId)
+    const types = this.articles.types.path(treeOf, form.typeId)
     if (!isDraft && !types.length) throw new Refused('该类别已不存在，请重新选择')
 
     const asks = !isDraft && kind !== 'class'

@@ -84,7 +84,7 @@ export class Readers {
   }
 
   /** A single article of a space opens for the colleagues of its members: these share it. */
-  private isNear({ userId, companyId: company }: SessionUser, spaceId: string) {
+  isNear({ userId, companyId: company }: SessionUser, spaceId: string) {
     const { people } = this.services
     const members = this.spaces.get(spaceId)?.members ?? []
     return (

@@ -354,6 +354,23 @@ it('gives what somebody wrote for others to the next one up, under the name of i
   }
 })
 
+it('lets somebody finish what a member of a space has left there, also from outside of it', async () => {
+  const { services, as } = await openCompany()
+  const [{ spaceId }] = (await as('xuhc').get('/smarkSpace/list')).data.list
+  const typesFor = (userName: string) => as(userName).get(`/smarkSpace/spaceTypeTree/${spaceId}`)
+  const [{ spaceTypeTypeId: typeId }] = (await typesFor('xuhc')).data
+  const form = formOf({ typeId, spaceId, mustRead: null })
+  const { data: repositoryId } = await as('xuhc').post('/smarkSpace/addRepository', form)
+  const [author, superior] = ['xuhc', 'songjn'].map(name => services.people.called(name).userId)
+  services.people.accounts.change(author, { superiorId: superior })
+  services.people.leave(author)
+  await services.agenda.settle()
+  expect((await typesFor('songjn')).data[0].spaceTypeTypeId).toBe(typeId)
+  const { put, post } = as('songjn')
+  expect((await put('/smarkSpace/updRepository', { ...form, repositoryId })).code).toBe(1000)
+  expect(await post('/smarkSpace/addRepository', form)).toMatchObject({ msg: '您不在该空间' })
+})
+
 it('starts also where people of the samples have left', async () => {
   const { services } = await openCompany()
   services.db.exec(
