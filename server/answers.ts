@@ -70,7 +70,8 @@ export function change<Saved>(
     isQuiet?: boolean
     /**
      * The user has changed a form that was saved already, whose answer got lost. This gets what `work` returned then,
-     * and changes that instead of adding a second. It returns the same, or what has taken its place.
+     * and changes that instead of adding a second. It returns the same, or what has taken its place. Only that
+     * may be changed without the rights of a first request: the form may name another record by now.
      */
     again?: (saved: Saved) => Saved | void
   } = {},

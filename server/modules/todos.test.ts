@@ -225,6 +225,11 @@ it('makes a work order of a flash note, for its receivers too', async () => {
     agencyJobMergeVos: [{ status: 1 }],
   })
   expect(await chen.put('/todos/v1/flashNoteEdit', { jobId, content: '' })).toMatchObject({ code: 1001 })
+
+  // The form comes again and names a work order that its sender alone may change.
+  const { data: foreign } = await lin.add(['chenyn'], { content: '核对发票' })
+  await form.put('/todos/v1/flashNoteEdit', { ...work, jobId: foreign, demandEndTime: '2025-03-08 10:00:00' })
+  expect(await lin.task('核对发票')).not.toMatchObject({ demandEndTime: '2025-03-08 10:00:00' })
 })
 
 it('lists tasks by the people at the other end and by their status', async () => {

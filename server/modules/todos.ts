@@ -63,7 +63,10 @@ export function routes(services: Services) {
       if (type && !(work.demandStartTime < work.demandEndTime)) throw new Refused('请选择结束时间')
       const changes = type ? { type, ...work } : { content }
       return change(c, () => tasks.editNote(c.get('user'), jobId, changes), {
-        again: () => tasks.editNoteAgain(c.get('user'), jobId, changes),
+        again: saved =>
+          saved === jobId
+            ? tasks.editNoteAgain(c.get('user'), jobId, changes)
+            : tasks.editNote(c.get('user'), jobId, changes),
       })
     })
     .post('/todos/v1/remind', async c => {

@@ -17,7 +17,6 @@ import { domain, type Services } from '../services'
 import { inheritWorkOrders } from './leavers'
 import {
   concernedBy,
-  distinct,
   handedOver,
   isUntouched,
   mayRead,
@@ -268,20 +267,25 @@ export class WorkOrders {
     else this.occurrences.remove(id)
   }
 
-  /** Yields who is new. `former` were added a moment ago, in a form that was changed after its answer got lost. */
+  /**
+   * Yields the ids of the new parts. `former` were added a moment ago, in a form that was changed after its answer got
+   * lost.
+   */
   addPrincipals(me: string, id: string, userIds: string[], former: string[] = []) {
     const before = this.allow(me, id, 'addPerson')
-    const chosen = distinct(userIds)
-    const stays = ({ principal, schedule }: Part) =>
-      schedule > 0 || !former.includes(principal) || chosen.includes(principal)
-    const staying = before.parts.filter(stays)
+    const chosen = new Set(userIds)
+    const isFormer = (part: Part) => former.includes(part.id)
+    const staying = before.parts.filter(
+      part => part.schedule > 0 || !isFormer(part) || chosen.has(part.principal),
+    )
     const present = new Set(peopleOf(staying))
-    const added = chosen.filter(userId => !present.has(userId))
+    const added = [...chosen].filter(userId => !present.has(userId))
     if (!added.length && !former.length) throw new Refused('所选人员已是负责人')
     this.series.checkPeople(me, added)
-    const occurrence = this.occurrences.change(before, { parts: [...staying, ...newParts(id, added)] })!
+    const parts = newParts(id, added)
+    const occurrence = this.occurrences.change(before, { parts: [...staying, ...parts] })!
     this.occurrences.tell(occurrence, 'added', added, me)
-    return [...former.filter(userId => chosen.includes(userId)), ...added]
+    return [...staying.filter(isFormer), ...parts].map(part => part.id)
   }
 
   removePrincipals(me: string, id: string, userIds: string[]) {
