@@ -311,12 +311,15 @@ it('keeps one target, one part and one report when their forms are changed after
 
   const loaded = await open(chen, root)
   const changing = chen.lossyForm()
+  const ids = []
   for (const title of ['华东', '华南']) {
     const changed = { ...loaded, subTargetPlans: [form(title, 'zhaozx')], loaded }
-    expect((await changing.put('/targetplanv2/targetplan', changed)).code).toBe(1000)
+    ids.push((await changing.put('/targetplanv2/targetplan', changed)).data[0])
   }
   const [part, ...others] = (await open(chen, root)).subTargetPlans
   expect([part.title, others]).toEqual(['华南', []])
+  // The head was told of the first.
+  expect(ids).toEqual([part.targetPlanId, part.targetPlanId])
 
   const reporter = (asker: Asker, targetPlanId: string) => {
     const reporting = asker.lossyForm()

@@ -20,7 +20,7 @@ export function routes(services: Services) {
       return change(c, () => targets.add(user, form), {
         again(id) {
           targets.takeBack(user, [id])
-          return targets.add(user, form)
+          return targets.add(user, form, id)
         },
       })
     })
@@ -30,7 +30,7 @@ export function routes(services: Services) {
       return change(c, () => targets.change(user, form), {
         again(newParts) {
           targets.takeBack(user, newParts)
-          return targets.change(user, form)
+          return targets.change(user, form, newParts)
         },
       })
     })

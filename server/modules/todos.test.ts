@@ -281,11 +281,13 @@ it('keeps one to-do when its form is changed after a lost answer, until somebody
   const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
   const form = { ...lin, ...lin.lossyForm() }
   await lin.add(['chenyn'], {}, form)
+  await lin.add(['chenyn', 'wujj'], { content: '写公告' }, form)
   const { data: jobId } = await lin.add(['wujj'], { content: '写发布说明和公告' }, form)
   expect((await lin.list({ content: '写发布说明' })).map(({ content }) => content)).toEqual([
     '写发布说明和公告',
   ])
   expect(await chen.task()).toBeUndefined()
+  expect([chen.hints(), wu.hints()]).toEqual([['您有新的工单'], ['您有新的工单']])
   await wu.report(jobId, 10)
   expect(await lin.add(['wujj'], {}, form)).toMatchObject({ code: 1001 })
 })

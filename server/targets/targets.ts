@@ -297,7 +297,7 @@ export class Targets {
     throw new Refused(`“${title}”的负责人已离职，请重新选择`)
   }
 
-  add(user: SessionUser, { subTargetPlans, ...form }: NewTarget) {
+  add(user: SessionUser, { subTargetPlans, ...form }: NewTarget, id = newId()) {
     const { userId: editor, companyId: company } = user
     if (!this.services.people.isColleague(editor, company)) throw new Refused('访客不能新增目标')
     const parts = form.createSubtarget ? subTargetPlans : []
@@ -305,7 +305,6 @@ export class Targets {
       user,
       [form, ...parts].map(target => [target, target]),
     )
-    const id = newId()
     const createdAt = this.services.now()
     const origin = { company, owner: editor, at: createdAt }
     this.records.insert({ ...form, ...rootFields(id), ...nothingDone }, origin, id)
@@ -315,7 +314,10 @@ export class Targets {
     return id
   }
 
-  /** Takes back what a form has saved, which comes again with another text since the answer got lost. */
+  /**
+   * Takes back what a form has saved, which comes again with another text since the answer got lost. What takes its
+   * place gets the same ids: the heads were told of them.
+   */
   takeBack({ userId }: SessionUser, ids: string[]) {
     const tree = this.records.named(ids.flatMap(id => this.withBelow(id)))
     const isUsed =
@@ -328,9 +330,14 @@ export class Targets {
 
   /**
    * Two people may have the same tree open: only what a form has changed is changed, and only what was removed there
-   * goes. Yields the ids of the new parts.
+   * goes. Yields the ids of the new parts, which may be `given`.
    */
-  change(user: SessionUser, { targetPlanId: parentId, loaded, subTargetPlans, ...form }: ChangedTarget) {
+  change(
+    user: SessionUser,
+    { targetPlanId: parentId, loaded, subTargetPlans, ...form }: ChangedTarget,
+    given: string[] = [],
+  ) {
+    const ids = [...given]
     const target = this.allowed(user, parentId, '编辑')
     const parts = new Map(this.partsOf(parentId).map(part => [part.id, part]))
     const loadedParts = new Map(loaded.subTargetPlans.map(part => [part.targetPlanId, part]))
@@ -345,7 +352,7 @@ export class Targets {
       const before = id && loadedParts.get(id)
       if (!before) {
         changed.push([fields, fields])
-        return { ...about, id: newId(), fields, createdAt: this.services.now() }
+        return { ...about, id: ids.shift() ?? newId(), fields, createdAt: this.services.now() }
       }
       const stored = parts.get(id)
       const own = changesOf(fields, before, stored ? lockedSubFields(state(stored)) : new Set())

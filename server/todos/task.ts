@@ -47,7 +47,7 @@ export type NewTask = Content & { sender: string; recievers: string[]; voucher: 
 export const taskIdOf = (id: string) => id.split('-')[0]
 
 /** What it says to all. */
-export const contentOf = (task: Task): Content => ({
+export const contentOf = (task: Content): Content => ({
   type: task.type,
   contentType: task.contentType,
   content: task.content,

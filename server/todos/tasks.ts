@@ -13,7 +13,7 @@ import type { Services } from '../services'
 import { TaskNews } from './news'
 import { TaskRows } from './rows'
 import { reported, settled, takenUp } from './status'
-import { taskIdOf, type Content, type Job, type NewTask, type Review, type Task } from './task'
+import { contentOf, taskIdOf, type Content, type Job, type NewTask, type Review, type Task } from './task'
 
 /** What a list of tasks is asked for. */
 export interface Search {
@@ -246,12 +246,30 @@ export class Tasks {
     return kept.jobs[0].id
   }
 
-  /** Its form comes again with another text, since the answer got lost. */
-  addAgain(user: SessionUser, firstJob: string, task: NewTask) {
+  /** Its form comes again with another text, since the answer got lost. What receivers were told leads to it still. */
+  addAgain({ userId }: SessionUser, firstJob: string, task: NewTask) {
     const former = this.find(firstJob)
     if (!former || former.jobs.some(({ status, schedule }) => status > 1 || schedule)) throw savedAlready()
-    this.drop(former.id)
-    return this.add(user, task)
+    const { recievers, voucher } = task
+    this.checkReceivers(former.companyId, recievers)
+    const [chosen, present] = [recievers, former.jobs.map(({ reciever }) => reciever)].map(
+      ids => new Set(ids),
+    )
+    const kept = former.jobs.filter(({ reciever }) => chosen.has(reciever))
+    const joining = newJobs(
+      former.id,
+      former.jobCount,
+      recievers.filter(id => !present.has(id)),
+    )
+    const saved = this.save(former, {
+      ...contentOf(task),
+      voucher: voucher || undefined,
+      jobs: [...kept, ...joining],
+      jobCount: former.jobCount + joining.length,
+    })
+    this.tellOfNew(userId, saved, joining)
+    this.tellOfEnd(userId, saved, kept, former)
+    return saved.jobs[0].id
   }
 
   keep(company: string, { sender, recievers, voucher, ...content }: NewTask) {
@@ -284,6 +302,11 @@ export class Tasks {
   private tellOfNew(doer: string, { type }: Task, jobs: Job[]) {
     // A flash note asks for nothing yet.
     if (type === 1) this.news.tellReceivers('task job', jobs, doer)
+  }
+
+  private tellOfEnd(doer: string, task: Task, jobs: Job[], former: Task) {
+    if (task.demandEndTime !== former.demandEndTime)
+      this.news.tellReceivers('task job with another end', jobs.filter(isOpen), doer)
   }
 
   private save(task: Stored<Task>, changes: Partial<Task>) {
@@ -337,9 +360,8 @@ export class Tasks {
     const task = this.sentBy(user, jobId)
     const isOver = this.isOver({ ...task, ...changes })
     const jobs = task.jobs.map(job => (job.status === 5 && !isOver ? { ...job, status: takenUp(job) } : job))
-    this.save(task, { ...changes, jobs })
-    if (changes.demandEndTime !== task.demandEndTime)
-      this.news.tellReceivers('task job with another end', jobs.filter(isOpen), user.userId)
+    const saved = this.save(task, { ...changes, jobs })
+    this.tellOfEnd(user.userId, saved, jobs, task)
   }
 
   /** The receivers of a flash note may change it too, and make it a work order. */
@@ -356,9 +378,7 @@ export class Tasks {
     const task = this.concerning(user, jobId)
     if (task.type === 2) return this.editNote(user, jobId, changes)
     if (task.jobs.some(({ status }) => status > 1)) throw savedAlready()
-    this.save(task, changes)
-    if (changes.demandEndTime !== task.demandEndTime)
-      this.news.tellReceivers('task job with another end', task.jobs, user.userId)
+    this.tellOfEnd(user.userId, this.save(task, changes), task.jobs, task)
     return jobId
   }
 
