@@ -1,5 +1,6 @@
 import type { MiddlewareHandler } from 'hono'
 import type { Base } from './base'
+import { addColumn } from './database'
 import type { Sessions } from './sessions'
 
 /** Phones repeat a request for an hour. */
@@ -36,9 +37,8 @@ export class Repeats {
     const { db } = base
     db.exec(`create table if not exists answers (request text primary key, answer text not null, until integer not null);
       create index if not exists answers_until on answers (until)`)
-    if (!db.prepare(`select 1 from pragma_table_info('answers') where name = 'sent'`).get())
-      db.exec(`alter table answers add column text text not null default '';
-        alter table answers add column sent integer not null default 0`)
+    addColumn(db, 'answers', "text text not null default ''")
+    addColumn(db, 'answers', 'sent integer not null default 0')
   }
 
   /** `isNewer`: the user has changed the form since, and wants that saved. */
