@@ -11,8 +11,8 @@ const patience = 24 * hour
 
 /** Writes down what was said in the recordings of all meetings, one at a time. */
 export class Transcripts {
-  /** What is to be written down, by the names of the recordings. */
-  private readonly due = new Map<string, { id: string; isNew: boolean }>()
+  /** What is to be written down. Phones name the recordings: those of two meetings may have the same name. */
+  private readonly due = new Map<string, { id: string; name: string; isNew: boolean }>()
   private isWriting = false
 
   constructor(
@@ -21,9 +21,11 @@ export class Transcripts {
   ) {
     const { agenda, settings } = services
     agenda.on(transcriptEntry, id => {
-      for (const recording of recordings.unwrittenOf(id))
-        if (settings.speechService) this.due.set(recording.name, { id, isNew: !recording.line })
-        else if (!recording.line) recordings.hold(id, recording, '未配置语音识别')
+      for (const recording of recordings.unwrittenOf(id)) {
+        const { name, line } = recording
+        if (settings.speechService) this.due.set(`${id} ${name}`, { id, name, isNew: !line })
+        else if (!line) recordings.hold(id, recording, '未配置语音识别')
+      }
       void this.goOn()
     })
     // What was under way when the server ended, and what was recorded before there was a speech service.
@@ -36,8 +38,8 @@ export class Transcripts {
     while (this.due.size) {
       const all = [...this.due]
       // Whoever has just met does not wait for the recordings of a year.
-      const [name, { id }] = all.find(([, { isNew }]) => isNew) ?? all[0]
-      this.due.delete(name)
+      const [key, { id, name }] = all.find(([, { isNew }]) => isNew) ?? all[0]
+      this.due.delete(key)
       await this.write(id, name).catch(error => console.error('A transcript failed', error))
     }
     this.isWriting = false
