@@ -152,6 +152,24 @@ it('opens for those who have a part in it, also with what hangs on its steps', a
   ).toBe(1001)
 })
 
+it('keeps the id that a phone gives a step, unless it means something else', async () => {
+  const { user, idOf, step } = await openOnThursday()
+  const [lin, sun] = ['linxm', 'sunrx'].map(user)
+  const { data: jobId } = await lin.post('/todos/v1/add', {
+    content: '核对报价',
+    sender: idOf('linxm'),
+    reciever: idOf('chenyn'),
+    demandStartTime: '2025-03-06 09:00:00',
+    demandEndTime: '2025-03-07 18:00:00',
+  })
+  const keys = ['5f'.repeat(16), jobId]
+  const id = await sun.add('试探', { planDetails: keys.map(key => step('sunrx', { key })) })
+  const [kept, other] = (await sun.open(id)).targetPlanDetailInfoVos.map(each => each.targetPlanDetailId)
+  expect(kept).toBe(keys[0])
+  expect(other).not.toBe(jobId)
+  expect((await sun.get(`/comment/v1/getInfoBybusinessId/${jobId}`)).code).toBe(1001)
+})
+
 it('begins the review anew with each edit, and takes no decision on what the reviewer has not read', async () => {
   const { user, step } = await openOnThursday()
   const [chen, lin, zhou] = ['chenyn', 'linxm', 'zhoumy'].map(user)

@@ -44,6 +44,9 @@ const withoutGoal: Goal = {
 }
 const withoutScores = { qualityScore: 0, speedScore: 0, score: 0 }
 
+/** The key of a step that a phone has added: no record of another kind has such an id. */
+const madeByPhone = /^[\da-f]{32}$/
+
 const changed = () => new Refused('您没有权限，或项目已有变化，请刷新后重试')
 
 /** What people plan together, step by step. Whoever asks is the first argument. */
@@ -190,11 +193,13 @@ export class Projects {
     const status = statusAfter(audit)
     const projectId = former?.id ?? newId()
     const origin = { company: companyId, owner: userId, at: this.services.now() }
-    for (const step of former ? this.stepsOf(former.id) : []) this.steps.remove(step.id)
+    const replaced = new Set((former ? this.stepsOf(former.id) : []).map(({ id }) => id))
+    replaced.forEach(id => this.steps.remove(id))
     for (const [index, { key, ...step }] of planDetails.entries()) {
       const { title, targetType } = form
       const start = { projectId, title, targetType, projectStatus: status, schedule: 0, ...addUp([]) }
-      const stepId = key && !this.steps.get(key) ? key : newId()
+      const isOwn = replaced.has(key) || madeByPhone.test(key)
+      const stepId = isOwn && !this.steps.get(key) ? key : newId()
       // They stay in this order.
       this.steps.insert({ ...step, ...start }, { ...origin, at: origin.at + index }, stepId)
     }
