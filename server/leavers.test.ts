@@ -30,6 +30,24 @@ it('gives what is open of a leaver to the next one up, who is told of it once', 
   expect(records.get(open)?.createId).toBe(chief.userId)
 })
 
+it('leaves to others what they have taken over from a leaver before its turn came', async () => {
+  const { as, services } = await openCompany()
+  const zhao = services.people.called('zhaozx')
+  const records = new Records<{ title: string }>(services.db, 'trial')
+  const given: string[] = []
+  inherit(services, '盘点', records, {
+    give({ id }, successor) {
+      given.push(id)
+      for (const other of records.ids()) records.handOver(other, successor)
+    },
+  })
+  for (const title of ['仓库', '机房'])
+    records.insert({ title }, { company: zhao.companyId, owner: zhao.userId })
+  await as('zhaozx').del('/sys/monitor/v1/online/logoutAndDel')
+  await services.agenda.settle()
+  expect(given).toHaveLength(1)
+})
+
 it('asks who has given something to a leaver to find another one', async () => {
   const { as, services } = await openCompany()
   const [lin, huang, ma] = ['linxm', 'huangyt', 'mawj'].map(name => services.people.called(name))

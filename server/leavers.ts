@@ -16,6 +16,8 @@ export interface Inheritance<T> {
    * With an `owner` it looks for others than those that the leaver has begun.
    */
   open?: Filter<T> | ((leaver: string) => Filter<T>)
+  /** The `userId` of who goes on with it so far, if that is not who has begun it. */
+  holder?: (record: Stored<T>) => string
   /** For records that keep their author's name. Without it the successor has it as if it were their own. */
   give?: (record: Stored<T>, successor: string) => unknown
 }
@@ -60,14 +62,20 @@ class Leavers {
   add<T extends object>(
     name: string,
     records: Records<T>,
-    { open, give = ({ id }, successor) => records.handOver(id, successor) }: Inheritance<T> = {},
+    {
+      open,
+      holder = ({ createId }) => createId,
+      give = ({ id }, successor) => records.handOver(id, successor),
+    }: Inheritance<T> = {},
   ) {
     const { people, agenda } = this.services
     const isOpen = typeof open === 'function' ? open : () => open
     this.kinds.push({ name, ofLeaver: leaver => records.ids({ owner: leaver, ...isOpen(leaver) }) })
-    agenda.on(this.entryOf(name), id => {
+    agenda.on(this.entryOf(name), subject => {
+      const [id, leaver] = subject.split(' ')
       const record = records.get(id)
-      const successor = record && people.successorOf(record.createId)
+      // Somebody may have taken it over meanwhile.
+      const successor = record && holder(record) === leaver && people.successorOf(leaver)
       if (successor) give(record, successor)
     })
   }
@@ -81,7 +89,10 @@ class Leavers {
     if (!successor) return
     const parts = this.kinds.flatMap(({ name, ofLeaver }) => {
       const ids = ofLeaver(leaver)
-      agenda.forEach(this.entryOf(name), ids)
+      agenda.forEach(
+        this.entryOf(name),
+        ids.map(id => `${id} ${leaver}`),
+      )
       return ids.length ? `${name}${ids.length}个` : []
     })
     if (!parts.length) return

@@ -82,10 +82,8 @@ export const keepOpen = <T extends Audited>(
       people: { person: leaver, role: 'responsible' },
       where: open,
     }),
-    give(record) {
-      const keeper = services.people.successorOf(record.keeper ?? responsibleFor(record))
-      records.change(record.id, { keeper } as Partial<T>)
-    },
+    holder: record => record.keeper ?? responsibleFor(record),
+    give: (record, keeper) => records.change(record, { keeper } as Partial<T>),
   })
 
 interface Needs extends Base {

@@ -128,8 +128,8 @@ export class Customers {
     })
     inherit(services, '客户', this.records, {
       open: follower => ({ owner: undefined, where: { follower } }),
-      give: ({ id, follower }) =>
-        this.records.change(id, { follower: services.people.successorOf(follower) ?? '' }),
+      holder: ({ follower }) => follower,
+      give: (customer, follower) => this.records.change(customer, { follower }),
     })
     services.search.add('客户', { records: this.records, readable: this.readable })
   }

@@ -100,6 +100,7 @@ export class Articles {
         any: [{ createId: leaver }, { keeper: leaver }],
         where: { ...where, status: [1, 2, 3, 5] },
       }),
+      holder: keeperOf,
       give: (article, keeper) => this.records.change(article, { keeper }),
     })
   }
