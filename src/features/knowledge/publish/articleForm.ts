@@ -22,9 +22,12 @@ export const ArticleForm = () => ({
 })
 export type ArticleForm = ReturnType<typeof ArticleForm>
 
-/** The file behind a stored path, as file fields hold it. */
-const fileAt = (url?: string): AttachmentItem[] =>
-  url ? [{ uid: 0, status: 'success', url, name: url.split('/').at(-1)!, type: url.split('.').at(-1)! }] : []
+/** The file behind a stored path, which says nothing of its name, as file fields hold it. */
+function fileAt(name: string, url?: string): AttachmentItem[] {
+  if (!url) return []
+  const [ending = '', type = ''] = /\.(\w+)$/.exec(url) ?? []
+  return [{ uid: 0, status: 'success', url, name: name + ending, type }]
+}
 
 const listed = (text?: string) => (text ? text.split(',') : [])
 
@@ -33,12 +36,12 @@ export const formOf = (article: AnyArticle): ArticleForm => ({
   title: article.title,
   // The university's records may have an empty character there.
   tab: article.tab.replace('\0', '0'),
-  video: fileAt(article.video),
+  video: fileAt('视频', article.video),
   videoLink: article.videoLink,
   content: article.content,
   ctype: article.ctype,
   accessory: attachmentsOf(article.accessory),
-  surfacePlot: fileAt(article.surfacePlot),
+  surfacePlot: fileAt('封面', article.surfacePlot),
   typeId: article.typeId,
   scope: article.scope,
   authorizedUser: article.authorizedUser ?? [],
