@@ -288,8 +288,13 @@ it('keeps one to-do when its form is changed after a lost answer, until somebody
   ])
   expect(await chen.task()).toBeUndefined()
   expect([chen.hints(), wu.hints()]).toEqual([['您有新的工单'], ['您有新的工单']])
-  await wu.report(jobId, 10)
+  await wu.report(jobId, 100)
   expect(await lin.add(['wujj'], {}, form)).toMatchObject({ code: 1001 })
+  const reviewing = lin.lossyForm()
+  for (const score of [3, 5]) {
+    const review = { jobId: [jobId], status: 6, score }
+    expect(await reviewing.put('/todos/v1/updAgencyStatus', review)).toMatchObject({ code: 1000 })
+  }
 })
 
 it('leaves the open to-dos of who has left to the next one up', async () => {

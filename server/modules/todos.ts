@@ -54,9 +54,11 @@ export function routes(services: Services) {
     })
     .put('/todos/v1/updAgencyStatus', async c => {
       const { jobId, status, ...review } = await body(c, newStatus)
-      refuseSaved(c)
       const user = c.get('user')
-      return change(c, () => (status === 4 ? tasks.cancel(user, jobId) : tasks.review(user, jobId, review)))
+      if (status === 4) return change(c, () => tasks.cancel(user, jobId))
+      return change(c, () => tasks.review(user, jobId, review), {
+        again: () => tasks.review(user, jobId, review, true),
+      })
     })
     .put('/todos/v1/flashNoteEdit', async c => {
       const { jobId, content, type, ...work } = await body(c, note)

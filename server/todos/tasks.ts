@@ -383,11 +383,11 @@ export class Tasks {
   }
 
   /** The jobs that their sender has chosen, by their tasks: each of these is saved once. */
-  private chosen(user: SessionUser, jobIds: string[]) {
+  private chosen(user: SessionUser, jobIds: string[], isAgain = false) {
     return [...grouped(jobIds, taskIdOf)].map(([taskId, ids]) => {
       const task = this.sentBy(user, taskId)
       const jobs = ids.map(id => jobOf(task, id))
-      if (jobs.some(({ status }) => status === 6)) throw new Refused('工单已复核')
+      if (!isAgain && jobs.some(({ status }) => status === 6)) throw new Refused('工单已复核')
       return { task, jobs }
     })
   }
@@ -399,11 +399,14 @@ export class Tasks {
     }
   }
 
-  review(user: SessionUser, jobIds: string[], review: Review) {
-    for (const { task, jobs } of this.chosen(user, jobIds)) {
-      if (jobs.some(({ status }) => status !== 3)) throw new Refused('负责人尚未完成，无法复核')
+  /** `isAgain`: the user has changed the review before they heard that it is saved. */
+  review(user: SessionUser, jobIds: string[], review: Review, isAgain = false) {
+    const isDone = ({ status }: Job) => status === 3 || (isAgain && status === 6)
+    for (const { task, jobs } of this.chosen(user, jobIds, isAgain)) {
+      if (!jobs.every(isDone)) throw new Refused('负责人尚未完成，无法复核')
       this.saveJobs(task, jobs, { ...review, status: 6 })
     }
+    return jobIds
   }
 
   /** The last of its jobs takes the task along; the task's own id stands for all of them. */
