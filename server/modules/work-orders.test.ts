@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import type { WorkOrderDetail, WorkOrderPrincipal } from '../../src/api/records/workOrders'
 import { AddForm, transEditDateToApiData } from '../../src/features/work-orders/workOrderForm'
 import { noticesTo, openCompany } from '../testing'
+import { workOrdersOf } from '../work-orders/workOrders'
 
 const day = 24 * 3600_000
 
@@ -495,6 +496,12 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
   const [chen, lin, zhao] = ['chenyn', 'linxm', 'zhaozx'].map(user)
   await chen.add({ principal: [idOf('zhaozx')], isRepetition: 2, ...period })
   await chen.add({ principal: [idOf('chenyn')], title: '巡检我的工位', ...period })
+  await chen.add({ principal: [idOf('chenyn')], title: '每天巡检我的工位', isRepetition: 2, ...period })
+  // Earlier versions did not say for whom a work order is.
+  const { records } = workOrdersOf(services).occurrences
+  for (const id of records.ids()) records.change(id, { isForSelf: undefined })
+  services.db.exec("delete from steps where name = 'work orders for oneself'")
+  services.steps.run(services)
   await chen.del('/sys/monitor/v1/online/logoutAndDel')
   wait(day)
   const orders = await user('linxm').list('showType=1')

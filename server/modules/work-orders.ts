@@ -119,6 +119,7 @@ export function routes(services: Services) {
 
 export const steps = {
   'work orders listed by status': listByStatus,
+  'work orders for oneself': (services: Services) => workOrdersOf(services).refreshAll(),
   'work order samples': seedWorkOrders,
 }
 

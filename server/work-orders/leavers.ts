@@ -14,7 +14,16 @@ export function inheritWorkOrders(services: Services, occurrences: Occurrences, 
     where: { isRepetition: 2 },
     any: [{ hasLimit: 2 }, { endTime: { from: formatDate(now()) } }],
   })
-  inherit(services, '重复工单', series.orders, { open: goesOn })
+  inherit(services, '重复工单', series.orders, {
+    open: initiator => ({
+      ...goesOn(),
+      except: series.orders
+        .list({ ...goesOn(), owner: initiator })
+        .flatMap(({ id, principal, carbon }) =>
+          [...principal, ...carbon].every(person => person === initiator) ? id : [],
+        ),
+    }),
+  })
 
   /** What comes back to somebody, also while nothing of it is open. */
   function repeatedFor(principal: string) {

@@ -295,7 +295,7 @@ export class Occurrences {
   }
 
   refreshAll() {
-    for (const { id } of this.records.list()) this.change(id, {})
+    for (const id of this.records.ids()) this.change(id, {})
   }
 
   remove(id: string) {
