@@ -441,7 +441,10 @@ export class Tasks {
     if (!task || !late?.length) return
     this.records.change(task, { jobs: task.jobs.map(job => ({ ...job, status: settled(job.status, true) })) })
     this.news.tellReceivers('task job overdue', late, task.createId)
-    const names = this.namesOf(late.slice(0, 3).map(({ reciever }) => reciever)).join('、')
+    const names = late
+      .slice(0, 3)
+      .map(({ reciever }) => this.services.people.nameOf(reciever))
+      .join('、')
     this.news.tellSender(task, late[0], {
       newsType: 1,
       hint: '工单已逾期',
