@@ -129,6 +129,7 @@ export const giveBack = (services: Services, request: string, of: (leaver: strin
 /** Done once in databases in which people have left before their work found a successor. */
 export const steps = {
   'work of earlier leavers'({ people, agenda, now }: Services) {
-    for (const leaver of people.accounts.ids({ where: { gone: true } })) agenda.set('leaver', leaver, now())
+    for (const leaver of people.accounts.ids({ where: { gone: true } }))
+      for (const kind of ['leaver', 'principal left']) agenda.set(kind, leaver, now())
   },
 }
