@@ -20,7 +20,7 @@ export function routes(services: Services) {
       return change(c, () => targets.add(user, form), {
         again(id) {
           targets.takeBack(user, [id])
-          return targets.add(user, form, id)
+          return targets.add(user, form)
         },
       })
     })

@@ -297,7 +297,7 @@ export class Targets {
     throw new Refused(`“${title}”的负责人已离职，请重新选择`)
   }
 
-  add(user: SessionUser, { subTargetPlans, ...form }: NewTarget, id = newId()) {
+  add(user: SessionUser, { subTargetPlans, ...form }: NewTarget) {
     const { userId: editor, companyId: company } = user
     if (!this.services.people.isColleague(editor, company)) throw new Refused('访客不能新增目标')
     const parts = form.createSubtarget ? subTargetPlans : []
@@ -305,6 +305,7 @@ export class Targets {
       user,
       [form, ...parts].map(target => [target, target]),
     )
+    const id = newId()
     const createdAt = this.services.now()
     const origin = { company, owner: editor, at: createdAt }
     this.records.insert({ ...form, ...rootFields(id), ...nothingDone }, origin, id)
@@ -314,10 +315,7 @@ export class Targets {
     return id
   }
 
-  /**
-   * Takes back what a form has saved, which comes again with another text since the answer got lost. What takes its
-   * place gets the same ids: the heads were told of them.
-   */
+  /** Takes back what a form has saved, which comes again with another text since the answer got lost. */
   takeBack({ userId }: SessionUser, ids: string[]) {
     const tree = this.records.named(ids.flatMap(id => this.withBelow(id)))
     const isUsed =
@@ -330,7 +328,7 @@ export class Targets {
 
   /**
    * Two people may have the same tree open: only what a form has changed is changed, and only what was removed there
-   * goes. Yields the ids of the new parts, which may be `given`.
+   * goes. Yields the ids of the new parts. Some may be `given`: the heads were told of parts that these replace.
    */
   change(
     user: SessionUser,
