@@ -40,6 +40,9 @@ function holderOfForm() {
   return [holder?.type.__name, ...given.flat()]
 }
 
+/** Whom or what somebody has chosen stands there as an id. */
+const isReadable = (text = '') => !!text && !/^\d{16,}$/.test(text)
+
 /**
  * What the user writes into a form: it is there again after a reload of the app and when the session ran out, and the
  * page asks before it is lost. `touch` tells that the user begins: what fields have set by themselves until then is no
@@ -160,8 +163,8 @@ export function useDraft<Form extends object>(
       if (!record) return
       const clashes = renew(record)
       if (clashes.length) {
-        const texts = clashes.filter(value => typeof value !== 'object').map(plainText)
-        const others = texts.filter(Boolean).map(text => `\n他人的内容：${text}`)
+        const texts = new Set(clashes.filter(value => typeof value !== 'object').map(plainText))
+        const others = [...texts].filter(isReadable).map(text => `\n他人的内容：${text}`)
         void ask(`内容已被他人修改，请核对后重新提交${others.join('')}`, { yes: '知道了', no: '' })
         return
       }
