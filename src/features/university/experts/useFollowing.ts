@@ -9,7 +9,11 @@ export function useFollowing(changed: (expert: Expert) => unknown) {
   const { run } = useOneRun(async (expert: Expert) => {
     const form = { userId: useRootStore().user!.userId, beFollowedUserId: expert.userId }
     const isDone = expert.isConcern
-      ? await ask('确定取消关注该专家吗？', { run: () => expertCancelFollowApi(form) })
+      ? await ask('确定取消关注该专家吗？', {
+          yes: '取消关注',
+          no: '不取消',
+          run: () => expertCancelFollowApi(form),
+        })
       : await expertFollowApi(form)
     if (!isDone) return
     const isConcern = expert.isConcern ? 0 : 1
