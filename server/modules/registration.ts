@@ -67,7 +67,7 @@ export function openRoutes(services: Services) {
       checkNames()
       sms.check(phonenumber, form.phonenuCode, form.uuid)
       const hashed = await hashPassword(password)
-      const create = () => {
+      return change(c, () => {
         // Somebody else may have registered meanwhile.
         checkNames()
         const company = people.companies.insert(
@@ -90,8 +90,7 @@ export function openRoutes(services: Services) {
           scope,
         )
         services.steps.run(services)
-      }
-      return change(c, create)
+      })
     })
     .post('/system/company/request', async c => {
       const request = await body(c, requestForm)
