@@ -19,7 +19,11 @@ export class Answers {
   private readonly writing = new Map<string, Writing>()
 
   /** Of some answers nothing is kept: they end when nobody listens any more. */
-  constructor(private readonly endsUnheard = false) {}
+  private readonly endsUnheard
+
+  constructor({ endsUnheard = false } = {}) {
+    this.endsUnheard = endsUnheard
+  }
 
   /** Refuses whoever waits for several answers already. */
   checkRoom(asker: string) {

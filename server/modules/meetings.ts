@@ -20,7 +20,7 @@ export function routes(services: Services) {
   const meetings = meetingsOf(services)
   const recordings = recordingsOf(services)
   new Transcripts(services, recordings)
-  const answers = new Answers(true)
+  const answers = new Answers({ endsUnheard: true })
 
   return new Hono<CompanyEnv>()
     .get('/office/meeting/list', c => ok(c, meetings.list(c.get('user'), query(c, meetingsQuery))))
