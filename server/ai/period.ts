@@ -29,8 +29,11 @@ export interface Period {
 
 const digits = ['', ...'一二三四五六七八九十', '十一', '十二']
 const numberOf = (text: string) => Number(text) || digits.indexOf(text)
-const yearsAway: Record<string, number> = { 去: -1, 今: 0, 明: 1 }
-const stepsAway: Record<string, number> = { 上: -1, 下: 1 }
+const yearsAway: Record<string, number> = { 前: -2, 去: -1, 今: 0, 明: 1, 后: 2 }
+/** "下" is the next one, "下下" the one after it. */
+const stepsAway = (steps = '') => ({ 上: -1, 下: 1 })[steps[0]]! * steps.length || 0
+/** A weekend begins on Saturday. */
+const daysOfWeek = ['一', '二', '三', '四', '五', '六末', '日天']
 const daysAway: Record<string, number> = { 大前: -3, 前: -2, 昨: -1, 今: 0, 明: 1, 后: 2, 大后: 3 }
 
 /** A year, or a month or a day of it. */
@@ -45,7 +48,7 @@ const date = /(\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份|(\d{
 type Today = ReturnType<typeof transformDate>
 const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][] = [
   [
-    new RegExp(`(\\d{4}|[去今明])年(?:${date})?`),
+    new RegExp(`(\\d{4}|[前去今明后])年(?!度)(?:${date})?`),
     ([, year, month, day], { yy }) => datesOf(Number(year) || yy + yearsAway[year], month, day),
   ],
   [
@@ -54,16 +57,17 @@ const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][
     ([, month, day], { yy, M }) => datesOf(yy - Math.round((numberOf(month) - M) / 12), month, day),
   ],
   [
-    /([上这本下])个?月/,
-    ([, step], { yy, M }) => [0, 1].map(end => dateOf(yy, M + (stepsAway[step] ?? 0) + end, 1)),
+    /(上+|下+|[这本])个?月/,
+    ([, step], { yy, M }) => [0, 1].map(end => dateOf(yy, M + stepsAway(step) + end, 1)),
   ],
   [
     // Weeks begin on Monday. "每周一" and "一周一次" name no day, "周会" and "周报" no week.
-    /(?<![每一两几\d])(?:([上这本下])个?(?:周|星期|礼拜)([一二三四五六日天]?)|(?:周|星期|礼拜)([一二三四五六日天]))/,
+    /(?<![每一两几\d])(?:(上+|下+|[这本])个?(?:周|星期|礼拜)([一二三四五六日天末]?)|(?:周|星期|礼拜)([一二三四五六日天末]))/,
     ([, step, dayOfWeek, day = dayOfWeek], { yy, M, d, week }) => {
-      const monday = d - ((week + 6) % 7) + 7 * (stepsAway[step] ?? 0)
-      const first = day ? monday + Math.min('一二三四五六日天'.indexOf(day), 6) : monday
-      return [dateOf(yy, M, first), dateOf(yy, M, first + (day ? 1 : 7))]
+      const monday = d - ((week + 6) % 7) + 7 * stepsAway(step)
+      const first = monday + (day ? daysOfWeek.findIndex(signs => signs.includes(day)) : 0)
+      const length = day === '末' ? 2 : day ? 1 : 7
+      return [dateOf(yy, M, first), dateOf(yy, M, first + length)]
     },
   ],
   [
