@@ -14,14 +14,6 @@ export function useKept<Value>(name: string) {
   }
 }
 
-/** What a page was handed through a store: the stores are empty after a reload. */
-export function useGiven<Value>(name: string, given: Value): Value {
-  const { kept, keep } = useKept<Value>(name)
-  if (kept !== undefined) return kept
-  keep(given)
-  return given
-}
-
 /**
  * `openForAnswer` for a field. `take` gets the answer, also when the app was reloaded while the other page stood:
  * then the page of the field is made anew, and the field in the same place takes it.

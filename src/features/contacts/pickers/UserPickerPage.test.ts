@@ -19,7 +19,6 @@ const tree: OrganizationNode[] = [
 const answers = vi.hoisted((): OrganizationNode[][] => [])
 vi.mock('@/api/people', () => ({ getOrganizing: async () => ({ data: tree }) }))
 vi.mock('@/chat/remarks', () => ({ useRemarks: () => ref(new Map([['CG-ben', '老本']])) }))
-vi.mock('@/app/kept', () => ({ useGiven: (_: string, given: unknown) => given }))
 vi.mock('@/app/pageStack', () => ({
   onBack() {},
   usePage() {},
