@@ -1,6 +1,6 @@
 export const wait = (milliseconds: number) => new Promise<void>(resolve => setTimeout(resolve, milliseconds))
 
-/** Behind what has come meanwhile: only the server knows it so exactly. */
+/** Lets what has come meanwhile go first. Browsers have no `setImmediate`; their timers do nearly the same. */
 const pause = () =>
   new Promise<void>(resolve =>
     typeof setImmediate === 'function' ? setImmediate(resolve) : setTimeout(resolve),

@@ -31,13 +31,13 @@ interface NoticeKind {
   isFixed?: true
 }
 
-/** Of a work order, by the `sendType`. */
+/** What has become of someone's part in a work order, by the notice's `sendType`. */
 export const outcomes = { 1: '已取消工单', 2: '转派工单', 3: '已完成工单', 4: '已复核工单' }
 export type SendType = keyof typeof outcomes
-/** By the `reminderType`. */
+/** Why the company reminds of a work order, by the notice's `reminderType`. */
 const reminders: Fields = { 1: '新的工单', 2: '新的工单', 3: '工单即将到期', 4: '工单已逾期' }
 
-/** Of a project, by the `type`. */
+/** What is told of a project, by the notice's `type`. */
 export const planTips: Record<number, string> = {
   0: '待你审核，请你查看！',
   1: '审核已通过，请你查看！',
@@ -46,14 +46,14 @@ export const planTips: Record<number, string> = {
   4: '复核已通过，请你查看！',
 }
 
-/** Of a target, by the `type`. */
+/** What is told of a target, by the notice's `type`. */
 export const targetSteps: Record<number, string | undefined> = {
   1: '待你查看！',
   2: '进度已更新，待你审核！',
   3: '已驳回，请重新上传！',
 }
 
-/** Of a contract, by the `status`. */
+/** What is told of a contract, by its `status`. */
 export const contractStates: Record<number, string | undefined> = {
   1: '合同待你审核！',
   2: '合同已通过，待你查看！',

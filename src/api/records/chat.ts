@@ -1,6 +1,6 @@
 /** The sender of notices that no person has written. */
 export const administrator = 'administrator'
-/** In which everyone finds them. */
+/** The conversation in which everyone finds the notices of the company. */
 export const companyConversation = `C2C${administrator}`
 
 /** A message pinned for everyone in its conversation. */

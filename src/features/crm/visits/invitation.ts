@@ -18,9 +18,9 @@ export interface Visit {
   latitude?: number | string
   longitude?: number | string
   address?: string
-  /** The `userId` of the inviter, */
+  /** The `userId` of the inviter. */
   createId?: string
-  /** and of who is invited. */
+  /** The `userId` of who is invited. */
   peerPeopleId?: string
   visitingRecordId?: string
   /** The inviter's own outing or business trip. */
