@@ -1,7 +1,7 @@
-import { administrator } from '@/api/records/chat'
 import { computed, onScopeDispose, shallowReactive, shallowRef, watchEffect } from 'vue'
 import { answerCall, refuseCall, startCall } from '@/api/calls'
 import type { Call, CallLink, NewCall } from '@/api/records/calls'
+import { administrator } from '@/api/records/chat'
 import { $t } from '@/app/notices'
 import { wait } from '@/app/timing'
 import type { Signal } from '@/chat/client/types'

@@ -21,7 +21,7 @@ export interface Operation {
 export function useOperations<Item extends AnyArticle>(list: PagedRecords<Item>) {
   const { selected, clear, ...selection } = useSelection(() => list.items, idOf)
   const { run: operate } = useOneRun(async ({ run, question, status }: Operation) => {
-    const fitting = selected.value.filter(article => looselyEqual(article.status, status))
+    const fitting = selected.value.filter(article => !status || looselyEqual(article.status, status))
     // Where none fits, the server says why.
     const ids = (fitting.length ? fitting : selected.value).map(idOf)
     const runAll = async () => (await inParts(ids, run)) === ids.length
