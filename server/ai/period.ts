@@ -57,12 +57,12 @@ const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][
     ([, month, day], { yy, M }) => datesOf(yy - Math.round((numberOf(month) - M) / 12), month, day),
   ],
   [
-    /(上+|下+|[这本])个?月/,
+    /(上{1,2}|下{1,2}|[这本])个?月/,
     ([, step], { yy, M }) => [0, 1].map(end => dateOf(yy, M + stepsAway(step) + end, 1)),
   ],
   [
     // Weeks begin on Monday. "每周一" and "一周一次" name no day, "周会" and "周报" no week.
-    /(?<![每一两几\d])(?:(上+|下+|[这本])个?(?:周|星期|礼拜)([一二三四五六日天末]?)|(?:周|星期|礼拜)([一二三四五六日天末]))/,
+    /(?<![每一两几\d])(?:(上{1,2}|下{1,2}|[这本])个?(?:周|星期|礼拜)([一二三四五六日天末]?)|(?:周|星期|礼拜)([一二三四五六日天末]))/,
     ([, step, dayOfWeek, day = dayOfWeek], { yy, M, d, week }) => {
       const monday = d - ((week + 6) % 7) + 7 * stepsAway(step)
       const first = monday + (day ? daysOfWeek.findIndex(signs => signs.includes(day)) : 0)
