@@ -40,7 +40,12 @@ export const chat: ChatExtension = {
       shows,
       run: chat =>
         isMine(chat)
-          ? ask('快速解散群聊', { title: '群聊操作', danger: true, run: () => dissolve(chat.to) })
+          ? ask('快速解散群聊', {
+              title: '群聊操作',
+              yes: '解散',
+              danger: true,
+              run: () => dissolve(chat.to),
+            })
           : $t('您不是群主不能解散该群~'),
     },
     {
@@ -52,7 +57,12 @@ export const chat: ChatExtension = {
       run: chat =>
         isMine(chat)
           ? $t('请先转让群主~')
-          : ask('快速退出群聊', { title: '群聊操作', run: () => quit(chat.to) }),
+          : ask('快速退出群聊', {
+              title: '群聊操作',
+              yes: '退出',
+              danger: true,
+              run: () => quit(chat.to),
+            }),
     },
     {
       name: '快速创建群聊',
