@@ -15,7 +15,8 @@ export const askToLeave = (isSaving = false) =>
 export function useUnsaved(changed: () => boolean, isSaving = () => false) {
   let givenUp = false
   async function mayLeave() {
-    givenUp ||= !changed() || (await askToLeave(isSaving()))
+    if (givenUp || !changed()) return true
+    givenUp = await askToLeave(isSaving())
     return givenUp
   }
   onBack(() => {

@@ -1,0 +1,16 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { ask } from './dialogs/ask'
+import { useUnsaved } from './unsaved'
+
+vi.mock('./dialogs/ask', () => ({ ask: vi.fn(async () => false) }))
+vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
+
+it('asks for what is written after somebody left with nothing to lose, and came back', async () => {
+  let isChanged = false
+  const mayLeave = effectScope().run(() => useUnsaved(() => isChanged))!
+  expect(await mayLeave()).toBe(true)
+  isChanged = true
+  expect(await mayLeave()).toBe(false)
+  expect(ask).toHaveBeenCalledOnce()
+})
