@@ -12,7 +12,8 @@ it('writes a repeating work order and changes it for the days to come', async ()
   await page().getByText('请选择负责人').waitFor()
   await page().getByText('请选择周期').waitFor()
 
-  // The list had shown what is overdue.
+  // The list had shown what is overdue, and is opened anew after this.
+  await phone.reload()
   await write('机房巡检', '陈一诺', '赵子轩')
   await page().getByText('机房巡检').click()
 

@@ -107,9 +107,6 @@ export const scores = [
   { label: '足智多谋：', key: 'resourceful' },
 ] as const
 
-/** Whether the list opens next for a work order that was just written. After a reload of its form there is none yet. */
-export const written = { isAhead: false }
-
 /** What a list of work orders asks for. */
 export const SearchForm = (status = 1, hasCooperativeFile: number | string = '') => ({
   showType: 1,
