@@ -82,3 +82,21 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   expect(chat.groups.list(sun)).not.toContainEqual(expect.objectContaining({ groupID }))
   expect(app.errors).toEqual([])
 })
+
+it('shows who introduces a group what somebody else has written meanwhile', async () => {
+  const { chat, people } = app.services
+  const group = { groupID: 'new', name: '新人', type: 'Work', memberIDs: [] }
+  chat.groups.create(people.called('linxm').userCode, group)
+  async function write(text: string) {
+    const phone = await app.phoneOf('linxm')
+    await phone.goto(`${app.url}/subPackages/TUI-Chat/group-introduction?groupId=new`)
+    await top(phone).getByRole('textbox').fill(text)
+    return phone
+  }
+  const [one, other] = [await write('每周一培训'), await write('每周二培训')]
+  await tap(one, '确定')
+  await one.waitForURL('**/pages/tabbar/tabbar')
+  await tap(other, '确定')
+  await other.getByText('他人的内容：每周一培训').waitFor()
+  expect(await top(other).getByRole('textbox').inputValue()).toBe('每周二培训')
+})
