@@ -74,6 +74,7 @@ it('takes messages back, and passes others on, once there is a line again, also 
   await act(phone, '说错了', '撤回')
   await told(phone, '网络未连接，恢复后自动撤回')
   await act(phone, '不要了', '删除')
+  await phone.getByRole('button', { name: '删除', exact: true }).last().click()
   await told(phone, '网络未连接，恢复后自动删除')
 
   phone = await restart(phone, line.back)

@@ -3,6 +3,7 @@ import { recallRight } from '@/chat/client/recall'
 import type { ChatMessage } from '@/chat/client/types'
 import { chatNow } from '@/chat/current'
 import { withdraw } from '@/chat/withdrawals'
+import { ask } from '@/components/dialogs/ask'
 import { useRootStore } from '@/stores/root'
 import type { OpenChat } from '../openChat'
 
@@ -24,5 +25,8 @@ export const revokeMsg = (message: ChatMessage, chat: OpenChat) =>
   checkMsgOperator(message, chat) && withdraw({ act: 'recall', message })
 
 /** Removes a message from the user's own side of the chat, on all their phones. */
-export const deleteMsg = (message: ChatMessage, chat: OpenChat) =>
-  checkMsgOperator(message, chat) && withdraw({ act: 'delete', message })
+export async function deleteMsg(message: ChatMessage, chat: OpenChat) {
+  if (!checkMsgOperator(message, chat)) return
+  const words = { yes: '删除', danger: true }
+  if (await ask('只从自己的聊天记录中删除，其他人仍能看到', words)) withdraw({ act: 'delete', message })
+}
