@@ -117,10 +117,21 @@ it('keeps what was written when somebody else was faster, and shows the record a
 
   const phone = await app.phoneOf('linxm')
   await phone.goto(`${app.url}/work_order_packages/info/index?id=${order.workOrderDetailId}`)
-  await top(phone).getByText('请填写内容').click()
-  await top(phone).getByRole('textbox', { name: '正文' }).fill('每周一次')
-  await top(phone).getByRole('button', { name: '保存' }).click()
-  await top(phone).getByText('尚未保存').waitFor()
+  async function describe(before: string, text: string) {
+    await top(phone).getByText(before).click()
+    await top(phone).getByRole('textbox', { name: '正文' }).fill(text)
+    await top(phone).getByRole('button', { name: '保存' }).click()
+    await top(phone).getByText('尚未保存').waitFor()
+  }
+  await describe('请填写内容', '每月一次')
+  // Meanwhile a file was added on another phone.
+  const { workOrderDetailId, title } = order
+  const attachment = JSON.stringify([{ url: '/folders/1', name: '巡检表', type: '' }])
+  await ask('linxm', 'PUT', '/modifyToWorkOrder', { workOrderDetailId, title, attachment, description: '' })
+  await top(phone).getByRole('button', { name: '编 辑' }).click()
+  await top(phone).getByText('尚未保存').waitFor({ state: 'detached' })
+  await top(phone).getByText('巡检表').waitFor()
+  await describe('每月一次', '每周一次')
 
   const [{ workOrderDetailPrincipalId }] = order.workOrderDetailPrincipalVos!
   const report = { workOrderDetailPrincipalId, schedule: 40, remark: '', voucher: '' }
