@@ -150,6 +150,12 @@ export class Threads {
     return row
   }
 
+  /** Lists of conversations go by what came last. After messages of earlier days were added they go by time again. */
+  sortByTime() {
+    const threads = this.db.all<{ id: string }>('select id from chat_thread order by last_time, last_created')
+    for (const { id } of threads) this.db.update('chat_thread', { last_created: this.db.step() }, { id })
+  }
+
   private openThread(thread: string, kind: ConversationType, from: string, to: string) {
     const known = this.db.get<ThreadRow>('select * from chat_thread where id = ?', thread)
     if (known) return known

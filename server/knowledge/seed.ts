@@ -200,4 +200,5 @@ export function seedAuditCards(services: Services, company: string) {
         { at: article.time, knownTo: [to] },
       )
   }
+  chat.threads.sortByTime()
 }

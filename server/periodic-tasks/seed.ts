@@ -87,6 +87,7 @@ export function seedPeriodicTasks(services: Services, company: string) {
         if (unread === 1) chat.threads.markRead(user, conversation)
     }
   }
+  chat.threads.sortByTime()
 }
 
 /** The one before now, of a monthly rhythm. */
