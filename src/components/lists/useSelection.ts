@@ -7,15 +7,19 @@ export function useSelection<Item>(items: () => readonly Item[], idOf: (item: It
   const ticked = shallowRef(nothing)
   const isSelected = (item: Item) => ticked.value.has(idOf(item))
   const selected = computed(() => items().filter(isSelected))
+  function select(items: readonly Item[], isTicked: boolean) {
+    const next = new Set(ticked.value)
+    for (const item of items) next[isTicked ? 'add' : 'delete'](idOf(item))
+    ticked.value = next
+  }
   return {
     selected,
-    allSelected: computed(() => selected.value.length > 0 && selected.value.length === items().length),
+    allSelected: computed({
+      get: () => selected.value.length > 0 && selected.value.length === items().length,
+      set: isTicked => select(items(), isTicked),
+    }),
     isSelected,
-    select(items: readonly Item[], isTicked: boolean) {
-      const next = new Set(ticked.value)
-      for (const item of items) next[isTicked ? 'add' : 'delete'](idOf(item))
-      ticked.value = next
-    },
+    select,
     clear: () => void (ticked.value = nothing),
   }
 }
