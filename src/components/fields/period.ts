@@ -43,3 +43,9 @@ export function periodProblem({ startTime, endTime }: Period) {
   if (!startTime || !endTime) return '请选择周期'
   return endTime > startTime ? '' : '开始时间大于结束时间'
 }
+
+/** Both ends have to be there. They are not compared. */
+export function missingEnd({ startTime, endTime }: Period) {
+  if (!startTime) return '请选择开始时间'
+  return endTime ? '' : '请选择结束时间'
+}

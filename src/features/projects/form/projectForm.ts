@@ -39,12 +39,6 @@ export const AddProjectForm = (userId: string) => ({
 })
 export type ProjectForm = ReturnType<typeof AddProjectForm>
 
-/** Both ends have to be there. They are not compared. */
-export function periodProblem({ startTime, endTime }: { startTime: string; endTime: string }) {
-  if (!startTime) return '请选择开始时间'
-  return endTime ? '' : '请选择结束时间'
-}
-
 const daysOf = ({ startTime, endTime }: Pick<ProjectPlan, 'startTime' | 'endTime'>) => ({
   startTime: getDate(startTime),
   endTime: getDate(endTime),
