@@ -1,6 +1,6 @@
 import { html } from 'hono/html'
 import type { SessionUser } from '../src/api/records/session'
-import { formatDate, transformDate, type Moment } from '../src/app/dates'
+import { formatDate, dateFormats, type Moment } from '../src/app/dates'
 import { textOfHtml } from '../src/app/textOfHtml'
 import { breathe } from '../src/app/timing'
 import { periodIn, type Period } from './ai/period'
@@ -161,7 +161,7 @@ export class Search {
         const { facts = {}, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
         finds.push({
           title,
-          at: transformDate((day && (record[day] as Moment)) || record.createdAt).timeStamp,
+          at: dateFormats((day && (record[day] as Moment)) || record.createdAt).timeStamp,
           content: [this.lineOf(facts), content].filter(Boolean).join('\n').slice(0, longestText),
           ...shown,
         })

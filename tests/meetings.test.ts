@@ -1,6 +1,6 @@
 import type { Page, Request } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { transformDate } from '../src/app/dates'
+import { dateFormats } from '../src/app/dates'
 import { back, startApp, top } from './app'
 import { shakyLine } from './shakyLine'
 import { startSpeech, wordsOf } from './standInSpeech'
@@ -61,7 +61,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await top(lin).getByPlaceholder('请输入会议主题').fill('发布评审')
   await top(lin).getByText('请选择开始时间').click()
   // In three minutes: everybody is reminded at once.
-  const { yy, M, d, h, m } = transformDate(Date.now() + 180_000)
+  const { yy, M, d, h, m } = dateFormats(Date.now() + 180_000)
   // Over an hour's end the minute lies far down its wheel, out of sight.
   for (const text of [`${yy}年`, `${M}月`, `${d}日`, `${h}时`, `${m}分`])
     await lin.getByText(text, { exact: true }).last().dispatchEvent('click')

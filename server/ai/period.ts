@@ -1,4 +1,4 @@
-import { dateOf, timeToDate, transformDate } from '../../src/app/dates'
+import { dateOf, timeToDate, dateFormats } from '../../src/app/dates'
 import type { SummaryForm } from '../../src/api/records/ai'
 
 const day = 24 * 3600_000
@@ -45,7 +45,7 @@ function datesOf(year: number, month?: string, day?: string) {
 }
 
 const date = /(\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份|(\d{1,2})[日号])?/.source
-type Today = ReturnType<typeof transformDate>
+type Today = ReturnType<typeof dateFormats>
 const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][] = [
   [
     new RegExp(`(\\d{4}|[前去今明后])年(?!度)(?:${date})?`),
@@ -81,7 +81,7 @@ export function periodIn(question: string, now: number): { period?: Period; rest
   for (const [words, read] of readers) {
     const parts = words.exec(question)
     if (!parts) continue
-    const [from, before] = read(parts, transformDate(now)).map(Number)
+    const [from, before] = read(parts, dateFormats(now)).map(Number)
     return { period: { from, before }, rest: question.replace(parts[0], ' ').replace(/安排|日程/g, ' ') }
   }
   return { rest: question }

@@ -4,7 +4,7 @@ import { formatDate } from '../../src/app/dates'
 import { dayAfter, minute, momentOf } from '../../src/app/moments'
 import { dayPoints, type DayPoint } from '../../src/features/attendance/rules/points'
 import {
-  clockInItemTransform,
+  dayWithFlags,
   dayEnd,
   early,
   late,
@@ -83,7 +83,7 @@ export class Reminders {
     if (this.attendance.planOf(userId).shiftId !== shiftId) return
     const now = this.services.now()
     const day = this.attendance.day(userId, date)
-    const { isHire, isAbsence } = clockInItemTransform(day, now)
+    const { isHire, isAbsence } = dayWithFlags(day, now)
     if (day.shiftType !== 1 || !isHire) return
     const { at, kind, point } = remindersOf(day)[Number(index)]
     if (at > now) return this.services.agenda.set(personal, subject, at)
@@ -95,7 +95,7 @@ export class Reminders {
 
   /** What there is to say of a clock that was just made. */
   clocked({ userId }: SessionUser, date: string, state: ClockedState) {
-    const day = clockInItemTransform(this.attendance.day(userId, date), this.services.now())
+    const day = dayWithFlags(this.attendance.day(userId, date), this.services.now())
     if (day.shiftType !== 1) return
     const points = day.points.filter(({ leave }) => !leave)
     const point = points.find(({ clockInTime }) => clockInTime === state.punchingTimeRequirements)

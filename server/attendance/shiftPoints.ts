@@ -6,13 +6,8 @@ import { getTime } from '../../src/app/dates'
 import { dayAfter, minute, momentOf } from '../../src/app/moments'
 import { decoded } from '../../src/app/values'
 import { isTimed, kindOf } from '../../src/features/attendance/rules/clocking'
-import { clockPoints, dayPoints, dueAt, getClockInIndex } from '../../src/features/attendance/rules/points'
-import {
-  clockInItemTransform,
-  dotOf,
-  getDaysInMonth,
-  pointStates,
-} from '../../src/features/attendance/rules/status'
+import { clockPoints, dayPoints, dueAt, nextClockIndex } from '../../src/features/attendance/rules/points'
+import { dayWithFlags, dotOf, getDaysInMonth, pointStates } from '../../src/features/attendance/rules/status'
 import { Refused } from '../answers'
 import { newApproval } from '../approvals/requests'
 import { approvalsOf } from '../approvals/approvals'
@@ -53,7 +48,7 @@ export class ShiftPoints {
     const period = { from: `${month}-01`, to: getDaysInMonth(month).at(-1)!.dayStr }
     const now = this.services.now()
     return this.attendance.days(userId, period, { waiting: false }).map(day => {
-      const dot = dotOf(clockInItemTransform(day, now), now)
+      const dot = dotOf(dayWithFlags(day, now), now)
       return {
         day: Number(day.date.slice(8)),
         week: '日一二三四五六'[new Date(momentOf(day.date)).getDay()],
@@ -70,7 +65,7 @@ export class ShiftPoints {
     const points = dayPoints(day)
     /** Minutes that excuse everybody, where nobody is late or early. */
     const excused = isTimed(kindOf(day)) ? 0 : 24 * 60
-    const current = isCurrent ? (getClockInIndex(points, now) ?? 0) : -1
+    const current = isCurrent ? (nextClockIndex(points, now) ?? 0) : -1
     const cards = this.attendance.cardsOn(userId, date)
     return points.map((point, index) => {
       const { clock, leave, checkinType, time: workDate } = point

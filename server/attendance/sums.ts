@@ -3,7 +3,7 @@ import { dayAfter, hour, minute, momentOf } from '../../src/app/moments'
 import { outsideShifts } from '../../src/components/approvals/rules/hours'
 import { workHours } from '../../src/features/attendance/rules/hours'
 import {
-  clockInItemTransform,
+  dayWithFlags,
   early,
   late,
   missing,
@@ -46,7 +46,7 @@ export function monthSums(
   now: number,
 ): Omit<AttendanceStatistics, 'personalAttendanceRecordVos'> {
   const days = month
-    .map(day => clockInItemTransform(day, now))
+    .map(day => dayWithFlags(day, now))
     .filter(({ date, isHire }) => isHire && momentOf(`${date} 00:00`) <= now)
   const states = days
     .filter(({ isOpen }) => isOpen)

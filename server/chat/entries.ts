@@ -6,7 +6,7 @@ import {
   type MessageElement,
   type TextPayload,
 } from '../../src/chat/client/types'
-import { fileJson } from '../../src/app/values'
+import { jsonField } from '../../src/app/values'
 import { aboutNotice } from '../../src/chat/noticeKinds'
 import type { ChatDatabase, MessageRow } from './database'
 
@@ -34,7 +34,7 @@ interface NoticeData {
 
 function entryOfNotice(payload: CustomMessagePayload): Entry | undefined {
   const { description, data } = payload
-  const notice = fileJson<NoticeData>(data, 'parse') ?? {}
+  const notice = jsonField<NoticeData>(data, 'parse') ?? {}
   // Says that a message was pinned: the pins have a tab of their own.
   if (notice.type === 'msgStick') return
   const words = aboutNotice(payload).join(' ')

@@ -1,7 +1,7 @@
 import type { CrmOrder, CrmOrderLine } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import { foramtDict } from '../../src/app/values'
+import { labelOf } from '../../src/app/values'
 import { actionsOf } from '../../src/features/crm/orders/order'
 import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
@@ -85,7 +85,7 @@ export class Orders {
         facts: {
           签订日期: signingTime,
           时间: periodText(startTime, endTime),
-          状态: foramtDict(crmAuditStatusList, auditStatus),
+          状态: labelOf(crmAuditStatusList, auditStatus),
           负责人: [createId],
         },
       }),

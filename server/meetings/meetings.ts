@@ -1,6 +1,6 @@
 import type { Meeting, MeetingRow } from '../../src/api/records/meetings'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate, transformDate } from '../../src/app/dates'
+import { formatDate, dateFormats } from '../../src/app/dates'
 import { minute, momentOf } from '../../src/app/moments'
 import { stateOf } from '../../src/features/meetings/meeting'
 import { Refused } from '../answers'
@@ -181,7 +181,7 @@ export class Meetings {
     const isMemo = meetingType === 2
     const start = (!isMemo && momentOf(form.stime)) || this.services.now()
     const plan: Plan = {
-      meetingName: `${transformDate(start).zhMdHHmm}的${isMemo ? '备忘录' : '会议'}`,
+      meetingName: `${dateFormats(start).zhMdHHmm}的${isMemo ? '备忘录' : '会议'}`,
       meetingType,
       status: isMemo ? 2 : 0,
       start,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { AttendanceStatistics, CheckinRecordVo } from '../../src/api/records/attendance'
-import { clockInItemTransform, dotOf } from '../../src/features/attendance/rules/status'
+import { dayWithFlags, dotOf } from '../../src/features/attendance/rules/status'
 import { addSamples, type ApprovalSample } from '../approvals/seed'
 import { noticesTo, openCompany } from '../testing'
 
@@ -141,7 +141,7 @@ it('shows each day of a month, and counts what the days show', async () => {
     shiftId: 'day',
     hireDate: '2025-01-18',
   })
-  const dots = days.map(day => dotOf(clockInItemTransform(day, now), now)?.label)
+  const dots = days.map(day => dotOf(dayWithFlags(day, now), now)?.label)
   expect(new Set(dots)).toEqual(new Set(['正常', '迟到', '早退', '请假', '异常', '缺卡', '缺勤', undefined]))
   expect(lin).toMatchObject({
     restDays: 6,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderDetail, WorkOrderPrincipal } from '../../src/api/records/workOrders'
-import { AddForm, transEditDateToApiData } from '../../src/features/work-orders/workOrderForm'
+import { AddForm, formToWorkOrder } from '../../src/features/work-orders/workOrderForm'
 import { noticesTo, openCompany } from '../testing'
 import { workOrdersOf } from '../work-orders/workOrders'
 
@@ -21,10 +21,7 @@ async function openAtNine(date = '2025-03-03') {
       ...phone,
       list,
       add: (form: Partial<AddForm>) =>
-        phone.post(
-          '/workOrder/insertByAddBo',
-          transEditDateToApiData({ ...AddForm(), title: '机房巡检', ...form }),
-        ),
+        phone.post('/workOrder/insertByAddBo', formToWorkOrder({ ...AddForm(), title: '机房巡检', ...form })),
       /** The user's part in their newest work order. */
       part: async () => {
         const [{ workOrderDetailId }] = await list('showType=2')
@@ -150,7 +147,7 @@ it('keeps one work order and one report, with the last text, when answers get lo
   const save = (form: Partial<AddForm>) =>
     saving.post(
       '/workOrder/insertByAddBo',
-      transEditDateToApiData({ ...AddForm(), title: '机房巡检', ...period, ...form }),
+      formToWorkOrder({ ...AddForm(), title: '机房巡检', ...period, ...form }),
     )
   const { data: id } = await save({ principal: [idOf('chenyn')] })
   expect((await save({ principal: [idOf('zhaozx')], isRepetition: 2 })).data).toBe(id)
@@ -430,7 +427,7 @@ it.each<[what: string, fields: object]>([
   ['files that are none', { cooperativeFile: '[1]' }],
 ])('refuses %s', async (_, fields) => {
   const { user, idOf } = await openAtNine()
-  const form = transEditDateToApiData({ ...AddForm(), title: '巡检', principal: [idOf('chenyn')], ...period })
+  const form = formToWorkOrder({ ...AddForm(), title: '巡检', principal: [idOf('chenyn')], ...period })
   expect(await user('linxm').post('/workOrder/insertByAddBo', { ...form, ...fields })).toMatchObject({
     code: 1001,
   })

@@ -2,7 +2,7 @@ import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/ta
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { isAdministrator } from '../../src/app/organization'
-import { foramtDict } from '../../src/app/values'
+import { labelOf } from '../../src/app/values'
 import { amountKinds, amountProblem, proportionOf, sumOf } from '../../src/features/targets/amounts'
 import {
   lockedFields,
@@ -13,12 +13,7 @@ import {
   type TargetAction,
   type TargetField,
 } from '../../src/features/targets/rules'
-import {
-  deriveSubTargetTreeFields,
-  rootFields,
-  totalsOf,
-  type Counted,
-} from '../../src/features/targets/treeFields'
+import { placeInTree, rootFields, totalsOf, type Counted } from '../../src/features/targets/treeFields'
 import { Refused, savedAlready } from '../answers'
 import { giveBack, inherit } from '../leavers'
 import { remembering } from '../people'
@@ -120,7 +115,7 @@ export class Targets {
       show: target => ({
         facts: {
           时间: periodText(target.startTime, target.endTime),
-          状态: foramtDict(targetStatusList, this.statusOf(target)),
+          状态: labelOf(targetStatusList, this.statusOf(target)),
           负责人: [target.headUserId],
         },
       }),
@@ -393,7 +388,7 @@ export class Targets {
     if (createdAt) {
       const form = fields as TargetFields
       this.records.insert(
-        { ...form, ...deriveSubTargetTreeFields(above, form), ...nothingDone },
+        { ...form, ...placeInTree(above, form), ...nothingDone },
         { company: above.companyId, owner: editor, at: createdAt },
         id,
       )
@@ -407,7 +402,7 @@ export class Targets {
   private changeFields(target: Stored<Target>, changes: Partial<TargetFields>, above?: Stored<Target>) {
     if (!Object.keys(changes).length) return
     const changed = { ...target, ...changes }
-    const place = above && deriveSubTargetTreeFields(above, changed)
+    const place = above && placeInTree(above, changed)
     this.records.change(target, { ...changes, ...place, outcome: outcomeOf(changed) })
     if (changes.amountUnit) this.doSoon('target tree to renew', [target.rootId])
     // What is reported below waits for the new head.

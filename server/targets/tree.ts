@@ -1,5 +1,5 @@
 import { reachedStatus } from '../../src/features/targets/rules'
-import { deriveSubTargetTreeFields, rootFields, totalsOf } from '../../src/features/targets/treeFields'
+import { placeInTree, rootFields, totalsOf } from '../../src/features/targets/treeFields'
 import { grouped } from '../people'
 import type { Stored } from '../records'
 import type { TargetFields } from './requests'
@@ -29,7 +29,7 @@ export function renewedTree(targets: Stored<Target>[]) {
   for (const { target, place } of tree) {
     const above = { ...place, id: target.id, amountUnit: target.amountUnit }
     for (const part of partsOf.get(target.id) ?? [])
-      tree.push({ target: part, place: deriveSubTargetTreeFields(above, part) })
+      tree.push({ target: part, place: placeInTree(above, part) })
   }
   const totals = totalsOf(tree.map(({ target, place }) => ({ ...target, ...place })))
   return tree.flatMap(({ target, place }) => {

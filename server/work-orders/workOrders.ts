@@ -7,7 +7,7 @@ import {
   type OrderAction,
   type PartAction,
 } from '../../src/features/work-orders/rules'
-import { foramtDict } from '../../src/app/values'
+import { labelOf } from '../../src/app/values'
 import type { SendType } from '../../src/chat/noticeKinds'
 import { Refused, savedAlready } from '../answers'
 import type { PageQuery, Stored } from '../records'
@@ -98,7 +98,7 @@ export class WorkOrders {
   /** For questions. */
   describe = ({ createId, parts, startTime, endTime, status, description }: Stored<Occurrence>) => ({
     facts: {
-      状态: foramtDict(tabs, status),
+      状态: labelOf(tabs, status),
       时间: periodText(startTime, endTime),
       发起人: [createId],
       负责人: peopleOf(parts),

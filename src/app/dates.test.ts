@@ -4,15 +4,15 @@ import {
   followClocks,
   formatCommentTime,
   formatDate,
-  formatTimer,
-  getDataZ,
-  getWeek,
+  dateOrDashes,
+  dayLabel,
+  weekdayOf,
   isBeforeDay,
   isToday,
   onPhoneClock,
   timeToDate,
-  transformDate,
-  transformDay,
+  dateFormats,
+  durationText,
 } from './dates'
 import { dayAfter } from './moments'
 
@@ -35,7 +35,7 @@ describe('a phone in another time zone than the company', () => {
     const now = Date.parse('2026-03-01T17:00:00Z')
     expect(isToday('2026-03-02 23:59', now)).toBe(true)
     expect(isBeforeDay('2026-02-28', 2, now)).toBe(true)
-    expect(getWeek(now).label).toBe('星期一')
+    expect(weekdayOf(now).label).toBe('星期一')
     expect(dayAfter('2026-02-28', 1)).toBe('2026-03-01')
     expect(dateOf(2026, 3, 0).toISOString()).toBe('2026-02-27T16:00:00.000Z')
   })
@@ -61,7 +61,7 @@ describe('a phone in another time zone than the company', () => {
 const moment = new Date(2024, 2, 5, 8, 7, 9, 45)
 
 it('writes a moment in every form', () => {
-  expect(transformDate(moment)).toMatchObject({
+  expect(dateFormats(moment)).toMatchObject({
     timeStamp: moment.getTime(),
     MN: 2,
     q: '01',
@@ -71,34 +71,34 @@ it('writes a moment in every form', () => {
     zhdHHmm: '5日 08:07',
     zhyyMMddHHmmss: '2024年03月05日 08:07:09',
   })
-  expect(transformDate('2024-11-30', '/')).toMatchObject({
+  expect(dateFormats('2024-11-30', '/')).toMatchObject({
     yyMMdd: '2024/11/30',
     MMdd: '11-30',
     q: '04',
     h: 0,
   })
-  expect(transformDate(moment, '').yyMM).toBe('2024-03')
+  expect(dateFormats(moment, '').yyMM).toBe('2024-03')
 })
 
 it.each([
   [formatDate(moment, 'YYYY-MM-DD hh:mm'), '2024-03-05 08:07'],
   [formatDate('2024-03-05 15:00', 'hh:mm:ss'), '15:00:00'],
   [formatDate(''), ''],
-  [formatTimer(0), '--'],
-  [formatTimer(''), '--'],
-  [formatTimer('no date'), '--'],
-  [formatTimer('2024-3-5'), '2024-03-05'],
-  [formatTimer('2024-03'), '2024-03-01'],
-  [formatTimer('2024-02-29 24:00:00', true), '2024-03-01 00:00:00'],
-  [String(transformDate('2024-03-05 08:07:09.045').timeStamp), String(moment.getTime())],
-  [formatTimer(moment, true), '2024-03-05 08:07:09'],
-  [transformDay(90061000), '1天1时1分1秒'],
-  [transformDay(-5), '0天0时0分0秒'],
-  [getWeek('2024-03-10').label + getWeek('2024-03-10').value, '星期日7'],
+  [dateOrDashes(0), '--'],
+  [dateOrDashes(''), '--'],
+  [dateOrDashes('no date'), '--'],
+  [dateOrDashes('2024-3-5'), '2024-03-05'],
+  [dateOrDashes('2024-03'), '2024-03-01'],
+  [dateOrDashes('2024-02-29 24:00:00', true), '2024-03-01 00:00:00'],
+  [String(dateFormats('2024-03-05 08:07:09.045').timeStamp), String(moment.getTime())],
+  [dateOrDashes(moment, true), '2024-03-05 08:07:09'],
+  [durationText(90061000), '1天1时1分1秒'],
+  [durationText(-5), '0天0时0分0秒'],
+  [weekdayOf('2024-03-10').label + weekdayOf('2024-03-10').value, '星期日7'],
   [formatCommentTime('2024-03-05 00:01', moment), '今天 00:01'],
   [formatCommentTime('2024-03-04 23:59', moment), '昨天 23:59'],
   [formatCommentTime('2024-03-06 09:00', moment), '2024-03-06 09:00'],
   [String(isBeforeDay('2024-03-03', 2, moment)), 'true'],
-  [getDataZ('2024-01-02', moment), '1月2日'],
-  [getDataZ('2023-12-31', moment), '2023/12/31'],
+  [dayLabel('2024-01-02', moment), '1月2日'],
+  [dayLabel('2023-12-31', moment), '2023/12/31'],
 ])('writes %s', (text, expected) => expect(text).toBe(expected))

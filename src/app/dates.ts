@@ -53,7 +53,7 @@ export const dateOf = (year: number, month: number, day: number, hour = 0, minut
   whenClocksShow(new Date(Date.UTC(year, month - 1, day, hour, minute)))
 
 /** The value as text, padded on the left with "0". */
-export const addZorro = (value: unknown, width = 2) => String(value).padStart(width, '0')
+export const padZero = (value: unknown, width = 2) => String(value).padStart(width, '0')
 
 /**
  * Texts with "-" are read as universal time by some phones, those with "/" as local time by all. iPhones know no month
@@ -76,9 +76,9 @@ function toDate(moment: Moment) {
 }
 
 /** The ready-made texts of one moment. */
-export type DateFormats = ReturnType<typeof transformDate>
+export type DateFormats = ReturnType<typeof dateFormats>
 
-export function transformDate(moment: Moment = new Date(), separator = '-') {
+export function dateFormats(moment: Moment = new Date(), separator = '-') {
   const time = toDate(moment).getTime()
   // Its parts in universal time are those that the clocks show.
   const date = new Date(time + companyOffset(time))
@@ -89,7 +89,7 @@ export function transformDate(moment: Moment = new Date(), separator = '-') {
   const h = date.getUTCHours()
   const m = date.getUTCMinutes()
   const M = MN + 1
-  const [MM, dd, hh, mm, ss] = [M, d, h, m, date.getUTCSeconds()].map(part => addZorro(part))
+  const [MM, dd, hh, mm, ss] = [M, d, h, m, date.getUTCSeconds()].map(part => padZero(part))
   const hhmm = `${hh}:${mm}`
   const yyMM = `${yy}${sign}${MM}`
   const yyMMdd = `${yyMM}${sign}${dd}`
@@ -112,8 +112,8 @@ export function transformDate(moment: Moment = new Date(), separator = '-') {
     m,
     mm,
     ss,
-    q: addZorro(Math.ceil(M / 3)),
-    S: addZorro(date.getUTCMilliseconds()),
+    q: padZero(Math.ceil(M / 3)),
+    S: padZero(date.getUTCMilliseconds()),
     yyMM,
     yyMMdd,
     yyMMddHH: `${yyMMdd} ${hh}`,
@@ -140,35 +140,35 @@ export function transformDate(moment: Moment = new Date(), separator = '-') {
 /** A moment in the pattern's year, month, day, hour, minute and second. Nothing for a missing one. */
 export function formatDate(moment?: Moment | null, pattern = 'YYYY-MM-DD HH:mm:ss') {
   if (moment === undefined || moment === null || moment === '') return ''
-  const { timeStamp, yy, MM, dd, hh, mm, ss } = transformDate(moment)
+  const { timeStamp, yy, MM, dd, hh, mm, ss } = dateFormats(moment)
   if (Number.isNaN(timeStamp)) return ''
-  const parts: Record<string, string> = { YYYY: addZorro(yy, 4), MM, DD: dd, HH: hh, hh, mm, ss }
+  const parts: Record<string, string> = { YYYY: padZero(yy, 4), MM, DD: dd, HH: hh, hh, mm, ss }
   return pattern.replace(/YYYY|MM|DD|HH|hh|mm|ss/g, part => parts[part])
 }
 
 /** The day, or with the flag the day and the time; "--" when there is none. */
-export const formatTimer = (value?: Moment | null, withTime = false) =>
+export const dateOrDashes = (value?: Moment | null, withTime = false) =>
   (value && formatDate(value, withTime ? 'YYYY-MM-DD HH:mm:ss' : 'YYYY-MM-DD')) || '--'
 
-export function getWeek(moment?: Moment | null) {
-  const { week } = transformDate(moment || new Date())
+export function weekdayOf(moment?: Moment | null) {
+  const { week } = dateFormats(moment || new Date())
   return { label: `星期${'日一二三四五六'[week]}`, value: week || 7 }
 }
 
 /** A duration in milliseconds as days, hours, minutes and seconds. */
-export function transformDay(duration: number) {
+export function durationText(duration: number) {
   const left = Math.max(0, duration || 0)
   const whole = (value: number) => Math.floor(value)
   return `${whole(left / day)}天${whole((left % day) / hour)}时${whole((left % hour) / 60_000)}分${whole((left % 60_000) / 1000)}秒`
 }
 
-const sameDay = (one: Moment, other: Moment) => transformDate(one).yyMMdd === transformDate(other).yyMMdd
+const sameDay = (one: Moment, other: Moment) => dateFormats(one).yyMMdd === dateFormats(other).yyMMdd
 
 export const isToday = (moment: Moment, now: Moment = new Date()) => sameDay(moment, now)
 
 /** Whether it was on the day `days` before today. */
 export function isBeforeDay(moment: Moment, days = 1, now: Moment = new Date()) {
-  const { yy, M, d } = transformDate(now)
+  const { yy, M, d } = dateFormats(now)
   // A day of the clock change has 23 or 25 hours.
   return sameDay(moment, dateOf(yy, M, d - days))
 }
@@ -182,9 +182,9 @@ export const getDate = (moment: Moment) => formatDate(moment, 'YYYY-MM-DD')
 const getFullDate = (moment: Moment) => `${getDate(moment)} ${getTime(moment)}`
 
 /** "3月5日", or "2023/3/5" for a day of another year. */
-export function getDataZ(moment: Moment, now: Moment = new Date()) {
-  const { yy, M, d, zhMd } = transformDate(moment)
-  return yy === transformDate(now).yy ? zhMd : `${yy}/${M}/${d}`
+export function dayLabel(moment: Moment, now: Moment = new Date()) {
+  const { yy, M, d, zhMd } = dateFormats(moment)
+  return yy === dateFormats(now).yy ? zhMd : `${yy}/${M}/${d}`
 }
 
 export function formatCommentTime(moment: Moment, now: Moment = new Date()) {

@@ -13,7 +13,7 @@ export type AppEvents = {
   /** A message is being answered: the input awaits the text. */
   replyDom: void
   /** Mentions someone in the message being written. */
-  handelAtUser: { text: string; userIds: string[] }
+  mentionUser: { text: string; userIds: string[] }
   /** Makes the tab with this index the current one, while the tab page shows. */
   pageNumChange: number
   /** The user has started an approval. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { fileForamt, isImg, isMp4, ossImgUrl, urlIsUrlPrefix } from './fileNames'
+import { nameAndType, isPictureName, isFilmName, pictureAddress, withPrefix } from './fileNames'
 
 it.each([
   ['photo.PNG', 'picture'],
@@ -12,16 +12,16 @@ it.each([
   ['my.png.zip', 'other'],
   ['', 'other'],
 ])('takes "%s" for a %s', (name, kind) =>
-  expect(isImg(name) ? 'picture' : isMp4(name) ? 'video' : 'other').toBe(kind),
+  expect(isPictureName(name) ? 'picture' : isFilmName(name) ? 'video' : 'other').toBe(kind),
 )
 
 it.each([
-  [fileForamt({ name: 'report.final.pdf' }).fileType, 'final.pdf'],
-  [fileForamt({ name: 'a.docx?v=1' }).fileType, 'docx'],
-  [ossImgUrl('//cdn/x.png'), '//cdn/x.png'],
-  [ossImgUrl('https://cdn/x.png'), 'https://cdn/x.png'],
-  [urlIsUrlPrefix('https://a/', 'files/1.png'), 'https://a/files/1.png'],
-  [urlIsUrlPrefix('https://a/', 'https://a/files/1.png'), 'https://a/files/1.png'],
-  [urlIsUrlPrefix('https://a/', 'javascript:x//https://a/1.zip'), 'https://a/javascript:x//https://a/1.zip'],
-  [urlIsUrlPrefix('https://a/', 'https://b/1.png'), 'https://b/1.png'],
+  [nameAndType({ name: 'report.final.pdf' }).fileType, 'final.pdf'],
+  [nameAndType({ name: 'a.docx?v=1' }).fileType, 'docx'],
+  [pictureAddress('//cdn/x.png'), '//cdn/x.png'],
+  [pictureAddress('https://cdn/x.png'), 'https://cdn/x.png'],
+  [withPrefix('https://a/', 'files/1.png'), 'https://a/files/1.png'],
+  [withPrefix('https://a/', 'https://a/files/1.png'), 'https://a/files/1.png'],
+  [withPrefix('https://a/', 'javascript:x//https://a/1.zip'), 'https://a/javascript:x//https://a/1.zip'],
+  [withPrefix('https://a/', 'https://b/1.png'), 'https://b/1.png'],
 ])('gives %j', (value, expected) => expect(value).toEqual(expected))

@@ -6,30 +6,30 @@ const endsWith = (extensions: string) => {
   return (name: string | null | undefined) => pattern.test(name ?? '')
 }
 
-export const isImg = endsWith(
+export const isPictureName = endsWith(
   'bmp|jpg|png|tif|gif|pcx|tga|exif|fpx|svg|cdr|pcd|dxf|ufo|eps|raw|wmf|webp|jpeg',
 )
-export const isMp4 = endsWith('mp4|flv|ogg|avi|wmv|rmvb|mpg|mpeg|mov|rm|ram|swf|mkv|wma')
+export const isFilmName = endsWith('mp4|flv|ogg|avi|wmv|rmvb|mpg|mpeg|mov|rm|ram|swf|mkv|wma')
 
 const officeTypes = ['docx', 'doc', 'xlsx', 'xls', 'xlsm', 'ppt', 'pptx', 'pdf']
 /** Whether files of this extension open in the online editor. */
 export const onlineEdit = (extension?: string | null) => officeTypes.includes(extension?.toLowerCase() ?? '')
 
 /** `fileType` is what follows the first "." of the name. */
-export function fileForamt({ name }: { name: string }) {
+export function nameAndType({ name }: { name: string }) {
   const query = name.lastIndexOf('?')
   return { name, fileType: name.slice(name.indexOf('.') + 1, query < 0 ? undefined : query) }
 }
 
 const largestFile = 2048 * 1024 * 1024
 /** Whether a file of so many bytes may be uploaded. */
-export const isFilesSize = (size: number) => size <= largestFile
+export const isUploadable = (size: number) => size <= largestFile
 
 /** The address of a picture of the app's own store. */
-export const ossImgUrl = (path: string) => (/^(https?:|\/\/)/i.test(path) ? path : ossUrl + path)
+export const pictureAddress = (path: string) => (/^(https?:|\/\/)/i.test(path) ? path : ossUrl + path)
 
 /** The address of a stored file; complete addresses stay as they are. */
-export const urlIsUrlPrefix = (prefix: string, address: string) =>
+export const withPrefix = (prefix: string, address: string) =>
   address.startsWith(prefix) || /^(https?:\/\/|blob:|data:)/i.test(address) ? address : prefix + address
 
 /** What a phone puts before the path of a file of the server, which others may reach under another address. */

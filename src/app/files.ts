@@ -3,7 +3,7 @@ import type { Id } from '@/api/records/common'
 import { download, openDocument } from '@/platform/files'
 import { openLink } from '@/platform/links'
 import { onPhone } from '@/platform/system'
-import { $t } from './notices'
+import { toast } from './notices'
 import { whileTransferring } from './transfer'
 import { decoded } from './values'
 
@@ -21,7 +21,7 @@ const withName = (address: string, name: string) =>
  * Downloads a file, which the user can stop, and opens it in the phone's document viewer. Browsers show texts and PDFs
  * themselves, those of iPhones only in a tab that opens with the tap.
  */
-export async function showFileUtl(address: string, name = nameOf(address), failure = '读取失败') {
+export async function showStoredFile(address: string, name = nameOf(address), failure = '读取失败') {
   if (
     !onPhone &&
     /\.(pdf|txt)$/i.test(nameOf(address)) &&
@@ -30,20 +30,20 @@ export async function showFileUtl(address: string, name = nameOf(address), failu
     return
   try {
     await whileTransferring(run => download(address, name, run), '读取文件中...')
-    await openDocument().catch(({ message }: Error) => $t(message || failure))
+    await openDocument().catch(({ message }: Error) => toast(message || failure))
   } catch (error) {
     if ((error as Error).name === 'AbortError') return
     console.error(address, error)
-    $t(failure)
+    toast(failure)
   }
 }
 
 /** Whether the user may open a file of the cloud drive; says why not. */
-export async function getOptAuth(pkid: Id) {
+export async function mayOpenInDrive(pkid: Id) {
   const right = (await isAuth({ pkid }))?.data
-  if (right === undefined || right === null) $t('权限校验失败')
-  else if (right === -1) $t('无操作权限')
-  else if (right === 5) $t('无查看权限')
+  if (right === undefined || right === null) toast('权限校验失败')
+  else if (right === -1) toast('无操作权限')
+  else if (right === 5) toast('无查看权限')
   else return true
   return false
 }

@@ -1,4 +1,4 @@
-import { dateOf, getDate, timeToDate, transformDate } from './dates'
+import { dateOf, getDate, timeToDate, dateFormats } from './dates'
 
 export const minute = 60_000
 export const hour = 60 * minute
@@ -8,6 +8,6 @@ export const momentOf = (text?: string) => timeToDate(text)?.getTime() ?? NaN
 
 /** The date some days later, or earlier. */
 export function dayAfter(date: string | number, days: number) {
-  const { yy, M, d } = transformDate(date)
+  const { yy, M, d } = dateFormats(date)
   return getDate(dateOf(yy, M, d + days))
 }

@@ -26,18 +26,18 @@ export async function sysToast(text: string, icon: NoticeIcon = 'none', duration
 }
 
 /** A short notice. */
-export const $t = (text: unknown) => void sysToast(String(text), 'none', 2000)
+export const toast = (text: unknown) => void sysToast(String(text), 'none', 2000)
 
 /** Shows one notice, and a second later the other, unless something else shows by then. */
 export async function showInTurn(first: string, second: string) {
   await sysToast(first, 'none', 2000)
   const standing = shown
-  setTimeout(() => standing === shown && $t(second), 1000)
+  setTimeout(() => standing === shown && toast(second), 1000)
 }
 
 /** Shows the text of a refusal by the chat service. */
-export const timErrorForamt = (error: unknown) =>
-  $t((error as { message?: string } | undefined)?.message || '聊天服务异常，请重试！')
+export const tellChatError = (error: unknown) =>
+  toast((error as { message?: string } | undefined)?.message || '聊天服务异常，请重试！')
 
 /** Words alone stand above the middle, where dialogs and the buttons of empty pages are. */
 const look = (icon: NoticeIcon): ToastOptions =>

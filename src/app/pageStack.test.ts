@@ -4,12 +4,12 @@ import { defineComponent, h, onUnmounted } from 'vue'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { SessionRecord } from '@/api/records/session'
 import App from '@/App.vue'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { showOver } from './overlay'
 import {
   entryPage,
   goBack,
-  leftClick,
+  closeOrGoBack,
   onBack,
   onHide,
   onShow,
@@ -25,12 +25,12 @@ import {
 } from './pageStack'
 import { pages } from './pageTable'
 
-vi.mock('./notices', () => ({ $t: vi.fn(), hideLoading: vi.fn() }))
-vi.mock('./update', () => ({ checkUpdateApp: vi.fn() }))
+vi.mock('./notices', () => ({ toast: vi.fn(), hideLoading: vi.fn() }))
+vi.mock('./update', () => ({ checkForUpdate: vi.fn() }))
 vi.mock('@/chat/push', () => ({
-  JPushInit: vi.fn(),
-  JPushDeleteAlias: vi.fn(),
-  JPushSetRegistrationID: vi.fn(),
+  startNotices: vi.fn(),
+  stopNotices: vi.fn(),
+  keepRegistrationID: vi.fn(),
 }))
 
 const seen: string[] = []
@@ -57,8 +57,8 @@ const page = (path: string) => ({ path, component: async () => ({ default: folde
 for (const path of [entryPage, '/folder']) pages.set(path, page(path))
 pages.set('/broken', { path: '/broken', component: () => Promise.reject(new Error('no line')) })
 
-useRootStore().setToken('token')
-useRootStore().setBase({ user: { userId: '1' } } as SessionRecord)
+useSignedIn().setToken('token')
+useSignedIn().setBase({ user: { userId: '1' } } as SessionRecord)
 const app = mount(App, {
   global: { plugins: [router], stubs: { NoticeBanner: true } },
   attachTo: document.body,
@@ -80,7 +80,7 @@ it('keeps the pages below one of the same route, with what was typed', async () 
   await openPage('/folder', { name: 'c' })
   expect(names()).toEqual(['root', 'a', 'b', 'c'])
 
-  await leftClick()
+  await closeOrGoBack()
   history.back()
   await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
   expect(field('a').value).toBe('typed')
@@ -91,7 +91,7 @@ it('keeps the pages below one of the same route, with what was typed', async () 
 it('closes an open popup before the page, also with the back button of the browser', async () => {
   await openPage('/folder', { name: 'a' })
   popupOpen = true
-  await leftClick()
+  await closeOrGoBack()
   expect([popupOpen, ...names()]).toEqual([false, 'root', 'a'])
   popupOpen = true
   history.back()
@@ -117,7 +117,7 @@ it('closes a page after a pause, but no other when the user was faster', async (
   await openPage('/folder', { name: 'a' })
   await openPage('/folder', { name: 'b' })
   const left = leave(50)
-  await leftClick()
+  await closeOrGoBack()
   await left
   expect(names()).toEqual(['root', 'a'])
 })
@@ -132,7 +132,7 @@ it('keeps what a page was opened with from the next user', async () => {
   }
   expect(await forward()).toEqual({ friends: ['陈一诺'] })
   await goBack()
-  useRootStore().setBase({ user: { userId: '2' } } as SessionRecord)
+  useSignedIn().setBase({ user: { userId: '2' } } as SessionRecord)
   expect(await forward()).toEqual({})
 })
 

@@ -17,7 +17,7 @@ import { sessionRecord, sessionToken } from '@/api/currentSession'
 import { forget, recall, remember } from '@/platform/pageMemory'
 import { leaveApp } from '@/platform/system'
 import { onApp } from './events'
-import { $t, hideLoading, showLoading } from './notices'
+import { toast, hideLoading, showLoading } from './notices'
 import { findPage, pages, type PageRecord } from './pageTable'
 import { debounce, wait } from './timing'
 
@@ -190,7 +190,7 @@ router.beforeEach(async to => {
   try {
     const page = await findPage(to.path)
     if (!page) {
-      $t('该功能暂未开放')
+      toast('该功能暂未开放')
       return top ? false : { path: entryPage, replace: true }
     }
     if (!page.signedOut && !hasSession()) {
@@ -204,7 +204,7 @@ router.beforeEach(async to => {
     if (top) {
       // Only the tab page reloads: elsewhere typed text would be lost.
       if (top.record.path === entryPage && (await isReplaced())) location.reload()
-      else $t('页面加载失败，请检查网络或刷新后重试')
+      else toast('页面加载失败，请检查网络或刷新后重试')
       return false
     }
     to.meta.component = loadFailure
@@ -337,7 +337,7 @@ export async function goBack(count = 1) {
 }
 
 /** The back action of title arrows and of the phone's back button: an open popup closes first. */
-export async function leftClick() {
+export async function closeOrGoBack() {
   if (!topPage()?.takesBack()) await goBack()
 }
 
@@ -392,7 +392,7 @@ export function useAnswer<T>() {
   const leave = useLeave()
   return async (answer: T) => {
     if (page?.settle) page.answer = answer
-    else if (page && !handDown(page, answer)) return $t('页面重新加载过，内容无法带回，请返回后重试')
+    else if (page && !handDown(page, answer)) return toast('页面重新加载过，内容无法带回，请返回后重试')
     await leave()
   }
 }

@@ -1,9 +1,9 @@
 import type { ClockInEntry, OfficeHours } from '@/api/records/attendance'
-import { addZorro } from './dates'
+import { padZero } from './dates'
 import { dayAfter } from './moments'
 
 /** "08:30" is 8.5; nothing is 0. */
-function getHNumber(time = '') {
+function clockHours(time = '') {
   const [hours, minutes] = time.split(':').map(Number)
   return (hours || 0) + (minutes || 0) / 60
 }
@@ -12,7 +12,7 @@ function getHNumber(time = '') {
  * The clock points of a day, on and off in turn. All that come after the latest time of day belong to the next
  * day: a shift from 22:00 to 06:00 ends tomorrow.
  */
-export function listSplit<Pair extends OfficeHours>(
+export function clockPointsOf<Pair extends OfficeHours>(
   shiftTimes: readonly Pair[],
   { date = '' }: { date?: string } = {},
 ): ClockInEntry<Pair>[] {
@@ -20,7 +20,7 @@ export function listSplit<Pair extends OfficeHours>(
     { ...pair, checkinType: 1 as const, time: pair.officeTime ?? '' },
     { ...pair, checkinType: 2 as const, time: pair.closingTime ?? '' },
   ])
-  const hours = points.map(point => getHNumber(point.time))
+  const hours = points.map(point => clockHours(point.time))
   const latest = hours.indexOf(Math.max(...hours))
   return points.map((point, position) => ({
     ...point,
@@ -31,5 +31,5 @@ export function listSplit<Pair extends OfficeHours>(
 
 const clock = (time: string) => {
   const [hours, minutes] = time.split(':')
-  return `${addZorro(hours)}:${addZorro(minutes)}:00`
+  return `${padZero(hours)}:${padZero(minutes)}:00`
 }

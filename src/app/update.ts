@@ -1,7 +1,7 @@
 import { getAppVerson } from '@/api/service'
 import { openLink } from '@/platform/links'
 import { platform } from '@/platform/system'
-import { $t } from './notices'
+import { toast } from './notices'
 import { openPage } from './pageStack'
 import { appVersion } from '@/platform/settings'
 
@@ -19,11 +19,11 @@ export interface EditionInfo {
 }
 
 /** Offers a newer version. With the manual flag the user also hears that there is none. */
-export async function checkUpdateApp(manual = '') {
+export async function checkForUpdate(manual = '') {
   const answer = await getAppVerson({ os: platform, version: appVersion })
   if (!answer) return
   if (!answer.data) {
-    if (manual) $t('已经是最新版本')
+    if (manual) toast('已经是最新版本')
     return
   }
   const { version, fileUrl, content } = answer.data
@@ -41,7 +41,7 @@ export async function checkUpdateApp(manual = '') {
 }
 
 /** Hands the package to the phone's browser: the system checks it before it installs anything. */
-export async function doUpData(address: string) {
+export async function openPackage(address: string) {
   if (/^https:\/\//i.test(address)) await openLink(address)
-  else $t('下载地址无效，请联系管理员')
+  else toast('下载地址无效，请联系管理员')
 }

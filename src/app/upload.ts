@@ -3,7 +3,7 @@ import { sessionToken } from '@/api/currentSession'
 import { requestEvents, type ServerResponse } from '@/api/request'
 import { upload } from '@/platform/files'
 import { randomId } from '@/platform/randomId'
-import { isFilesSize } from './fileNames'
+import { isUploadable } from './fileNames'
 import { sysToast, type NoticeIcon } from './notices'
 import { serverConfig } from '@/platform/settings'
 import { whileTransferring, type TransferRun } from './transfer'
@@ -36,7 +36,7 @@ export async function storeFile<Data = string>(
   file: File,
   { flag = '1001', fields = { flag }, name, api, onProgress, signal, retry }: UploadOptions = {},
 ): Promise<Data> {
-  if (!isFilesSize(file.size)) throw new UploadFailure('文件超过2048M', 'size')
+  if (!isUploadable(file.size)) throw new UploadFailure('文件超过2048M', 'size')
   const token = sessionToken.value
   const address = api || `${serverConfig.apiBaseUrl}/storage/v1/uploadAvatar`
   // The server stores it once, though its answer was lost and the user tries again.

@@ -1,15 +1,15 @@
 import { expect, it } from 'vitest'
-import { fileJson, foramtDict, idToIds } from './values'
+import { jsonField, labelOf, pathToNode } from './values'
 
 it.each([
-  [foramtDict([{ value: 1, label: 'A' }], '1'), 'A'],
-  [foramtDict([{ value: 0, label: 'A' }], ''), ''],
-  [foramtDict([{ id: 2 }], 2, { status: 'id', label: 'name' }), ''],
-  [fileJson([]), '[]'],
-  [fileJson(''), null],
-  [fileJson('kept'), 'kept'],
-  [fileJson('[1]', 'parse'), [1]],
-  [fileJson('{half', 'parse'), null],
+  [labelOf([{ value: 1, label: 'A' }], '1'), 'A'],
+  [labelOf([{ value: 0, label: 'A' }], ''), ''],
+  [labelOf([{ id: 2 }], 2, { status: 'id', label: 'name' }), ''],
+  [jsonField([]), '[]'],
+  [jsonField(''), null],
+  [jsonField('kept'), 'kept'],
+  [jsonField('[1]', 'parse'), [1]],
+  [jsonField('{half', 'parse'), null],
 ])('gives %j', (value, expected) => expect(value).toEqual(expected))
 
 it('finds the first way to an id', () => {
@@ -17,6 +17,6 @@ it('finds the first way to an id', () => {
     { id: 1, name: 'A', child: [{ id: 2, name: 'B', child: [] }] },
     { id: 3, name: 'C', child: [{ id: 2, name: 'D' }] },
   ]
-  expect(idToIds(2, tree)).toMatchObject({ ids: [1, 2], nameList: ['A', 'B'] })
-  expect(idToIds('2', tree)).toEqual({ ids: [], nameList: [], list: [] })
+  expect(pathToNode(2, tree)).toMatchObject({ ids: [1, 2], nameList: ['A', 'B'] })
+  expect(pathToNode('2', tree)).toEqual({ ids: [], nameList: [], list: [] })
 })

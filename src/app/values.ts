@@ -4,7 +4,7 @@ export const looselyEqual = (one: unknown, other: unknown) => String(one) === St
 type Fields = Record<string, unknown>
 
 /** The label of a value in an option list. */
-export function foramtDict(
+export function labelOf(
   list: readonly object[] | null | undefined,
   value: unknown,
   { status = 'value', label = 'label' } = {},
@@ -21,9 +21,9 @@ export const deepCopy = <T>(value: T): T =>
  * Record fields that travel as JSON text. Writing turns lists and records into text, reading turns text
  * into its value; anything else stays as it is. Nothing, and a text that can't be read, gives null.
  */
-export function fileJson(value: unknown, mode?: 'stringify'): string | null
-export function fileJson<T>(value: unknown, mode: 'parse'): T | null
-export function fileJson(value: unknown, mode = 'stringify') {
+export function jsonField(value: unknown, mode?: 'stringify'): string | null
+export function jsonField<T>(value: unknown, mode: 'parse'): T | null
+export function jsonField(value: unknown, mode = 'stringify') {
   if (!value) return null
   if (mode === 'stringify') return typeof value === 'object' ? JSON.stringify(value) : value
   if (typeof value !== 'string') return value
@@ -37,7 +37,7 @@ export function fileJson(value: unknown, mode = 'stringify') {
 /** A record that a page was opened with: as it is, as JSON text, or as encoded JSON text. */
 export function recordOf<T extends object>(value?: string | object | null): T | undefined {
   const text = typeof value === 'string' ? decoded(value) : value
-  const record = fileJson<T>(text, 'parse') ?? fileJson<T>(value, 'parse')
+  const record = jsonField<T>(text, 'parse') ?? jsonField<T>(value, 'parse')
   return record && typeof record === 'object' ? record : undefined
 }
 
@@ -58,7 +58,7 @@ interface TreePath<T> {
 }
 
 /** The way from the root of a tree to the first node with that id; empty when there is none. */
-export function idToIds<T extends object>(
+export function pathToNode<T extends object>(
   id: unknown,
   tree: readonly T[] = [],
   { id: idKey = 'id', name = 'name', child = 'child' } = {},

@@ -1,5 +1,5 @@
 import { refusalListener } from '@/api/refusals'
-import { timErrorForamt } from '@/app/notices'
+import { tellChatError } from '@/app/notices'
 import { CODE, type Answer, type ChatClient, type ChatFailure } from './client/types'
 import { askClient } from './current'
 
@@ -11,6 +11,6 @@ export async function askChat<Data>(question: (client: ChatClient) => Promise<An
   } catch (error) {
     const { code } = error as ChatFailure
     if (code === CODE.NOT_ALLOWED || code === CODE.NOT_FOUND) refused?.()
-    timErrorForamt(error)
+    tellChatError(error)
   }
 }

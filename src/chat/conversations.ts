@@ -38,7 +38,7 @@ async function readList() {
   const answer = await client?.getConversationList()
   if (!answer || mine !== asked || !chat.isReady || client !== currentClient()) return
   const list = answer.data.conversationList
-  chat.setNoReadNum(list.reduce((sum, { unreadCount }) => sum + unreadCount, 0))
+  chat.setUnreadMessages(list.reduce((sum, { unreadCount }) => sum + unreadCount, 0))
   return list.map(listed)
 }
 
@@ -82,4 +82,4 @@ export function updateFriendApplication({ data }: { data: FriendApplications }) 
 const renewAfter = (kind: Navigation) => void (kind !== 'relaunch' && refreshChatList())
 
 /** Renews the list after each page that was opened, left or replaced. Once is enough. */
-export const onRouter = () => afterNavigation(renewAfter)
+export const followPages = () => afterNavigation(renewAfter)

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { CODE, type ChatClient, type ChatFailure, type EventHandler, type EventName } from './client/types'
 
 /** The app's one chat client. Each session record brings a new one. */
@@ -28,7 +28,7 @@ const noLine: ChatFailure = { code: CODE.NO_LINE, message: '聊天服务未连�
 export const chatClient = () =>
   new Promise<ChatClient>((resolve, reject) => {
     if (client && hasUser) return resolve(client)
-    const entry = { userCode: useRootStore().user?.userCode, resolve, reject }
+    const entry = { userCode: useSignedIn().user?.userCode, resolve, reject }
     waiting.add(entry)
     setTimeout(() => waiting.delete(entry) && reject(noLine), patience)
   })
@@ -38,14 +38,14 @@ export const chatClient = () =>
  * then that one is asked again. The service takes a message once, even if two clients send it.
  */
 export async function askClient<Result>(question: (client: ChatClient) => Promise<Result>) {
-  const user = useRootStore().user?.userCode
+  const user = useSignedIn().user?.userCode
   for (;;) {
     const asked = await chatClient()
     try {
       return await question(asked)
     } catch (failure) {
       const isReplaced = (failure as ChatFailure).code === CODE.CLOSED && client !== asked
-      if (!isReplaced || useRootStore().user?.userCode !== user) throw failure
+      if (!isReplaced || useSignedIn().user?.userCode !== user) throw failure
     }
   }
 }

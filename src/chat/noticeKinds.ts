@@ -1,6 +1,6 @@
 import { callNotice } from '@/api/records/push'
 import { textOfHtml } from '@/app/textOfHtml'
-import { decoded, fileJson } from '@/app/values'
+import { decoded, jsonField } from '@/app/values'
 import type { CustomMessagePayload } from './client/types'
 
 /**
@@ -424,7 +424,7 @@ export function fieldsOf(record: object): Fields {
 }
 
 /** Some kinds are known by a word in place of their record. */
-const recordOf = (data: string) => fieldsOf(fileJson<object>(data, 'parse') ?? {})
+const recordOf = (data: string) => fieldsOf(jsonField<object>(data, 'parse') ?? {})
 
 /** What a notice is about, its name first. */
 export const aboutNotice = ({ description, data }: Pick<CustomMessagePayload, 'description' | 'data'>) =>

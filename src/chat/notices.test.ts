@@ -7,13 +7,13 @@ const told = new Map<string, string>()
 let failures: number[] = []
 const toasts: unknown[] = []
 let me = 'CG-1'
-vi.mock('@/stores/root', () => ({ useRootStore: () => ({ user: { userCode: me } }) }))
+vi.mock('@/stores/signedIn', () => ({ useSignedIn: () => ({ user: { userCode: me } }) }))
 vi.mock('./current', () => ({
   chatClient: async () => ({ createCustomMessage: (message: object) => message }),
 }))
 vi.mock('./sending', () => ({
   tellRefusal: (failure: unknown) => toasts.push(failure),
-  async imSendMessage({ to, ID }: { to: string; ID: string }) {
+  async sendToChat({ to, ID }: { to: string; ID: string }) {
     const code = failures.shift()
     // The answer may get lost after the message has arrived.
     if (code !== CODE.BLOCKED) told.set(ID, to)

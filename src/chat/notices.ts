@@ -1,7 +1,7 @@
 import { localGet, localSave } from '@/platform/storage'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { CODE, TYPES, type ChatFailure, type CustomMessagePayload } from './client/types'
-import { imSendMessage, tellRefusal } from './sending'
+import { sendToChat, tellRefusal } from './sending'
 import { chatClient } from './current'
 
 /**
@@ -37,7 +37,7 @@ export async function sendWaitingNotices() {
 /** Yields whether to go on: there may be no line, or nothing left to send. */
 async function sendNext() {
   // The next user of the phone does not speak for the one before.
-  const from = useRootStore().user?.userCode
+  const from = useSignedIn().user?.userCode
   const [notice] = waiting.filter(notice => notice.from === from && notice.receivers.length)
   if (!notice) return hold([])
   const { id, receivers, payload } = notice
@@ -46,7 +46,7 @@ async function sendNext() {
     const client = await chatClient()
     const message = { to, conversationType: TYPES.C2C, payload, needReadReceipt: true }
     // The service takes an id once: nobody is told twice when only the answer was lost.
-    await imSendMessage({ ...client.createCustomMessage(message), ID: `${id}-${receivers.length}` })
+    await sendToChat({ ...client.createCustomMessage(message), ID: `${id}-${receivers.length}` })
   } catch (failure) {
     const { code } = failure as ChatFailure
     if (code === CODE.NO_LINE || code === CODE.CLOSED) return false

@@ -6,7 +6,7 @@ import { allowNotices, clearNotices, onNoticeTap } from '@/platform/notification
 import { registrationID, startPush, stopPush } from '@/platform/push'
 import { isIOS } from '@/platform/system'
 import { useChatStore } from '@/stores/chat'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { openChat } from './openChat'
 import { conversationOf, placeOf, putNotice, readExtras } from './standingNotices'
 
@@ -37,17 +37,17 @@ const wayToFront = 1000
 let listening = false
 
 /** Takes the notices of whoever is signed in now. */
-export async function JPushInit() {
-  startPush(useRootStore().token, announce)
+export async function startNotices() {
+  startPush(useSignedIn().token, announce)
   if (!listening) void onNoticeTap(extras => void openNotice(String(extras), wayToFront))
   listening = true
   if (!(await allowNotices()) && isIOS) void sysToast('您还没有打开通知权限', 'none', 3000)
 }
 
 /** The phone shows nothing more of the user who was signed in. */
-export function JPushDeleteAlias() {
+export function stopNotices() {
   stopPush()
   void clearNotices()
 }
 
-export const JPushSetRegistrationID = registrationID
+export const keepRegistrationID = registrationID

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import type { ChatClient, ChatMessage } from './client/types'
 import { pushNoticeRequest } from './pushNotice'
 
@@ -23,7 +23,7 @@ const request = (fields: object) =>
   } as ChatMessage)
 
 it('addresses the receiver, or the other members of the group', async () => {
-  useRootStore().setBase({ user: { userCode: 'CG-1' } } as never)
+  useSignedIn().setBase({ user: { userCode: 'CG-1' } } as never)
   expect(await request({})).toEqual({
     alias: ['CG_1_3'],
     extras: '{"conversationType":"C2C","to":"CG-1-3","from":"CG-1"}',

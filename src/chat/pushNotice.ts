@@ -1,7 +1,7 @@
 import { appToast } from '@/api/chat'
 import { pushAlias } from '@/api/records/push'
-import { isImg, isMp4 } from '@/app/fileNames'
-import { useRootStore } from '@/stores/root'
+import { isPictureName, isFilmName } from '@/app/fileNames'
+import { useSignedIn } from '@/stores/signedIn'
 import { TYPES, type ChatClient, type ChatMessage } from './client/types'
 import { noticeKind } from './noticeKinds'
 
@@ -15,7 +15,7 @@ const kinds: { [Type in ChatMessage['type']]?: string } = {
 /** A file of the cloud drive is told by what it shows. */
 function fileText(data: string) {
   const { filePath } = JSON.parse(data) as { filePath?: string }
-  return kinds[isImg(filePath) ? TYPES.IMAGE : isMp4(filePath) ? TYPES.VIDEO : TYPES.FILE]
+  return kinds[isPictureName(filePath) ? TYPES.IMAGE : isFilmName(filePath) ? TYPES.VIDEO : TYPES.FILE]
 }
 
 function textOf({ type, payload }: ChatMessage) {
@@ -39,7 +39,7 @@ export async function pushNoticeRequest(client: ChatClient, message: ChatMessage
     const { group } = (await client.getGroup(to)).data
     receivers = members.data.memberList
       .map(({ userID }) => userID)
-      .filter(userID => userID !== useRootStore().user?.userCode)
+      .filter(userID => userID !== useSignedIn().user?.userCode)
     msgTitle = `${group.name}群聊`
     text = `${nick}：${text}`
   }

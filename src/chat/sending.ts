@@ -1,8 +1,8 @@
 import { watch } from 'vue'
 import { toAddFriend } from '@/api/people'
-import { $t, sysToast } from '@/app/notices'
+import { toast, sysToast } from '@/app/notices'
 import { useChatStore } from '@/stores/chat'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import {
   CODE,
   TYPES,
@@ -14,19 +14,19 @@ import {
 import { askClient, chatClient } from './current'
 import { sendPushNotice } from './pushNotice'
 import { sendCopy } from './copies'
-import { imCallbackPayload, type CopiedEvent, type CopiedEvents } from './serverCopy'
+import { serverCopyOf, type CopiedEvent, type CopiedEvents } from './serverCopy'
 
 /** Tells the company server of something that happened in the chat. */
 export const syncIMInfo = <Kind extends CopiedEvent = 'messageCallback'>(
   source: CopiedEvents[Kind],
   kind?: Kind,
-) => void sendCopy(imCallbackPayload(source, kind))
+) => void sendCopy(serverCopyOf(source, kind))
 
 /**
  * Sends a message as features do: the company server keeps a copy, and the receivers' phones get a notice.
  * Before the login it waits.
  */
-export async function imSendMessage<Message extends ChatMessage>(message: Message) {
+export async function sendToChat<Message extends ChatMessage>(message: Message) {
   const { client, answer } = await askClient(async client => ({
     client,
     answer: await client.sendMessage(message),
@@ -41,23 +41,23 @@ export async function imSendMessage<Message extends ChatMessage>(message: Messag
  * settles: nothing goes out in the name of the next one.
  */
 export async function onceConnected<Result>(send: () => Promise<Result>): Promise<Result> {
-  const user = useRootStore().user?.userCode
+  const user = useSignedIn().user?.userCode
   for (;;)
     try {
       return await send()
     } catch (failure) {
-      if (useRootStore().user?.userCode !== user) return new Promise(() => {})
+      if (useSignedIn().user?.userCode !== user) return new Promise(() => {})
       if ((failure as ChatFailure).code !== CODE.NO_LINE) throw failure
     }
 }
 
 /** Says so as soon as something waits for a line, until the function that it gives is called. */
 export function tellOffline(text: string) {
-  const { token } = useRootStore()
+  const { token } = useSignedIn()
   return watch(
     // With the session ends what waits.
-    () => useRootStore().token === token && useChatStore().isOffline,
-    isOffline => isOffline && $t(text),
+    () => useSignedIn().token === token && useChatStore().isOffline,
+    isOffline => isOffline && toast(text),
     { immediate: true },
   )
 }
@@ -69,7 +69,7 @@ export function tellRefusal(failure: unknown) {
 }
 
 /** Sends a business notice and tells the user when that failed. */
-export async function timSendCustom(
+export async function sendNotice(
   to: string,
   conversationType: ConversationType,
   payload: CustomMessagePayload,
@@ -80,7 +80,7 @@ export async function timSendCustom(
   try {
     const client = await chatClient()
     const notice = client.createCustomMessage({ to, conversationType, payload, needReadReceipt: true })
-    sent = (await imSendMessage(notice)).data.message
+    sent = (await sendToChat(notice)).data.message
   } catch (error) {
     tellRefusal(error)
     return onFailure?.(error as ChatFailure)
@@ -92,7 +92,7 @@ export async function timSendCustom(
  * Has the company server record the friendships that are missing before a conversation begins.
  * A failed check rejects; `notify` shows it.
  */
-export async function isCheckFriend(ids: string[], notify?: (text: string) => void) {
+export async function ensureFriends(ids: string[], notify?: (text: string) => void) {
   try {
     const client = await chatClient()
     const { data } = await client.checkFriend({

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage } from './client/types'
-import { imCallbackPayload } from './serverCopy'
+import { serverCopyOf } from './serverCopy'
 
 const message = (fields: object) =>
   ({
@@ -20,12 +20,12 @@ const message = (fields: object) =>
   }) as ChatMessage
 
 const copy = (fields: object) => {
-  const payload = imCallbackPayload(message(fields))
+  const payload = serverCopyOf(message(fields))
   return payload && { ...payload, request: JSON.parse(payload.request) as Record<string, unknown> }
 }
 
 it('copies a message between two people', () => {
-  const made = imCallbackPayload(message({}))
+  const made = serverCopyOf(message({}))
   expect(made).toEqual({
     optPlatform: 'APP',
     callbackCommand: 'C2C.CallbackAfterSendMsg',
@@ -65,10 +65,10 @@ it.each([
 
 it('tells of members who were removed', () => {
   const group = { groupID: 'g1', createTime: 5, ownerID: 'CG-1', type: 'Work' } as never
-  const made = imCallbackPayload(
+  const made = serverCopyOf(
     { group, userIDList: ['a', 'b', 'c'], operatorID: 'CG-1' },
     'deleteGruopMebberCallback',
   )
   expect(made && JSON.parse(made.request).ExitMemberList).toHaveLength(3)
-  expect(imCallbackPayload(group, 'somethingElse' as never)).toBe('')
+  expect(serverCopyOf(group, 'somethingElse' as never)).toBe('')
 })

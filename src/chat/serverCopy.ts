@@ -129,7 +129,7 @@ const events: { [Kind in keyof CopiedEvents]: (source: CopiedEvents[Kind]) => Ev
 export type CopiedEvent = keyof CopiedEvents
 
 /** What the company server keeps of a chat event; the empty text for an event that it does not keep. */
-export function imCallbackPayload<Kind extends CopiedEvent = 'messageCallback'>(
+export function serverCopyOf<Kind extends CopiedEvent = 'messageCallback'>(
   source: CopiedEvents[Kind],
   kind = 'messageCallback' as Kind,
 ) {

@@ -2,12 +2,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import { useChatStore } from '@/stores/chat'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { pinia } from '@/stores/session'
 import { CODE, EVENT, TYPES } from './client/types'
 import { refreshChatList } from './conversations'
-import { imSendMessage, isCheckFriend, onceConnected, timSendCustom } from './sending'
-import { createTim, destroyChat } from './session'
+import { sendToChat, ensureFriends, onceConnected, sendNotice } from './sending'
+import { startChat, destroyChat } from './session'
 
 let line = Promise.resolve()
 /** A chat client that does what the test tells it. */
@@ -70,12 +70,12 @@ vi.stubGlobal(
 )
 
 createApp({}).use(pinia)
-const root = useRootStore()
+const root = useSignedIn()
 const chat = useChatStore()
 const account = { sdkAppid: 'a', userSig: 's' }
 
 async function signIn() {
-  await createTim(account)
+  await startChat(account)
   clients[0].emit(EVENT.SDK_READY)
 }
 
@@ -110,7 +110,7 @@ it.each([
   clients[0].emit(EVENT.CONVERSATION_LIST_UPDATED)
   await vi.advanceTimersByTimeAsync(0)
   expect(lengths).toEqual(batches.slice(0, 1))
-  expect(chat.noReadNum).toBe(count)
+  expect(chat.unreadMessages).toBe(count)
   await vi.advanceTimersByTimeAsync(1000)
   expect(lengths).toEqual(batches)
 })
@@ -169,7 +169,7 @@ it('sends once the login is through, with a copy and a notice', async () => {
     conversationType: 'C2C',
     to: 'CG-2',
   }
-  const sent = imSendMessage(message as never)
+  const sent = sendToChat(message as never)
   await vi.advanceTimersByTimeAsync(5000)
   await signIn()
   expect(await sent).toMatchObject({ data: { message: { ID: 'm1', sequence: 1 } } })
@@ -180,7 +180,7 @@ it('sends once the login is through, with a copy and a notice', async () => {
 it('leaves what is sent without a line to the client, which shows it as on its way', async () => {
   line = new Promise(() => {})
   void signIn()
-  void imSendMessage({} as never)
+  void sendToChat({} as never)
   await vi.advanceTimersByTimeAsync(0)
   expect(clients[0].sendMessage).toHaveBeenCalledOnce()
 })
@@ -190,7 +190,7 @@ it('sends a message with the next client when a new session record comes in betw
   let isReplaced: (failure: object) => void = () => {}
   clients[0].sendMessage.mockReturnValue(new Promise((_, reject) => (isReplaced = reject)))
   const message = { ID: 'm1', type: TYPES.TEXT, payload: { text: '你好' }, to: 'CG-2' }
-  const sent = imSendMessage(message as never)
+  const sent = sendToChat(message as never)
   await vi.advanceTimersByTimeAsync(0)
   const [former] = clients
   const next = signIn()
@@ -201,14 +201,14 @@ it('sends a message with the next client when a new session record comes in betw
 })
 
 it('gives up a message without a login, and never sends it as someone else', async () => {
-  const failed = [imSendMessage({} as never), imSendMessage({} as never)].map(sent =>
+  const failed = [sendToChat({} as never), sendToChat({} as never)].map(sent =>
     sent.catch(error => error.code),
   )
   await vi.advanceTimersByTimeAsync(15_000)
   expect(await Promise.all(failed)).toEqual([CODE.NO_LINE, CODE.NO_LINE])
 
-  const foreign = imSendMessage({} as never).catch(error => error.code)
-  void onceConnected(() => imSendMessage({} as never))
+  const foreign = sendToChat({} as never).catch(error => error.code)
+  void onceConnected(() => sendToChat({} as never))
   root.setBase({ user: { userCode: 'CG-2' }, imConfig: account } as never)
   await signIn()
   expect(await foreign).toBe(CODE.NO_LINE)
@@ -220,7 +220,7 @@ it('tells of a refused business notice, without copy or notice', async () => {
   await signIn()
   clients[0].sendMessage.mockRejectedValue({ code: CODE.UNKNOWN_RECEIVER, message: '' })
   const onFailure = vi.fn()
-  timSendCustom('CG-9', 'C2C', { data: '{}', description: 'approval', extension: '' }, undefined, onFailure)
+  sendNotice('CG-9', 'C2C', { data: '{}', description: 'approval', extension: '' }, undefined, onFailure)
   await vi.advanceTimersByTimeAsync(0)
   expect(onFailure).toHaveBeenCalledWith({ code: CODE.UNKNOWN_RECEIVER, message: '' })
   expect(requests).toEqual([])
@@ -232,7 +232,7 @@ it('has the missing friendships recorded', async () => {
     { userID: 'CG-2', relation: TYPES.SNS_TYPE_BOTH_WAY },
     { userID: 'CG-3', relation: TYPES.NOT_FRIENDS },
   ]
-  await isCheckFriend(['CG-2', '', 'CG-3'])
+  await ensureFriends(['CG-2', '', 'CG-3'])
   expect(clients[0].checkFriend).toHaveBeenCalledWith({
     userIDList: ['CG-2', 'CG-3'],
     type: TYPES.SNS_CHECK_TYPE_BOTH,
@@ -247,7 +247,7 @@ it('does not take what a feature does with a sent message for a refusal', async 
   const onSuccess = () => {
     throw new Error('the feature')
   }
-  timSendCustom('CG-2', 'C2C', { data: '{}', description: 'approval', extension: '' }, onSuccess, onFailure)
+  sendNotice('CG-2', 'C2C', { data: '{}', description: 'approval', extension: '' }, onSuccess, onFailure)
   await failed
   expect(onFailure).not.toHaveBeenCalled()
 })

@@ -2,11 +2,11 @@ import { noticeConversation } from '@/api/records/push'
 import type { ImConfig } from '@/api/records/session'
 import { getInfo } from '@/api/session'
 import { useChatStore } from '@/stores/chat'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { chatService } from './client'
 import { CODE, EVENT, type ChatFailure } from './client/types'
 import { leaveFiles } from './client/unsentFiles'
-import { onRouter, updateConversationList, updateFriendApplication } from './conversations'
+import { followPages, updateConversationList, updateFriendApplication } from './conversations'
 import { sendWaitingCopies } from './copies'
 import { announceUser, currentClient, replaceClient } from './current'
 import { sendWaitingNotices } from './notices'
@@ -14,7 +14,7 @@ import { dropNotices } from './standingNotices'
 import { sendWaitingWithdrawals } from './withdrawals'
 
 /** Begins the chat of a session record. */
-export async function createTim(account: ImConfig, userCode = useRootStore().user?.userCode ?? '') {
+export async function startChat(account: ImConfig, userCode = useSignedIn().user?.userCode ?? '') {
   const chat = useChatStore()
   const client = chatService.create({ SDKAppID: account.sdkAppid })
   client.on(EVENT.SDK_READY, () => (chat.isReady = true))
@@ -27,10 +27,10 @@ export async function createTim(account: ImConfig, userCode = useRootStore().use
   client.on(EVENT.FRIEND_APPLICATION_LIST_UPDATED, updateFriendApplication)
   client.on(EVENT.SIGNATURE_EXPIRED, renewSession)
   client.on(EVENT.NET_STATE_CHANGE, ({ data }) => followLine(data.state === 'connected'))
-  onRouter()
+  followPages()
   replaceClient(client)
   chat.isLoggedIn = chat.isReady = false
-  await reSign(account, userCode)
+  await logInToChat(account, userCode)
 }
 
 /** Milliseconds without a connection before the user is told. */
@@ -54,7 +54,7 @@ function followLine(isConnected: boolean) {
 let listOwner = ''
 
 /** Logs in with the client at hand. */
-async function reSign({ userSig }: ImConfig, userID: string) {
+async function logInToChat({ userSig }: ImConfig, userID: string) {
   const client = currentClient()
   if (!client) return
   if (listOwner !== userID) useChatStore().setList([])
@@ -80,7 +80,7 @@ let renewed = ''
 const nextTry = 10_000
 /** The chat's signature has run out. The next session record brings a new one, and with it a new client. */
 async function renewSession() {
-  const store = useRootStore()
+  const store = useSignedIn()
   const { userSig } = store.imConfig
   if (renewed === userSig) return
   renewed = userSig
@@ -92,11 +92,11 @@ async function renewSession() {
   await new Promise(resolve => setTimeout(resolve, nextTry))
   if (!stands()) return
   renewed = ''
-  await reSign(store.imConfig, store.user?.userCode ?? '')
+  await logInToChat(store.imConfig, store.user?.userCode ?? '')
 }
 
 /** Settles when the chat service has let the user go, or could not be reached. */
-export const logoutIMChat = async () =>
+export const logOutOfChat = async () =>
   void (await currentClient()
     ?.logout()
     .catch(() => {}))

@@ -1,4 +1,4 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { useChatStore } from '@/stores/chat'
 import { ownGet, ownSave } from '@/stores/ownStorage'
 import { CODE, type ChatFailure, type ChatMessage } from './client/types'
@@ -36,14 +36,14 @@ export async function withdraw(withdrawal: Withdrawal) {
       useChatStore().setRevokeMessage(data.message)
     }
     ownSave(key, others())
-    $t(`消息${names[act]}成功`)
+    toast(`消息${names[act]}成功`)
   } catch (error) {
     const { code } = error as ChatFailure
     // The next connection takes it up again.
     if (code === CODE.NO_LINE || code === CODE.CLOSED) return
     console.error(act, error)
     ownSave(key, others())
-    $t(`消息${names[act]}失败`)
+    toast(`消息${names[act]}失败`)
   } finally {
     underWay.delete(mark)
     end()

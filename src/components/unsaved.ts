@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { leftClick, onBack, usePage } from '@/app/pageStack'
+import { closeOrGoBack, onBack, usePage } from '@/app/pageStack'
 import { ask } from './dialogs/ask'
 
 /** Asks whether the user gives up what they have written. */
@@ -21,7 +21,7 @@ export function useUnsaved(changed: () => boolean, isSaving = () => false) {
   }
   onBack(() => {
     if (givenUp || !changed()) return false
-    void mayLeave().then(may => (may ? leftClick() : undefined))
+    void mayLeave().then(may => (may ? closeOrGoBack() : undefined))
     return true
   })
   const forms = usePage()?.forms

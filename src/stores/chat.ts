@@ -32,7 +32,7 @@ const chatStore = defineStore('chat', {
     conversationList: [] as ListedConversation[],
     /** The open conversation: "C2C" and the user's chat account, or "GROUP" and the group's id. */
     chatId: '',
-    noReadNum: 0,
+    unreadMessages: 0,
     /** The chat service has accepted the login. */
     isLoggedIn: false,
     /** The chat client has its data and can be asked. */
@@ -57,7 +57,7 @@ const chatStore = defineStore('chat', {
     /** Everyone and every group that a search found, for the pages that show them all. */
     allUserList: [] as KnownUser[],
     allGroupList: [] as Group[],
-    knowledgeNoReadNum: 0,
+    unreadArticles: 0,
   }),
   actions: {
     removeNotice({ messageID }: { messageID: string }) {
@@ -75,11 +75,11 @@ const chatStore = defineStore('chat', {
     setOffline(offline: boolean) {
       this.isOffline = offline
     },
-    setNoReadNum(count: number) {
-      this.noReadNum = count
+    setUnreadMessages(count: number) {
+      this.unreadMessages = count
     },
-    setKnowledgeNumber(count: number) {
-      this.knowledgeNoReadNum = count
+    setUnreadArticles(count: number) {
+      this.unreadArticles = count
     },
     changeID(id: string) {
       this.chatId = id
@@ -92,7 +92,7 @@ const chatStore = defineStore('chat', {
     },
     /** The number on the app's icon: what waits to be read, while someone is signed in. */
     setBadgeNumber() {
-      const waiting = Number(this.noReadNum || 0) + Number(this.friendApplicationCount || 0)
+      const waiting = Number(this.unreadMessages || 0) + Number(this.friendApplicationCount || 0)
       const count = localGet('token') ? Math.max(0, waiting) : 0
       void updateBadgeNumber(count)
     },

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import type { AnyDay, ShiftPoint } from '@/api/records/shiftPoints'
 import { getAnyDay } from '@/api/shiftPoints'
-import { transformDate } from '@/app/dates'
+import { dateFormats } from '@/app/dates'
 import { dayAfter } from '@/app/moments'
 import { pinia } from './session'
 
@@ -24,16 +24,16 @@ const clockInStore = defineStore('clockIn', {
   }),
   actions: {
     setClockTime() {
-      this.zhClockDay = transformDate().zhYYMMdd
+      this.zhClockDay = dateFormats().zhYYMMdd
     },
     /** The shift under way and its clocks. Rejects when they can't be had. */
     async getClockAnyDay() {
-      const today = transformDate().yyMMdd
+      const today = dateFormats().yyMMdd
       const answer = await getAnyDay(today)
       if (!answer) throw new Error('No answer about the shift of today')
       this.recordList = answer.data?.recordList ?? null
       const { attendance = [], workDay = today } = answer.data ?? {}
-      this.zhClockDay = transformDate(workDay).zhYYMMdd
+      this.zhClockDay = dateFormats(workDay).zhYYMMdd
       this.attendance = datePoints(attendance, workDay, dayAfter(workDay, 1))
       this.machine = answer.data?.machine ?? ''
     },

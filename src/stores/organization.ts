@@ -14,7 +14,7 @@ const organizationStore = defineStore('organization', {
     candidates: markRaw([] as Candidate[]),
   }),
   actions: {
-    setOrganizationListList(list: OrganizationNode[]) {
+    setOrganizationList(list: OrganizationNode[]) {
       this.organizationList = markRaw(list)
     },
     /** Yields the company as it is now; nothing after a failure. */
@@ -24,7 +24,7 @@ const organizationStore = defineStore('organization', {
       const list = answer.data ?? []
       // An equal list would have every page draw a large company anew.
       if (JSON.stringify(list) !== JSON.stringify(this.organizationList)) {
-        this.setOrganizationListList(list)
+        this.setOrganizationList(list)
         localSave('organizationList', list)
       }
       return this.organizationList

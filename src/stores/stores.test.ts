@@ -5,7 +5,7 @@ import { useChatStore } from './chat'
 import { datePoints } from './clockIn'
 import { useOrganizationStore } from './organization'
 import { usePermissionStore } from './permission'
-import { useRootStore } from './root'
+import { useSignedIn } from './signedIn'
 import { pinia } from './session'
 
 createApp({}).use(pinia)
@@ -32,7 +32,7 @@ it.each([
 })
 
 it('leaves nothing of a session behind', async () => {
-  const root = useRootStore()
+  const root = useSignedIn()
   const chat = useChatStore()
   const organization = useOrganizationStore()
   root.setToken('first')

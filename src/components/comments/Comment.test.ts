@@ -46,13 +46,13 @@ it('keeps files that could not be stored for another try', async () => {
   const onMsgSend = vi.fn()
   const comments = mount(Comment, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
   const file = { uid: 1, name: 'a.txt', url: 'files/a.txt', type: 'txt' }
-  comments.getComponent({ name: 'AddFiles' }).vm.$emit('succee', [file])
+  comments.getComponent({ name: 'AddFiles' }).vm.$emit('added', [file])
   await flushPromises()
   await comments.get('form').trigger('submit')
   await flushPromises()
   const form = { parentId: '', type: 1, content: '', voucher: [file] }
   expect(onMsgSend.mock.calls).toEqual([[form], [form]])
-  comments.vm.succee()
+  comments.vm.clear()
   await comments.get('form').trigger('submit')
   expect(onMsgSend).toHaveBeenCalledTimes(2)
 })

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { SessionRecord } from '@/api/records/session'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { cleanHtml, cleanMail, holdForeignMedia, linkForeignMedia } from './cleanHtml'
 
 it.each([
@@ -110,7 +110,7 @@ it('shows what lies elsewhere after a tap', () => {
 })
 
 it('finds stored pictures, whatever the address of the server was for their writer', () => {
-  const root = useRootStore()
+  const root = useSignedIn()
   root.setBase({ ...root.base, urlPrefix: 'http://here' } as SessionRecord)
   const picture = (host: string) => `<img src="${host}/files/b96568939d2131fabf1ebc8a2310313f_10x10.png">`
   for (const host of ['http://10.0.0.7:5180', 'https://office.example', ''])

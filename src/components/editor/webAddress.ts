@@ -1,4 +1,4 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { askText } from '@/components/dialogs/ask'
 
 /** What a user typed as an address of the web, of a mail or a phone, made complete; nothing when it is none. */
@@ -20,7 +20,7 @@ export function webAddress(text: string) {
 export async function askAddress(title: string, current = '') {
   const completed = (text: string) => (text === current ? text : webAddress(text))
   const text = await askText(title, current, {
-    run: text => !text.trim() || completed(text) !== undefined || $t('请输入正确的网址'),
+    run: text => !text.trim() || completed(text) !== undefined || toast('请输入正确的网址'),
   })
   return text === undefined ? undefined : (completed(text) ?? '')
 }

@@ -3,7 +3,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { ref } from 'vue'
 import { expect, it, vi } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { useOrganizationStore } from '@/stores/organization'
 import PeopleLine from './PeopleLine.vue'
 
@@ -37,7 +37,7 @@ const group = (id: string, name: string, sysDeptInfo: OrganizationNode[]): Organ
   sysDeptInfo,
 })
 const ann = person('ann', '安')
-useOrganizationStore().setOrganizationListList([
+useOrganizationStore().setOrganizationList([
   group('sales', '市场部', [ann, person('ben', '本')]),
   group('shop', '门店', [ann, person('cat', '凯')]),
 ])
@@ -73,7 +73,7 @@ it('takes one person with a tap, found also by the name that the user gave them'
   const { field, tap, lines, value } = open({ modelValue: 'ann' })
   await field.get('.van-field__label').trigger('click')
   await tap('门店')
-  expect($t).toHaveBeenCalledWith('请选择用户')
+  expect(toast).toHaveBeenCalledWith('请选择用户')
   expect(value()).toBeUndefined()
   const search = document.querySelector<HTMLInputElement>('input[type=search]')!
   search.value = '老'

@@ -1,19 +1,19 @@
-import { dateOf, transformDate, type DateFormats } from '@/app/dates'
+import { dateOf, dateFormats, type DateFormats } from '@/app/dates'
 
 /** Year, month, day and, with a time, hour and minute. */
 export type MomentParts = number[]
 export type MomentMode = 'date' | 'datetime'
 
-/** The name of a date text's shape, as `transformDate` gives it. */
+/** The name of a date text's shape, as `dateFormats` gives it. */
 export type MomentFormat = keyof DateFormats
 
 export const momentMode = (format: MomentFormat): MomentMode => (format === 'yyMMdd' ? 'date' : 'datetime')
 
 export const momentText = (moment: string | number | null | undefined, format: MomentFormat) =>
-  moment ? String(transformDate(moment)[format]) : ''
+  moment ? String(dateFormats(moment)[format]) : ''
 
 export function partsOf(moment: number, mode: MomentMode = 'datetime'): MomentParts {
-  const { yy, M, d, h, m } = transformDate(moment)
+  const { yy, M, d, h, m } = dateFormats(moment)
   return mode === 'date' ? [yy, M, d] : [yy, M, d, h, m]
 }
 

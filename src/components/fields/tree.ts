@@ -69,7 +69,7 @@ export interface TreeOptions<Source extends object> extends TreeFields<Source> {
   /** Ticks set by key reach disabled items. */
   checkedDisabled?: boolean
   /** Ticked disabled items count in the answers. */
-  packDisabledkey?: boolean
+  includeDisabled?: boolean
   /** Of a single choice: departments can't be chosen, only what has nothing below it. */
   onlyRadioLeaf?: boolean
   /** Opens the way to what is chosen. */
@@ -294,8 +294,8 @@ export class Tree<Source extends object> {
   }
 
   nodes(status: CheckedStatus) {
-    const { packDisabledkey = true } = this.options
-    return this.datalist.filter(item => item.checkedStatus === status && (packDisabledkey || !item.disabled))
+    const { includeDisabled = true } = this.options
+    return this.datalist.filter(item => item.checkedStatus === status && (includeDisabled || !item.disabled))
   }
 
   // Opening and closing

@@ -1,7 +1,7 @@
 import type { AttachmentItem } from '@/api/records/common'
-import { isImg, isStoredFile, onlineEdit, storedPath, urlIsUrlPrefix } from '@/app/fileNames'
+import { isPictureName, isStoredFile, onlineEdit, storedPath, withPrefix } from '@/app/fileNames'
 import { decoded } from '@/app/values'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
 /** What a file field holds: a list, or the JSON text of one as records keep it. */
 export type FieldValue = AttachmentItem[] | string | null | undefined
@@ -31,15 +31,15 @@ export function fileInfo({ type, pkid, url = '' }: Partial<AttachmentItem>) {
   }
 }
 
-export const sessionPrefix = () => useRootStore().base?.urlPrefix ?? ''
+export const sessionPrefix = () => useSignedIn().base?.urlPrefix ?? ''
 
 /** The complete address of a stored file. */
 export const fileAddress = ({ url = '', defaultUrl }: Partial<AttachmentItem>, prefix = '') =>
-  defaultUrl ? url : urlIsUrlPrefix(prefix || sessionPrefix(), storedPath(url))
+  defaultUrl ? url : withPrefix(prefix || sessionPrefix(), storedPath(url))
 
 const pictures = ['jpg', 'jpeg', 'png', 'gif', 'psd', 'tif', 'bmp', 'webp']
 export const isPicture = ({ url, type }: Partial<AttachmentItem>) =>
-  isImg(url) || pictures.includes(type?.toLowerCase() ?? '')
+  isPictureName(url) || pictures.includes(type?.toLowerCase() ?? '')
 
 const largestOnline = 45 * 1024 * 1024
 

@@ -1,4 +1,4 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { chooseImages, chooseVideo, type MediaSource } from '@/platform/media'
 import { isAndroid } from '@/platform/system'
 
@@ -15,7 +15,7 @@ async function sourceOf(sources: MediaSource[]) {
 /** The first ones of what was chosen. The user is told how many others there were. */
 export function firstOf(files: File[], count: number, name = '个文件') {
   const surplus = files.length - count
-  if (surplus > 0) $t(`最多添加${count}${name}，后面的${surplus}${name[0]}未添加`)
+  if (surplus > 0) toast(`最多添加${count}${name}，后面的${surplus}${name[0]}未添加`)
   return files.slice(0, count)
 }
 

@@ -1,7 +1,7 @@
 import { onlineEditFile } from '@/api/cloud'
 import type { AttachmentItem } from '@/api/records/common'
-import { isMp4, onlineEdit } from '@/app/fileNames'
-import { getOptAuth, showFileUtl } from '@/app/files'
+import { isFilmName, onlineEdit } from '@/app/fileNames'
+import { mayOpenInDrive, showStoredFile } from '@/app/files'
 import { topPage } from '@/app/pageStack'
 import { openWebPage } from '@/components/web-view/openWebPage'
 import { saveAs } from '@/platform/files'
@@ -26,7 +26,7 @@ const isSound = (address: string) => /\.(mp3|m4a|aac|wav)($|[?#])/i.test(address
 export async function openFile(file: AnyFile, { urlPrefix, among = [file], checkRight }: Options = {}) {
   const { type, pkid } = fileInfo(file)
   const page = topPage()
-  if (checkRight && pkid && (!(await getOptAuth(pkid)) || page !== topPage())) return
+  if (checkRight && pkid && (!(await mayOpenInDrive(pkid)) || page !== topPage())) return
   if (onlineEdit(type) && pkid) return editOnline(file, 0)
   const address = fileAddress(file, urlPrefix)
   if (isPicture(file)) {
@@ -36,8 +36,8 @@ export async function openFile(file: AnyFile, { urlPrefix, among = [file], check
       pictures.indexOf(file),
     )
   }
-  if (isMp4(address) || isSound(address)) return playMedia(address, file.name)
-  return showFileUtl(address, file.name || undefined)
+  if (isFilmName(address) || isSound(address)) return playMedia(address, file.name)
+  return showStoredFile(address, file.name || undefined)
 }
 
 /** Opens a file of the drive on the company's web site, to edit (1) or to view (0). */
@@ -54,5 +54,5 @@ export async function editOnline(file: AnyFile, fileAuth: 0 | 1) {
 export function downloadFile(file: AnyFile) {
   const address = fileAddress(file)
   const name = file.name || address.split(/[?#]/)[0].split('/').at(-1)!
-  return platform === 'web' ? saveAs(address, name) : showFileUtl(address, name, '下载失败')
+  return platform === 'web' ? saveAs(address, name) : showStoredFile(address, name, '下载失败')
 }

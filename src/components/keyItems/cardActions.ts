@@ -1,10 +1,10 @@
 import { delKeyPoint, editKeyPriority, importIstop, updateStatus } from '@/api/keyItems'
 import type { KeyItem } from '@/api/records/keyItems'
-import { $t, sysToast } from '@/app/notices'
+import { toast, sysToast } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
 
-/** What the cards of `ImportList` do, for its `v-on`, in a list that shows it. */
+/** What the cards of `KeyItemList` do, for its `v-on`, in a list that shows it. */
 export function cardActions(list: { reload: () => Promise<unknown> }) {
   async function change(request: Promise<unknown>) {
     if (await request) void sysToast('操作成功', 'success')
@@ -19,7 +19,7 @@ export function cardActions(list: { reload: () => Promise<unknown> }) {
     rateChange: (id: string, priority: number) => change(editKeyPriority({ id, priority })),
     async del(id: string) {
       if (!(await ask('确定删除吗？', { danger: true, run: () => delKeyPoint(id) }))) return
-      $t('删除成功')
+      toast('删除成功')
       await list.reload()
     },
   }

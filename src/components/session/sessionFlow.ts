@@ -1,12 +1,12 @@
 import { requestEvents } from '@/api/request'
 import { changeSwitchCompany, endSession, getInfo } from '@/api/session'
-import { $t, hideLoading, showInTurn, showLoading, sysToast } from '@/app/notices'
+import { toast, hideLoading, showInTurn, showLoading, sysToast } from '@/app/notices'
 import { entryPage, relaunch, replacePage, topPage } from '@/app/pageStack'
 import { findPage } from '@/app/pageTable'
 import { wait } from '@/app/timing'
 import { onOnline } from '@/platform/network'
 import { clearOwn, localGet, localRemove, localSave } from '@/platform/storage'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
 /** Milliseconds between the session record and the tab page. The chat signs in meanwhile. */
 const chatHeadStart = 1500
@@ -22,7 +22,7 @@ export async function loadTabPage() {
 
 /** Begins a session with the token of a sign-in. Without its record there is none. */
 export async function beginSession(token: string) {
-  const store = useRootStore()
+  const store = useSignedIn()
   store.setToken(token)
   const record = getInfo()
   // After the record's request, so that on a slow line the record comes first.
@@ -47,21 +47,21 @@ export async function startSession(token: string, openTabPage: typeof replacePag
   void showLoading()
   await wait(chatHeadStart)
   // Signed out meanwhile, from another window or by the server.
-  const stands = useRootStore().token === token
+  const stands = useSignedIn().token === token
   const opened = stands && (await openTabPage(entryPage))
   await hideLoading()
-  if (stands && !opened) $t('网络错误，请重试！')
+  if (stands && !opened) toast('网络错误，请重试！')
   return opened
 }
 
 /** Signs the phone out of chat and push. It waits 3 s at most for the chat service. */
 async function leaveChat() {
-  const [{ JPushDeleteAlias }, { logoutIMChat, destroyChat }] = await Promise.all([
+  const [{ stopNotices }, { logOutOfChat, destroyChat }] = await Promise.all([
     import('@/chat/push'),
     import('@/chat/session'),
   ])
-  JPushDeleteAlias()
-  await Promise.race([logoutIMChat(), wait(3000)])
+  stopNotices()
+  await Promise.race([logOutOfChat(), wait(3000)])
   destroyChat()
 }
 
@@ -74,7 +74,7 @@ export async function switchCompany(companyId: string) {
     return false
   }
   await leaveChat()
-  useRootStore().leaveCompany()
+  useSignedIn().leaveCompany()
   return startSession(answer.data, relaunch)
 }
 
@@ -99,7 +99,7 @@ async function tellLeftSession(pause = firstPause) {
 
 /** Ends the session. The app then leaves chat and push, and opens the sign-in page. */
 export function signOut() {
-  const store = useRootStore()
+  const store = useSignedIn()
   const { sessionId: id, user } = store.base ?? {}
   store.clearBase()
   if (user) clearOwn(user.userCode)
@@ -114,10 +114,10 @@ let expired = ''
 
 /** Opens the sign-in page once, however many requests report that the session is over; never after a new sign-in. */
 async function endExpired({ token, text }: { token: string; text?: string }) {
-  const store = useRootStore()
+  const store = useSignedIn()
   if (store.token !== token || expired === token) return
   expired = token
-  $t(text || '请重新登录，登录已过期')
+  toast(text || '请重新登录，登录已过期')
   await wait(timeToRead)
   expired = ''
   if (store.token === token) store.clearBase()
@@ -125,7 +125,7 @@ async function endExpired({ token, text }: { token: string; text?: string }) {
 
 /** Tells the user of requests that failed, and ends the session once the server has, or there once the phone has. */
 export function followRequests() {
-  requestEvents.on('failed', ([text, next]) => (next ? void showInTurn(text, next) : $t(text)))
+  requestEvents.on('failed', ([text, next]) => (next ? void showInTurn(text, next) : toast(text)))
   requestEvents.on('refused', () => void topPage()?.run('refused'))
   requestEvents.on('sessionOver', endExpired)
   onOnline(() => void tellLeftSession())
@@ -134,7 +134,7 @@ export function followRequests() {
 
 /** A session lasts for months: name, department and rights of its user may have changed since the app was closed. */
 export async function renewUser() {
-  const store = useRootStore()
+  const store = useSignedIn()
   const { token } = store
   const answer = token && (await getInfo(undefined, { quiet: true }))
   if (!answer || store.token !== token || !store.base) return

@@ -1,5 +1,5 @@
 import type { CommunityTemplate, CompanyTemplate } from '@/api/records/templates'
-import { fileJson, foramtDict } from '@/app/values'
+import { jsonField, labelOf } from '@/app/values'
 
 export const tabList = ['模板列表', '社区模板']
 
@@ -32,12 +32,12 @@ export function listedTemplate(template: CompanyTemplate | CommunityTemplate): L
     const { templateCommunityId: id, templateName: name, industryName } = template
     return { id, name, note: `所属行业：${industryName ?? ''}`, information }
   }
-  const scope = foramtDict(fitScopeList, template.classify, { status: 'value', label: 'name' })
+  const scope = labelOf(fitScopeList, template.classify, { status: 'value', label: 'name' })
   return { id: template.id, name: template.name, note: `适用类型：${scope}`, information }
 }
 
 /** The template's HTML; nothing when it has none that can be read. */
 export function templateContent({ information }: ListedTemplate) {
-  const text = fileJson<{ content?: string }>(information, 'parse')
+  const text = jsonField<{ content?: string }>(information, 'parse')
   return text ? (text.content ?? '') : undefined
 }

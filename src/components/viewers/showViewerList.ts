@@ -1,10 +1,10 @@
 import type { Viewer } from '@/api/records/knowledge'
 import { showOver } from '@/app/overlay'
-import ViewUserList from './ViewUserList.vue'
+import ViewerList from './ViewerList.vue'
 
 /**
  * Shows who likes (1), keeps (2) or has seen (3) something. `load` yields nothing after a failure; of many it may
  * have the latest only, of `total`.
  */
 export const showViewerList = (type: 1 | 2 | 3, load: () => Promise<Viewer[] | undefined>, total?: number) =>
-  void showOver(ViewUserList, { type, load, total })
+  void showOver(ViewerList, { type, load, total })

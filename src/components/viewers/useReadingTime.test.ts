@@ -1,15 +1,15 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { useReadingTime } from './useReadingTime'
 
 vi.useFakeTimers()
-afterEach(() => useRootStore().setToken('mine'))
+afterEach(() => useSignedIn().setToken('mine'))
 
 /** Opens an article for 5 s, loads it again, and leaves after another 3 s. */
 async function readIt(answers: unknown[], beforeLeaving = () => {}) {
-  useRootStore().setToken('mine')
+  useSignedIn().setToken('mine')
   const told: unknown[] = []
   const scope = effectScope()
   const load = (...seconds: unknown[]) => {
@@ -29,7 +29,7 @@ async function readIt(answers: unknown[], beforeLeaving = () => {}) {
 it.each([
   ['with each question, and when the reader leaves', [{}, {}], undefined, [[0], [5], [3, { quiet: true }]]],
   ['not of what could not be opened', [{}, undefined], undefined, [[0], [5]]],
-  ['not in the name of the next user', [{}, {}], () => useRootStore().setToken('theirs'), [[0], [5]]],
+  ['not in the name of the next user', [{}, {}], () => useSignedIn().setToken('theirs'), [[0], [5]]],
 ])('tells the reading time %s', async (_, answers, beforeLeaving, expected) => {
   expect(await readIt(answers, beforeLeaving)).toEqual(expected)
 })

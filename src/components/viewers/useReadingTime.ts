@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
 /**
  * Counts the seconds for which an article is read. `load` brings them to the server with each question for the
@@ -8,7 +8,7 @@ import { useRootStore } from '@/stores/root'
 export function useReadingTime<Answer>(
   load: (seconds: number, options?: { quiet?: boolean }) => Promise<Answer | undefined>,
 ) {
-  const store = useRootStore()
+  const store = useSignedIn()
   const { token } = store
   let seconds = 0
   let isOpen = false

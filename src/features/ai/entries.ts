@@ -1,8 +1,8 @@
 import type { AnswerEvent, RetrievedDocument } from '@/api/records/ai'
-import { decoded, fileJson } from '@/app/values'
+import { decoded, jsonField } from '@/app/values'
 
 /** The question being written, with the file that goes with it. */
-export const FileDataObj = () => ({
+export const newQuestion = () => ({
   /** The file's extension. */
   type: '',
   url: '',
@@ -10,7 +10,7 @@ export const FileDataObj = () => ({
   aiFileId: '',
   question: '',
 })
-export type Question = ReturnType<typeof FileDataObj>
+export type Question = ReturnType<typeof newQuestion>
 
 /** One shown message: the user's question, or an answer as markdown. */
 export type AiChatEntry =
@@ -32,7 +32,7 @@ export function withQuestion(entries: AiChatEntry[], content: AskedQuestion): Ai
 }
 
 /** The documents that can go with a question, beside pictures. */
-export const filterArr = 'docx,xlsx,pdf,doc,DOCX,DOC,XLSX,xls,XLS,PDF,txt'
+export const documentTypes = 'docx,xlsx,pdf,doc,DOCX,DOC,XLSX,xls,XLS,PDF,txt'
 
 const pictures = ['jpg', 'png', 'jpeg', 'bmp', 'webp']
 export const isPicture = (type = '') => pictures.includes(type.toLowerCase())
@@ -42,7 +42,7 @@ const lastPart = (address: string) => address.slice(address.lastIndexOf('/') + 1
 /** A question that came with a file is kept as the list of both. */
 function questionOf({ content_type, content }: AnswerEvent): AskedQuestion {
   if (content_type === 'text') return { question: content }
-  const parts = fileJson<{ text?: string; file_url?: string }[]>(content, 'parse') ?? []
+  const parts = jsonField<{ text?: string; file_url?: string }[]>(content, 'parse') ?? []
   const question = parts.find(({ text }) => text)?.text ?? ''
   const url = parts.find(({ file_url }) => file_url)?.file_url
   if (!url) return { question }
@@ -52,7 +52,7 @@ function questionOf({ content_type, content }: AnswerEvent): AskedQuestion {
 
 /** What was said before, the oldest first. Parts of one answer are put together. */
 export function entriesOf(text: string | undefined): AiChatEntry[] {
-  const events = (fileJson<{ data?: AnswerEvent[] }>(text ?? '', 'parse')?.data ?? []).toReversed()
+  const events = (jsonField<{ data?: AnswerEvent[] }>(text ?? '', 'parse')?.data ?? []).toReversed()
   const joined: AnswerEvent[] = []
   for (const event of events) {
     const last = joined.at(-1)

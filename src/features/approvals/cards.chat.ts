@@ -1,10 +1,10 @@
 import { getExamDetails } from '@/api/approvals'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { openPage, topPage } from '@/app/pageStack'
 import { approvalStep, fieldsOf } from '@/chat/noticeKinds'
 import { accent, noticeCard } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
 interface Approval {
   workflowId: string
@@ -28,8 +28,8 @@ async function openCurrent(workflowId: string) {
   const approval = (await getExamDetails({ workflowId }))?.data.mod
   // The user may have gone on meanwhile.
   if (page !== topPage()) return
-  if (approval?.status === 4) return $t('工作流已撤回')
-  if (approval?.status === 3 && approval.sponsor !== useRootStore().user?.userId) return $t('工作流已驳回')
+  if (approval?.status === 4) return toast('工作流已撤回')
+  if (approval?.status === 3 && approval.sponsor !== useSignedIn().user?.userId) return toast('工作流已驳回')
   void openApproval(workflowId)
 }
 

@@ -1,9 +1,9 @@
 import { h } from 'vue'
-import { getDate, transformDate } from '@/app/dates'
-import { $t } from '@/app/notices'
+import { getDate, dateFormats } from '@/app/dates'
+import { toast } from '@/app/notices'
 import { accent, noticeCard, type Line } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { openDay } from './openDay'
 import PinIcon from '~icons/tabler/map-pin'
 
@@ -30,7 +30,7 @@ const titles = ['迟到提醒', '早退提醒', '缺勤提醒', '缺卡提醒', 
 const isOwn = ({ userId, userIds }: Attendance) =>
   String(userId || userIds || '')
     .split(',')
-    .includes(useRootStore().user?.userId ?? '-')
+    .includes(useSignedIn().user?.userId ?? '-')
 
 function attendance(info: Attendance): Line[] {
   const name = isOwn(info) ? '您' : info.nickNames || info.nickName
@@ -50,7 +50,7 @@ function attendance(info: Attendance): Line[] {
       return [[name, '今天早退了', minutes(info.earlyLeaveTime), advice], times]
     }
     case 3: {
-      const day = info.attendanceDate && transformDate(info.attendanceDate).yyMMdd
+      const day = info.attendanceDate && dateFormats(info.attendanceDate).yyMMdd
       return [[accent(day), '系统未检测到', name, '的出勤记录，', askForReason]]
     }
     case 4: {
@@ -88,7 +88,7 @@ const scheduleCard = noticeCard<{ sectionName?: string; reminderScheduleMonth?: 
       '如已排班请忽略！',
     ],
     footer: '系统自动提醒',
-    tap: () => $t('请在电脑端进行排班'),
+    tap: () => toast('请在电脑端进行排班'),
   }),
 )
 

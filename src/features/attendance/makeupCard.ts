@@ -2,7 +2,7 @@ import { cardReplacement, getCardRule } from '@/api/attendance'
 import { getExamTemplate } from '@/api/approvals'
 import type { CardRule } from '@/api/records/attendance'
 import { getTime } from '@/app/dates'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { openPage, topPage } from '@/app/pageStack'
 import { looselyEqual } from '@/app/values'
 import { dueAt, type DayPoint } from './rules/points'
@@ -20,7 +20,7 @@ export async function loadMakeupRule(userId: string, month: string): Promise<Mak
 }
 
 /** Opens the form of a makeup card for a clock that was missed in the shift of this date. */
-export async function toPage(date: string, point: DayPoint) {
+export async function openCardForm(date: string, point: DayPoint) {
   const page = topPage()
   const answer = await getExamTemplate()
   // Another tap was faster, or the user has gone on.
@@ -46,7 +46,7 @@ export async function toPage(date: string, point: DayPoint) {
 /** The same, when the company's rule still allows it. */
 export function askForCard({ rule, made }: MakeupRule, date: string, point: DayPoint) {
   const problem = makeupProblem(rule, made, dueAt(point), Date.now())
-  return problem ? $t(problem) : toPage(date, point)
+  return problem ? toast(problem) : openCardForm(date, point)
 }
 
 export const openApproval = (id?: string) => openPage('/examine_packages/examine/details', { id })

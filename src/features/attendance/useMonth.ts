@@ -2,13 +2,13 @@ import { computed, watch, type Ref } from 'vue'
 import { personalAttendanceStatistics } from '@/api/attendance'
 import { useLoaded } from '@/app/useLoaded'
 import { useNow } from '@/app/useNow'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { loadMakeupRule } from './makeupCard'
-import { clockInItemTransform } from './rules/status'
+import { dayWithFlags } from './rules/status'
 
 /** The user's attendance in a month ("YYYY-MM"). Another month begins empty: figures stand under their own name. */
 export function useMonth(month: Readonly<Ref<string>>) {
-  const userId = useRootStore().user?.userId ?? ''
+  const userId = useSignedIn().user?.userId ?? ''
   const now = useNow(20_000)
   const { value, reload, ...state } = useLoaded(async () => {
     const [statistics, cardRule] = await Promise.all([
@@ -22,7 +22,7 @@ export function useMonth(month: Readonly<Ref<string>>) {
     void reload()
   })
   const days = computed(() =>
-    (value.value?.sums.personalAttendanceRecordVos ?? []).map(day => clockInItemTransform(day, now.value)),
+    (value.value?.sums.personalAttendanceRecordVos ?? []).map(day => dayWithFlags(day, now.value)),
   )
   return { value, days, now, reload, ...state }
 }

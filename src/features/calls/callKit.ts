@@ -2,7 +2,7 @@ import { computed, onScopeDispose, shallowReactive, shallowRef, watchEffect } fr
 import { answerCall, refuseCall, startCall } from '@/api/calls'
 import type { Call, CallLink, NewCall } from '@/api/records/calls'
 import { administrator } from '@/api/records/chat'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { wait } from '@/app/timing'
 import type { Signal } from '@/chat/client/types'
 import { currentClient } from '@/chat/current'
@@ -42,7 +42,7 @@ function begin(call?: Call) {
 
 /** Calls people: one, or members of a group. */
 export function callPeople(people: Pick<NewCall, 'groupID' | 'userIDs' | 'isVideo'>) {
-  if (talk.value || rung.value) return $t(busy)
+  if (talk.value || rung.value) return toast(busy)
   const id = randomId()
   whenMediaAllowed(
     people.isVideo,

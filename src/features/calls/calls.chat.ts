@@ -3,12 +3,12 @@ import PhoneIcon from '~icons/tabler/phone'
 import { openPage } from '@/app/pageStack'
 import type { ChatExtension } from '@/features/chat/extensions'
 import type { InputTool } from '@/features/chat/input/openInput'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { callPeople, canCall } from './callKit'
 
 /** In a group the user first chooses whom to call. */
 const calling = (isVideo: boolean): Pick<InputTool, 'shows' | 'run'> => ({
-  shows: ({ to }) => canCall && to !== useRootStore().user?.userCode,
+  shows: ({ to }) => canCall && to !== useSignedIn().user?.userCode,
   run({ chat: { isGroup, to, conversation, members } }) {
     if (!isGroup) return callPeople({ userIDs: [to], isVideo })
     const memberCount = conversation?.groupProfile?.memberCount ?? members.length

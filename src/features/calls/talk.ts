@@ -1,11 +1,11 @@
 import { followCall, leaveCall, linkCall } from '@/api/calls'
 import type { Call, CallLink, JoinedCall } from '@/api/records/calls'
-import { $t, hideLoading, showLoading } from '@/app/notices'
+import { toast, hideLoading, showLoading } from '@/app/notices'
 import { chatClient } from '@/chat/current'
 import { Mesh } from '@/platform/calls/mesh'
 import { openMedia } from '@/platform/calls/ownMedia'
 import { leaveMicrophone, takeMicrophone } from '@/platform/microphone'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { endText } from './callTexts'
 
 /** Milliseconds between two words to the service. */
@@ -16,7 +16,7 @@ const [unsteady, lost] = [5000, 15_000]
 export const busy = '你正在通话中'
 const talking = { keeps: busy }
 
-const myID = () => useRootStore().user?.userCode ?? ''
+const myID = () => useSignedIn().user?.userCode ?? ''
 
 /** This phone's part in one call, from the tap that begins it to its end. */
 export class Talk {
@@ -116,7 +116,7 @@ export class Talk {
     this.isCutOff = silence > unsteady
     if (silence <= lost) return
     this.leave()
-    $t(endText(this.call!, myID()))
+    toast(endText(this.call!, myID()))
   }
 
   /** The service tells how the call stands. */
@@ -145,7 +145,7 @@ export class Talk {
 
   switchCamera() {
     const tracks = this.own?.getVideoTracks() ?? []
-    if (!tracks.length) return $t('没有可用的摄像头')
+    if (!tracks.length) return toast('没有可用的摄像头')
     this.camera = !this.camera
     for (const track of tracks) track.enabled = this.camera
     void this.follow()
@@ -166,6 +166,6 @@ export class Talk {
     this.isOver = true
     if (!this.own) void hideLoading()
     this.undo.forEach(undo => undo())
-    if (text) $t(text)
+    if (text) toast(text)
   }
 }

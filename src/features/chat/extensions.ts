@@ -35,7 +35,7 @@ export interface SelectionAction {
   /** From left to right. */
   order: number
   shows?: () => boolean
-  /** Gets them as they are shown, oldest first, and never none. `closeCheckMore` ends the choosing. */
+  /** Gets them as they are shown, oldest first, and never none. `endChoosing` ends the choosing. */
   run: (messages: ChatMessage[], chat: OpenChat) => unknown
 }
 

@@ -1,6 +1,6 @@
 import { openPage } from '@/app/pageStack'
 import { TYPES } from '@/chat/client/types'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import MoreIcon from '~icons/tabler/dots'
 import SummaryIcon from '~icons/tabler/sparkles'
 import type { ChatExtension } from './extensions'
@@ -33,7 +33,7 @@ export const chat: ChatExtension = {
       for: 'group',
       shows: ({ isMember }) => isMember,
       run: ({ id, to }) =>
-        openPage(chatInfo, { groupId: to, conversationID: id, userCode: useRootStore().user?.userCode }),
+        openPage(chatInfo, { groupId: to, conversationID: id, userCode: useSignedIn().user?.userCode }),
     },
     {
       name: '名片',

@@ -1,6 +1,6 @@
 import { inject, provide, type InjectionKey } from 'vue'
-import { isImg } from '@/app/fileNames'
-import { fileJson } from '@/app/values'
+import { isPictureName } from '@/app/fileNames'
+import { jsonField } from '@/app/values'
 import { TYPES, type MessageElement } from '@/chat/client/types'
 import { fileAddress } from '@/components/files/attachments'
 import { showPictures } from '@/components/files/viewer'
@@ -21,14 +21,14 @@ export interface YunPanFile {
 export const yunPanFile = (message: MessageElement) =>
   (message.type === TYPES.CUSTOM &&
     message.payload.description === 'yunPan' &&
-    fileJson<YunPanFile>(message.payload.data, 'parse')) ||
+    jsonField<YunPanFile>(message.payload.data, 'parse')) ||
   undefined
 
 /** The addresses of the pictures among some messages, in their order. */
 const messageToImgUrls = (messages: MessageElement[]) =>
   messages.flatMap(message => {
     if (message.type === TYPES.IMAGE) return message.payload.imageInfoArray.slice(0, 1).map(({ url }) => url)
-    return [yunPanFile(message)?.filePath ?? ''].filter(isImg)
+    return [yunPanFile(message)?.filePath ?? ''].filter(isPictureName)
   })
 
 const picturesKey: InjectionKey<() => string[]> = Symbol('pictures')

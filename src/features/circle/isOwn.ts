@@ -1,5 +1,5 @@
 import type { CirclePost } from '@/api/records/circle'
 import { looselyEqual } from '@/app/values'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
-export const isOwn = ({ sender }: CirclePost) => looselyEqual(sender, useRootStore().user?.userId)
+export const isOwn = ({ sender }: CirclePost) => looselyEqual(sender, useSignedIn().user?.userId)

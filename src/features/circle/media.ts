@@ -1,11 +1,11 @@
 import type { AttachmentItem } from '@/api/records/common'
-import { isMp4 } from '@/app/fileNames'
+import { isFilmName } from '@/app/fileNames'
 
 /** The pictures and videos of a post, from their addresses. */
 export const mediaOf = (addresses: string[]): AttachmentItem[] =>
   addresses.map((url, index) => ({
     uid: index,
-    name: `${isMp4(url) ? '视频' : '图片'}${index + 1}`,
+    name: `${isFilmName(url) ? '视频' : '图片'}${index + 1}`,
     url,
     type: '',
   }))

@@ -1,4 +1,4 @@
-import { formatDate, getDate, getTime, transformDate } from '@/app/dates'
+import { formatDate, getDate, getTime, dateFormats } from '@/app/dates'
 import { momentOf } from '@/app/moments'
 
 const minute = 60_000
@@ -7,7 +7,7 @@ const day = 24 * hour
 
 /** The moment as people say it: "5分钟前", "昨天 09:05", "3月7日". What is no moment stands as it is. */
 export function relativeTime(moment: string | number, now: number) {
-  const { timeStamp, yy, zhMd } = transformDate(moment)
+  const { timeStamp, yy, zhMd } = dateFormats(moment)
   if (Number.isNaN(timeStamp)) return String(moment)
   const passed = now - timeStamp
   if (passed < minute) return '刚刚'

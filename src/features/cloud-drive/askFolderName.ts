@@ -1,4 +1,4 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { askText } from '@/components/dialogs/ask'
 
 /** Asks for the name of a folder until `save` has taken one. Nothing when the user cancels. */
@@ -6,5 +6,5 @@ export const askFolderName = (title: string, start: string, save: (name: string)
   askText(title, start, {
     placeholder: '请输入内容',
     yes: '确定',
-    run: name => (name.trim() ? save(name.trim()) : $t('请输入内容')),
+    run: name => (name.trim() ? save(name.trim()) : toast('请输入内容')),
   })

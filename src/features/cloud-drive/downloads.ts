@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import type { CloudFile } from '@/api/records/cloud'
-import { getOptAuth } from '@/app/files'
-import { $t } from '@/app/notices'
+import { mayOpenInDrive } from '@/app/files'
+import { toast } from '@/app/notices'
 import { dropKeptFile, keepFile } from '@/platform/files'
 import { localGet, localSave } from '@/platform/storage'
 import { pinia } from '@/stores/session'
@@ -76,7 +76,7 @@ const downloadStore = defineStore('downloads', {
         return true
       } catch (error) {
         console.error(fileName, error)
-        if (this.running.includes(own)) $t('下载失败')
+        if (this.running.includes(own)) toast('下载失败')
       } finally {
         this.running = this.running.filter(each => each !== own)
       }
@@ -87,11 +87,11 @@ const downloadStore = defineStore('downloads', {
 export const useDownloadStore = () => downloadStore(pinia)
 
 /** Keeps copies of files on this phone, all at once. Settles when all have ended: whether each was saved. */
-export async function fileDownLoad(files: CloudFile[]) {
+export async function downloadCloudFiles(files: CloudFile[]) {
   const saved = await Promise.all(
     // A file without an address is one that the user may not view.
     files.map(
-      async file => (file.fileUrl || (await getOptAuth(file.pkid))) && useDownloadStore().download(file),
+      async file => (file.fileUrl || (await mayOpenInDrive(file.pkid))) && useDownloadStore().download(file),
     ),
   )
   return saved.every(Boolean)

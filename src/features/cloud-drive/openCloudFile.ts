@@ -1,7 +1,7 @@
 import { lookFile } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
 import { onlineEdit } from '@/app/fileNames'
-import { getOptAuth } from '@/app/files'
+import { mayOpenInDrive } from '@/app/files'
 import { topPage } from '@/app/pageStack'
 import { openFile } from '@/components/files/openFile'
 
@@ -14,11 +14,11 @@ const attachmentOf = ({ fileShowName, fileUrl, fileType, pkid }: CloudFile) => (
 
 /** Whether the user may open a file; says why not. Office files ask first, and those without an address. */
 const mayOpen = async ({ fileUrl, fileType, pkid }: CloudFile) =>
-  (fileUrl && !onlineEdit(fileType)) || getOptAuth(pkid)
+  (fileUrl && !onlineEdit(fileType)) || mayOpenInDrive(pkid)
 
 /** A file without an address is one that the user may not view: says why. */
 export async function mayOpenAll(files: CloudFile[]) {
-  for (const { fileUrl, pkid } of files) if (!fileUrl && !(await getOptAuth(pkid))) return false
+  for (const { fileUrl, pkid } of files) if (!fileUrl && !(await mayOpenInDrive(pkid))) return false
   return true
 }
 

@@ -1,13 +1,13 @@
 import { h } from 'vue'
-import { timeToDate, transformDate } from '@/app/dates'
-import { $t } from '@/app/notices'
+import { timeToDate, dateFormats } from '@/app/dates'
+import { toast } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
 import { contractStates } from '@/chat/noticeKinds'
 import { partsOfCode } from '@/app/organization'
 import { decoded } from '@/app/values'
 import ClockIcon from '~icons/tabler/clock'
 import PinIcon from '~icons/tabler/map-pin'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import {
   accent,
   danger,
@@ -18,9 +18,9 @@ import {
   type Notice,
 } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
-import { confirmPeers, visitRefuse, type Visit } from './visits/invitation'
+import { confirmPeers, refuseVisit, type Visit } from './visits/invitation'
 
-const onWebSite = () => $t('请在网页端查看信息')
+const onWebSite = () => toast('请在网页端查看信息')
 
 interface Audit {
   remark?: string
@@ -78,7 +78,7 @@ const visitCard = noticeCard<Visit>((info, { message }) => {
   const comes = confirmStatus === 1
   // Whoever passes the invitation on gets no answer there.
   const isFromInviter = message?.conversationType === 'C2C' && partsOfCode(message.from).userId === createId
-  const isInvited = isFromInviter && !confirmStatus && peerPeopleId === useRootStore().user?.userId
+  const isInvited = isFromInviter && !confirmStatus && peerPeopleId === useSignedIn().user?.userId
   const openMap = () =>
     openPage('/subPackages/map/index', { longitude: info.longitude, latitude: info.latitude })
   return {
@@ -99,7 +99,7 @@ const visitCard = noticeCard<Visit>((info, { message }) => {
     ],
     buttons: isInvited
       ? [
-          { name: '婉言相拒', run: () => visitRefuse(info, message) },
+          { name: '婉言相拒', run: () => refuseVisit(info, message) },
           { name: '确定同行', run: () => confirmPeers(info, message) },
         ]
       : [],
@@ -136,7 +136,7 @@ const sampleCard = noticeCard<Sample>(({ sampleName, offer, requirement, require
     lines: [
       offer && ['费用：', offer, '元'],
       ['样品要求：', requirement],
-      ['要求时间： ', time && transformDate(time).yyMMddHHmmss],
+      ['要求时间： ', time && dateFormats(time).yyMMddHHmmss],
     ],
     footer: '样品分享',
     tapFooter: onWebSite,

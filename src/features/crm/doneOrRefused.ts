@@ -1,5 +1,5 @@
 import { withRefusal } from '@/api/refusals'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 
 /**
  * For the `run` of a question. A refusal ends it too: what it was about has changed, and has to be loaded anew.
@@ -8,6 +8,6 @@ import { $t } from '@/app/notices'
  */
 export async function doneOrRefused(change: () => Promise<unknown>, done = '操作成功') {
   const { answer, refused } = await withRefusal(change)
-  if (answer) $t(done)
+  if (answer) toast(done)
   return !!answer || refused
 }

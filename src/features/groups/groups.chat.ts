@@ -1,12 +1,12 @@
 import { addGroupUser, getGroupId } from '@/api/chat'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { goBack, topPage } from '@/app/pageStack'
 import { wait } from '@/app/timing'
 import { askChat } from '@/chat/askChat'
 import { ask } from '@/components/dialogs/ask'
 import type { ChatExtension } from '@/features/chat/extensions'
 import type { OpenChat } from '@/features/chat/openChat'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import DissolveIcon from '~icons/tabler/users-minus'
 import CreateIcon from '~icons/tabler/users-plus'
 import QuitIcon from '~icons/tabler/logout'
@@ -14,14 +14,14 @@ import { dissolve, quit } from './leaveGroup'
 
 const shows = ({ isWritable, selecting }: OpenChat) => isWritable && !selecting
 const isMine = ({ conversation }: OpenChat) =>
-  conversation?.groupProfile?.ownerID === useRootStore().user?.userCode
+  conversation?.groupProfile?.ownerID === useSignedIn().user?.userCode
 
 async function createWith({ to, conversation }: OpenChat) {
   const page = topPage()
   const groupID = (await getGroupId())?.data
   if (!groupID) return
   const nick = conversation?.userProfile?.nick ?? ''
-  const name = `${nick},${useRootStore().user?.nickName}...群聊`
+  const name = `${nick},${useSignedIn().user?.nickName}...群聊`
   // The id was there before: a second request makes no second group.
   const create = () => askChat(client => client.createGroup({ groupID, name, memberList: [{ userID: to }] }))
   if (!(await ask(`是否与${nick}快速建群聊`, { title: '快速创建群聊', run: create }))) return
@@ -46,7 +46,7 @@ export const chat: ChatExtension = {
               danger: true,
               run: () => dissolve(chat.to),
             })
-          : $t('您不是群主不能解散该群~'),
+          : toast('您不是群主不能解散该群~'),
     },
     {
       name: '退出群聊',
@@ -56,7 +56,7 @@ export const chat: ChatExtension = {
       shows,
       run: chat =>
         isMine(chat)
-          ? $t('请先转让群主~')
+          ? toast('请先转让群主~')
           : ask('快速退出群聊', {
               title: '群聊操作',
               yes: '退出',

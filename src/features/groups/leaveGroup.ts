@@ -1,13 +1,13 @@
 import { delGroup, delGroupUser, dissolveGroup } from '@/api/chat'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { entryPage, relaunch } from '@/app/pageStack'
 import { wait } from '@/app/timing'
 import { askChat } from '@/chat/askChat'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
 /** Every page goes: one of them may show the chat of the group that is gone. */
 async function goHome(text: string) {
-  $t(text)
+  toast(text)
   await wait(1000)
   await relaunch(entryPage)
 }
@@ -15,7 +15,7 @@ async function goHome(text: string) {
 /** Takes the user out of the group. Yields whether they are. */
 export async function quit(groupId: string) {
   if (!(await askChat(client => client.quitGroup(groupId)))) return false
-  void delGroupUser({ groupId, userCodes: [useRootStore().user!.userCode] })
+  void delGroupUser({ groupId, userCodes: [useSignedIn().user!.userCode] })
   void goHome('退出成功~')
   return true
 }

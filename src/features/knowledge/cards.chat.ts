@@ -1,4 +1,4 @@
-import { formatTimer } from '@/app/dates'
+import { dateOrDashes } from '@/app/dates'
 import { openForAnswer, openPage } from '@/app/pageStack'
 import { decoded } from '@/app/values'
 import { changeData } from '@/chat/changeData'
@@ -100,7 +100,7 @@ const statisticCard = noticeCard<Statistic>(({ msgType, createNum, actualCreateN
       '。',
     ],
     msgType === 2 && '智库统计详情，请点击查看更多',
-    ['发送时间：', formatTimer(createTime, true)],
+    ['发送时间：', dateOrDashes(createTime, true)],
   ],
   footer: '智库系统提醒',
 }))

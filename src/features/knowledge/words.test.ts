@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { readingTime } from '@/components/viewers/readingTime'
 import { checkPermissions } from './article/articles'
-import { toChinesNum } from './details/toChinesNum'
+import { toChineseNumber } from './details/toChineseNumber'
 
 it.each([
   [undefined, '0时0分0秒'],
@@ -17,7 +17,7 @@ it.each([
   [20, '二十'],
   [99, '九十九'],
   [100, '100'],
-])('%d is written %s', (number, text) => expect(toChinesNum(number)).toBe(text))
+])('%d is written %s', (number, text) => expect(toChineseNumber(number)).toBe(text))
 
 it('reads each right from its own bit', () => {
   expect([0, 1, 2].map(bit => checkPermissions(5, bit))).toEqual([true, false, true])

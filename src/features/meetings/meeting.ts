@@ -1,5 +1,5 @@
 import type { Meeting } from '@/api/records/meetings'
-import { addZorro, transformDate } from '@/app/dates'
+import { padZero, dateFormats } from '@/app/dates'
 
 /** Someone who takes part. */
 export type Participant = Meeting['participatesList'][number]
@@ -7,12 +7,12 @@ export type Participant = Meeting['participatesList'][number]
 /** A moment as the server sends it, as "03月04日 09:05"; empty when it is none. */
 export function formatTime(text: string) {
   const moment = new Date(text.replace('+0800', '+08:00'))
-  return Number.isNaN(moment.getTime()) ? '' : transformDate(moment).zhMMddHHmm
+  return Number.isNaN(moment.getTime()) ? '' : dateFormats(moment).zhMMddHHmm
 }
 
 /** Seconds as "12:05". */
 export const recordingLength = (seconds: number) =>
-  `${Math.floor(seconds / 60)}:${addZorro(Math.floor(seconds % 60))}`
+  `${Math.floor(seconds / 60)}:${padZero(Math.floor(seconds % 60))}`
 
 const states: Record<number, { label: string; color: string }> = {
   0: { label: '未开始', color: '#2279FF' },

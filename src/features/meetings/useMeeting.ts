@@ -7,7 +7,7 @@ import { onBack, onShow, topPage, useLeave, usePage } from '@/app/pageStack'
 import { useLoaded } from '@/app/useLoaded'
 import { useDraft } from '@/components/draft'
 import { useChatStore } from '@/stores/chat'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import type { Participant } from './meeting'
 
 /** Milliseconds before the page looks again what has become of the meeting. With thousands it takes the server longer. */
@@ -50,7 +50,7 @@ export function useMeeting(id: string) {
     tidy(() => clearInterval(looking))
   })
 
-  const { user } = useRootStore()
+  const { user } = useSignedIn()
   const isHost = computed(() => meeting.value?.createId === user?.userId)
 
   /** The last answer got lost: what was sent may be stored, and would stand there twice. */

@@ -1,12 +1,12 @@
 import { h } from 'vue'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
 import RichText from '@/components/editor/RichText.vue'
 import { noticeCard } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
 
 function openLink(link = '') {
-  if (link.includes('http')) $t('当前链接地址配置的是PC网页端地址')
+  if (link.includes('http')) toast('当前链接地址配置的是PC网页端地址')
   else if (link) void openPage(link)
 }
 

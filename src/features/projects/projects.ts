@@ -22,7 +22,7 @@ export const searchStatus: Option[] = [
 ]
 
 /** How far the steps are that wait for the user. */
-export const wiatForMeStutas: Option[] = [
+export const stepStatuses: Option[] = [
   { label: '全部', value: '' },
   { label: '未进行', value: 1 },
   { label: '进行中', value: 2 },

@@ -1,6 +1,6 @@
 import type { PlanBill, PlanSums, PlanTimes, ProjectListRow } from '@/api/records/projects'
 import type { SessionUser } from '@/api/records/session'
-import { timeToDate, transformDay } from '@/app/dates'
+import { timeToDate, durationText } from '@/app/dates'
 import { sumOfMoney } from '@/app/money'
 import { isAdministrator } from '@/app/organization'
 
@@ -104,9 +104,9 @@ export function timesOf(
   const end = (timeToDate(endTime)?.getTime() ?? now) + 1000
   const elapsed = end > start ? (now - start) / (end - start) : Number(now >= end)
   return {
-    distanceTime: transformDay(end - start),
-    startTimeDuration: transformDay(now - start),
-    endTimeDuration: transformDay(Math.abs(end - now)),
+    distanceTime: durationText(end - start),
+    startTimeDuration: durationText(now - start),
+    endTimeDuration: durationText(Math.abs(end - now)),
     isOverdue: now < end ? 1 : 2,
     timePercent: percent(Math.min(Math.max(elapsed, 0), 1)),
   }

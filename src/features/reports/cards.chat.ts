@@ -1,5 +1,5 @@
 import { getReportDetailsApi, getReportPage } from '@/api/report'
-import { formatTimer } from '@/app/dates'
+import { dateOrDashes } from '@/app/dates'
 import { hideLoading, showLoading } from '@/app/notices'
 import { openPage, topPage } from '@/app/pageStack'
 import { looselyEqual } from '@/app/values'
@@ -46,7 +46,7 @@ const missingReportCard = noticeCard<{ msgType?: number; type?: number; createTi
     lines: [
       msgType === 1 && ['检测到您还未发送 ', periods[type], '，请尽快填写'],
       msgType === 2 && ['成果汇报 ', periods[type], '统计详情，请点击查看更多'],
-      ['发送时间：', formatTimer(createTime, true)],
+      ['发送时间：', dateOrDashes(createTime, true)],
     ],
     footer: ['成果汇报', msgType === 1 ? '系统提醒' : '统计'],
     tap: () => openPage('/subPackages/report/index'),

@@ -1,9 +1,9 @@
 import type { FormContentEntry } from '@/api/records/reports'
-import { fileJson } from '@/app/values'
+import { jsonField } from '@/app/values'
 
 /** An answer as people read it: it travels as JSON text, several choices as a list. */
 export const answerText = (result?: string) =>
-  [fileJson<string | string[]>(result, 'parse') ?? ''].flat().join()
+  [jsonField<string | string[]>(result, 'parse') ?? ''].flat().join()
 
 export interface AnswerTable {
   /** The questions. */
@@ -18,4 +18,4 @@ export const tableOf = ({ resultDetailList }: FormContentEntry): AnswerTable => 
 
 /** The question forms that were filled in with a report: a table for each, in their order. */
 export const tablesOf = (formContent?: string | null) =>
-  (fileJson<FormContentEntry[]>(formContent, 'parse') ?? []).map(tableOf)
+  (jsonField<FormContentEntry[]>(formContent, 'parse') ?? []).map(tableOf)

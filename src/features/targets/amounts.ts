@@ -1,5 +1,5 @@
 import type { TargetPlanV2 } from '@/api/records/targets'
-import { foramtDict } from '@/app/values'
+import { labelOf } from '@/app/values'
 
 /** Amounts and what was done of them, for phone and server. */
 
@@ -8,7 +8,7 @@ export const amountUnitList = ['RMB', 'USD', 'EUR', 'JPY', '%', 'PCS'].map((labe
   value: index + 1,
   label,
 }))
-export const unitName = (unit?: number) => foramtDict(amountUnitList, unit)
+export const unitName = (unit?: number) => labelOf(amountUnitList, unit)
 const isMoney = (unit: number) => unit < percent
 
 /** "1,234.5" */
@@ -29,7 +29,7 @@ const tidy = (sum: number) => Number(sum.toFixed(6))
 export const sumOf = (amounts: number[]) => tidy(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /** How far an amount is reached, and what is missing (below 0) or was done beyond it. */
-export function numberCalculate(amount: number, done: number) {
+export function reachedFigures(amount: number, done: number) {
   const ratio = (done / amount) * 100
   return {
     proportion: Number.isFinite(ratio) && ratio > 0 ? `${ratio.toFixed(2)}%` : '0%',

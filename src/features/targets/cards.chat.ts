@@ -1,5 +1,5 @@
-import { formatTimer } from '@/app/dates'
-import { $t } from '@/app/notices'
+import { dateOrDashes } from '@/app/dates'
+import { toast } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
 import { targetSteps } from '@/chat/noticeKinds'
 import { accent, danger, noticeCard } from '@/features/chat/cards/notice'
@@ -12,7 +12,7 @@ const targetCard = noticeCard<{ title?: string; type?: number; targetPlanId?: st
     lines: [targetSteps[type] && ['目标计划【', title, '】', targetSteps[type]]],
     footer: footers[type] ?? ' ',
     tapFooter: () =>
-      id ? openPage('/target_packages/newTarget/details/index', { id }) : $t('请在网页端查看'),
+      id ? openPage('/target_packages/newTarget/details/index', { id }) : toast('请在网页端查看'),
   }),
 )
 
@@ -88,7 +88,7 @@ const missingReportCard = noticeCard<{ msgType?: number; title?: string; createT
     headline: msgType === 1 && [accent(title), '业绩系统提醒'],
     lines: [
       msgType === 1 && ['检测到您还未发送', title, '业绩，请尽快填写'],
-      ['发送时间：', formatTimer(createTime, true)],
+      ['发送时间：', dateOrDashes(createTime, true)],
     ],
     footer: '目标计划系统提醒',
   }),

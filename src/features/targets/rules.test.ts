@@ -3,12 +3,12 @@ import {
   amountProblem,
   amountsByOne,
   amountsOfShare,
-  numberCalculate,
+  reachedFigures,
   progressTexts,
   targetProgressValue,
 } from './amounts'
 import { lockedFields, lockedSubFields, reachedStatus, statusByTime, targetActions } from './rules'
-import { deriveSubTargetTreeFields, parentIdPathLevel, rootFields, totalsOf } from './treeFields'
+import { placeInTree, parentIdPathLevel, rootFields, totalsOf } from './treeFields'
 
 it.each([
   [100, 45.5, '45.50%', '-54.5'],
@@ -18,7 +18,7 @@ it.each([
   [100, 0, '0%', '-100'],
   [0.3, 0.1 + 0.2, '100.00%', '0'],
 ])('of %d, %d is %s and differs by %s', (amount, done, proportion, spread) => {
-  expect(numberCalculate(amount, done)).toEqual({ proportion, spread })
+  expect(reachedFigures(amount, done)).toEqual({ proportion, spread })
 })
 
 it('writes levels', () => {
@@ -53,7 +53,7 @@ it.each([
     { nodeType: 3, parentIdPath: '40', rootId: '40' },
   ],
 ])('a part %s', (_, above, amountUnit, place) => {
-  expect(deriveSubTargetTreeFields(above, { amountUnit, amountProportion: 30 })).toEqual({
+  expect(placeInTree(above, { amountUnit, amountProportion: 30 })).toEqual({
     ...rootFields(''),
     parentId: '40',
     ...place,

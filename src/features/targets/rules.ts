@@ -1,6 +1,6 @@
 import type { TargetPlanV2 } from '@/api/records/targets'
-import { timeToDate, transformDay } from '@/app/dates'
-import { foramtDict, looselyEqual } from '@/app/values'
+import { timeToDate, durationText } from '@/app/dates'
+import { labelOf, looselyEqual } from '@/app/values'
 import { targetProgressValue, type Progress } from './amounts'
 
 /** How targets stand, and who may do what with them: for phone and server. */
@@ -29,7 +29,7 @@ export const targetExecuteStatusList: State[] = [
 ]
 /** How a target, or progress with the other list, stands. */
 export const chipOf = ({ status }: { status: number }, list = targetStatusList) => ({
-  label: foramtDict(list, status),
+  label: labelOf(list, status),
   color: colors[status - 1],
 })
 
@@ -52,8 +52,8 @@ export function statusByTime(
 /** How long it is until a target begins or ends, or since it has ended. */
 export function timeLeft({ startTime, endTime }: Pick<TargetPlanV2, 'startTime' | 'endTime'>, now: number) {
   const [start, end] = [startTime, endTime].map(time => timeToDate(time)!.getTime())
-  if (now < start) return `距开始：${transformDay(start - now)}`
-  return end > now ? `距结束：${transformDay(end - now)}` : `已超时：${transformDay(now - end)}`
+  if (now < start) return `距开始：${durationText(start - now)}`
+  return end > now ? `距结束：${durationText(end - now)}` : `已超时：${durationText(now - end)}`
 }
 
 export type TargetAction = '编辑' | '进度更新' | '取消'

@@ -24,7 +24,7 @@ export const rootFields = (id: string): TreeFields => ({
 })
 
 /** Where a target stands in its tree, and where its progress counts, by the one above. */
-export function deriveSubTargetTreeFields(
+export function placeInTree(
   parent: Node,
   { amountUnit, amountProportion }: Pick<TargetPlanV2, 'amountUnit' | 'amountProportion'>,
 ): TreeFields {

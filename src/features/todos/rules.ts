@@ -1,7 +1,7 @@
 import type { AttachmentItem } from '@/api/records/common'
 import type { OrganizationNode, StaffLists } from '@/api/records/people'
 import type { AgencyJobItem, AgencyJobReceiver, TodoStatus } from '@/api/records/todos'
-import { timeToDate, transformDay } from '@/app/dates'
+import { timeToDate, durationText } from '@/app/dates'
 import { onlineEdit } from '@/app/fileNames'
 import { attachmentsOf, type FieldValue } from '@/components/files/attachments'
 
@@ -53,8 +53,8 @@ export function flagsOf({ statuses }: Pick<AgencyJobItem, 'statuses'>) {
 export function isOverdue(end: string, now: number) {
   const late = now - (timeToDate(end)?.getTime() ?? now)
   return late >= 0
-    ? { status: 1, text: `已超时${transformDay(late)}` }
-    : { status: 2, text: `剩余${transformDay(-late)}` }
+    ? { status: 1, text: `已超时${durationText(late)}` }
+    : { status: 2, text: `剩余${durationText(-late)}` }
 }
 
 /** 2 for files that can be edited online. */
@@ -95,7 +95,7 @@ export const withUnlisted = (
 ]
 
 /** "12-25 18:00 截止"; another year is named. */
-export const yearForamt = (time: string, year: number) =>
+export const deadlineText = (time: string, year: number) =>
   `${Number(time.split('-')[0]) === year ? time.slice(5) : time} 截止`
 
 /** How much of a period has passed, as a part of 1. Nothing for a period without length. */

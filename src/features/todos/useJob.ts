@@ -8,7 +8,7 @@ import { useLoaded } from '@/app/useLoaded'
 import { looselyEqual } from '@/app/values'
 import { useDraft } from '@/components/draft'
 import { attachmentsOf } from '@/components/files/attachments'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
 /** One receiver's part in a to-do, and the form in which the receiver reports on it and the sender reviews it. */
 export function useJob(jobId: string, draftName?: string) {
@@ -40,7 +40,7 @@ export function useJob(jobId: string, draftName?: string) {
   void reload()
   onRefused(reload)
 
-  const isReceiver = computed(() => looselyEqual(job.value?.reciever, useRootStore().user?.userId))
+  const isReceiver = computed(() => looselyEqual(job.value?.reciever, useSignedIn().user?.userId))
 
   /** The state follows the progress; a cancelled job stays so. */
   function takeProgress(schedule: number) {

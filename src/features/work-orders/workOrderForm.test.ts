@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { repetitionProblem } from './rules'
-import { AddForm, transEditDateToApiData } from './workOrderForm'
+import { AddForm, formToWorkOrder } from './workOrderForm'
 
 const weekly = { isRepetition: 2, timeType: 2, repetitionStartWeekday: 1, repetitionEndWeekday: 3 } as const
 const monthly = { isRepetition: 2, timeType: 3, repetitionStartDate: 30, repetitionEndDate: 32 } as const
@@ -34,7 +34,7 @@ it.each<[what: string, form: Partial<AddForm>, fields: object]>([
     },
   ],
 ])('sends what repeating %s needs, and the rest empty', (_, form, fields) => {
-  expect(transEditDateToApiData({ ...AddForm(), ...form })).toMatchObject({
+  expect(formToWorkOrder({ ...AddForm(), ...form })).toMatchObject({
     repetitionStartTime: '',
     repetitionEndTime: '',
     skipDayOfWeek: '',
@@ -47,10 +47,10 @@ it.each<[what: string, form: Partial<AddForm>, fields: object]>([
 })
 
 it('tells people never chosen from people taken away again', () => {
-  const sent = transEditDateToApiData({ ...AddForm(), principal: ['12', '15'] })
+  const sent = formToWorkOrder({ ...AddForm(), principal: ['12', '15'] })
   expect(sent).toMatchObject({ principal: '12,15', attachment: null, cooperativeFile: null })
   expect(sent).not.toHaveProperty('carbon')
-  expect(transEditDateToApiData({ ...AddForm(), carbon: [] })).toHaveProperty('carbon', '')
+  expect(formToWorkOrder({ ...AddForm(), carbon: [] })).toHaveProperty('carbon', '')
 })
 
 it.each<[form: Partial<AddForm>, problem: string]>([

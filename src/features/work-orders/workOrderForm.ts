@@ -91,7 +91,7 @@ export const orderToForm = ({ carbonList, ...order }: WorkOrder) => ({
 })
 
 /** The form as the server takes it. Fields that the chosen kind of repetition does not use are sent empty. */
-export function transEditDateToApiData(form: AddForm) {
+export function formToWorkOrder(form: AddForm) {
   const { principal, carbon, ...copy } = JSON.parse(JSON.stringify(form)) as AddForm
   const kind = copy.isRepetition === 2 ? copy.timeType : 0
   const onlyIf = <T>(used: boolean, value: T) => (used ? value : '')

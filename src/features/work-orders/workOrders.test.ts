@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderDetail, WorkOrderStatus } from '@/api/records/workOrders'
 import { partActions, type PartAction } from './rules'
-import { flashToWordOrder, roleCounts, statusText, statusWithWork } from './workOrders'
+import { noteAsWorkOrder, roleCounts, statusText, statusWithWork } from './workOrders'
 
 it.each([
   [{ status: 2, schedule: 40 }, '40%'],
@@ -56,7 +56,7 @@ it('counts on the tabs of the roles what still has to be done', () => {
 it('makes a work order of a flash note with the chosen period', () => {
   const note = { type: 1, title: '联系供应商', status: 0, startTime: '2025-01-01 00:00:00' } as never
   const period = { startTime: '2025-03-05 09:00:00', endTime: '2025-03-06 18:00:00' }
-  expect(flashToWordOrder(note as WorkOrderDetail, period)).toMatchObject({
+  expect(noteAsWorkOrder(note as WorkOrderDetail, period)).toMatchObject({
     ...period,
     title: '联系供应商',
     type: 3,

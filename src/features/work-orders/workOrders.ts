@@ -4,7 +4,7 @@ import type {
   WorkOrderRoleTotals,
   WorkOrderStatusCounts,
 } from '@/api/records/workOrders'
-import { foramtDict } from '@/app/values'
+import { labelOf } from '@/app/values'
 import type { MoreSearchField } from '@/components/search/moreSearch'
 import { tabs, tabStatusKey, type StatusKey } from './rules'
 
@@ -129,7 +129,7 @@ export type SearchForm = ReturnType<typeof SearchForm>
 
 /** The badge of a principal's part. */
 export const statusText = ({ status, schedule }: Partial<WorkOrderPrincipal>) =>
-  Number(status) === 2 ? `${schedule ?? 0}%` : foramtDict(tabs, status)
+  Number(status) === 2 ? `${schedule ?? 0}%` : labelOf(tabs, status)
 
 /** Its chip. */
 export const chipOf = (part: Pick<WorkOrderPrincipal, 'status' | 'schedule'>) => ({
@@ -141,7 +141,7 @@ export const chipOf = (part: Pick<WorkOrderPrincipal, 'status' | 'schedule'>) =>
 export const typeName = (type?: number) => ({ 1: '闪记', 2: '分享' })[Number(type)] ?? '工单'
 
 /** A flash note or a question as the work order that it becomes. */
-export const flashToWordOrder = (
+export const noteAsWorkOrder = (
   item: WorkOrderDetail,
   { startTime, endTime }: { startTime: string; endTime: string },
 ) => ({

@@ -5,7 +5,7 @@ import type { WorkflowDetails } from '@/api/records/approvals'
 import type { Span } from '@/api/records/attendance'
 import { getDate } from '@/app/dates'
 import { dayAfter } from '@/app/moments'
-import { againCreate } from '../rules/records'
+import { refilledForm } from '../rules/records'
 
 /** Checks the `<VanForm ref="fields">` of the calling component. What is wrong shows under the fields. */
 export function useValid() {
@@ -20,7 +20,7 @@ export function useValid() {
 }
 
 /** What hands over the form: its record once `before` is done, or false when a field is wrong. */
-export function useSbumit<Form>(form: Ref<Form>, before?: () => Promise<unknown>) {
+export function useSubmit<Form>(form: Ref<Form>, before?: () => Promise<unknown>) {
   const valid = useValid()
   return async () => {
     await before?.()
@@ -53,7 +53,7 @@ export function useRefill(
   watch(
     againForm,
     details => {
-      if (details && keys.some(key => details[key])) Object.assign(form.value, againCreate(details))
+      if (details && keys.some(key => details[key])) Object.assign(form.value, refilledForm(details))
       then?.()
     },
     { immediate: true },

@@ -6,7 +6,7 @@ import type {
   PersonalAttendanceRecordVo,
 } from '@/api/records/attendance'
 import { dayAfter, hour, momentOf } from '@/app/moments'
-import { listSplit } from '@/app/shiftTimes'
+import { clockPointsOf } from '@/app/shiftTimes'
 import { ClockInItemForm, type MakeupCardRecord } from '../rules/records'
 
 /** The clocks of a day with its shift. A day on which nobody clocked has the shift alone. */
@@ -15,7 +15,7 @@ export type DayCard = Partial<Pick<CheckinRecordVo, 'shiftId' | 'shiftVo' | 'che
 /** The first on/off pair of the day that lacks a clock. */
 export function openPair({ shiftId, shiftVo, checkinRecordDetailsVos = [] }: DayCard) {
   if (!shiftId || !shiftVo) return
-  const missing = listSplit(shiftVo.shiftTimeVos).find(
+  const missing = clockPointsOf(shiftVo.shiftTimeVos).find(
     point =>
       !checkinRecordDetailsVos.some(
         clock => clock.checkinType === point.checkinType && clock.commuteTimes === point.serialNumber,
@@ -52,7 +52,7 @@ export function cardMoment(
   { attendanceDate: date = '', makeupCardTime, checkinType, commuteTimes }: Card,
   { shiftVo, overtimeEnd }: Worked,
 ) {
-  const points = listSplit(shiftVo?.shiftTimeVos ?? [], { date })
+  const points = clockPointsOf(shiftVo?.shiftTimeVos ?? [], { date })
   const point = points.find(point => point.checkinType === checkinType && point.serialNumber === commuteTimes)
   const due = momentOf(point?.clockInTime)
   const dueBy = momentOf((point === points.at(-1) && overtimeEnd) || point?.clockInTime)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { mToDaysHoursMinutes, overdueText, type FlowEntry } from './flow'
+import { daysHoursMinutes, overdueText, type FlowEntry } from './flow'
 
 it.each([
   [0, '0天0时0分'],
@@ -8,7 +8,7 @@ it.each([
   [1440, '1天0时0分'],
   [1500, '1天1时0分'],
   [-5, '0天0时-5分'],
-])('%d minutes are %s', (minutes, text) => expect(mToDaysHoursMinutes(minutes).text).toBe(text))
+])('%d minutes are %s', (minutes, text) => expect(daysHoursMinutes(minutes).text).toBe(text))
 
 const sponsor: FlowEntry = { type: 0, name: '', createTime: '2025-03-06 09:00:00' }
 const passed: FlowEntry = { type: 2, name: '', status: 2, time: '2025-03-06 10:00:00', limitTime: 120 }

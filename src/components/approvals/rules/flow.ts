@@ -38,9 +38,9 @@ export interface FlowEntry {
 }
 
 /** Seconds of the units in which a to-do's times are counted: hour, day, week and 30 days. */
-export const timestampCFG: Record<number, number> = { 1: 3600, 2: 86_400, 3: 604_800, 4: 2_592_000 }
+export const secondsOfUnit: Record<number, number> = { 1: 3600, 2: 86_400, 3: 604_800, 4: 2_592_000 }
 
-export function mToDaysHoursMinutes(minutes = 0) {
+export function daysHoursMinutes(minutes = 0) {
   const d = Math.max(0, Math.floor(minutes / 1440))
   const h = Math.max(0, Math.floor((minutes - d * 1440) / 60))
   const m = minutes - d * 1440 - h * 60
@@ -54,7 +54,7 @@ export function overdueText(flow: readonly FlowEntry[], entry: FlowEntry, now: n
   const start = position < 2 ? flow[0]?.createTime : before.status === 2 && before.time
   const deadline = (start ? timeToDate(start)!.getTime() : Infinity) + Number(entry.limitTime || 0) * 60_000
   if (!entry.limitTime || deadline >= now) return ''
-  return `已超时${mToDaysHoursMinutes(Math.floor((now - deadline) / 60_000)).text}`
+  return `已超时${daysHoursMinutes(Math.floor((now - deadline) / 60_000)).text}`
 }
 
 /** Files are kept as their paths, joined by ",". */

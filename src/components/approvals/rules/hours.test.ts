@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { PersonalAttendanceRecordVo, ShiftVo } from '@/api/records/attendance'
-import { listSplit } from '@/app/shiftTimes'
+import { clockPointsOf } from '@/app/shiftTimes'
 import {
   dayDuration,
   hasLeave,
@@ -55,7 +55,7 @@ it.each<[Times, string[]]>([
   ],
   [['09:00-'], ['01 09:00:00', '']],
 ])('clock points of %j', (times, expected) => {
-  const points = listSplit(shift(times).shiftTimeVos, { date: '2025-03-01' })
+  const points = clockPointsOf(shift(times).shiftTimeVos, { date: '2025-03-01' })
   expect(points.map(point => point.clockInTime.replace('2025-03-', ''))).toEqual(expected)
 })
 

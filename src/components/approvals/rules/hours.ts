@@ -1,6 +1,6 @@
 import type { PersonalAttendanceRecordVo, ShiftPair } from '@/api/records/attendance'
 import { formatDate, timeToDate } from '@/app/dates'
-import { listSplit } from '@/app/shiftTimes'
+import { clockPointsOf } from '@/app/shiftTimes'
 import { oneDecimal } from '@/app/values'
 import { LeaveInfoDetailEdit, type Hours } from './records'
 
@@ -23,7 +23,7 @@ export const isDateRange = (start: string, end: string, time: string) =>
   moment(start) <= moment(time) && moment(time) <= moment(end)
 
 /** The on/off pairs of the days; without the flag only of days with fixed hours. */
-export function getTowList(days: readonly Day[], allShifts = false): ShiftPair[] {
+export function shiftPairs(days: readonly Day[], allShifts = false): ShiftPair[] {
   const points = days.flatMap(({ date, shiftType, shiftVo }, coordinateIndex) => {
     if (!shiftVo || !(allShifts || Number(shiftVo.shiftType) === 1)) return []
     const { noonBreakStime, noonBreakEtime } = shiftVo
@@ -34,7 +34,7 @@ export function getTowList(days: readonly Day[], allShifts = false): ShiftPair[]
       noonBreakStime: noonBreakStime ? `${date} ${noonBreakStime}` : '',
       noonBreakEtime: noonBreakEtime ? `${date} ${noonBreakEtime}` : '',
     }
-    return listSplit(
+    return clockPointsOf(
       (shiftVo.shiftTimeVos ?? []).map(time => ({ ...time, ...day })),
       day,
     )
@@ -55,7 +55,7 @@ export function dayDuration(
 ): LeaveInfoDetailEdit[] {
   const leave = spanOf(start, end)
   const entries = new Map<string, LeaveInfoDetailEdit>()
-  for (const [on, off] of getTowList(days)) {
+  for (const [on, off] of shiftPairs(days)) {
     const counted = common(leave, spanOf(on.clockInTime, off.clockInTime))
     // An end that is missing is no number and compares as false.
     if (!(counted[0] <= counted[1])) continue
@@ -81,7 +81,7 @@ export function dayDuration(
  * into it, so that day belongs to the list too.
  */
 export const outsideShifts = (span: Span, days: readonly Day[]) =>
-  getTowList(days, true)
+  shiftPairs(days, true)
     .filter(([on]) => on.isWork)
     .reduce(
       (time, [on, off]) => time - length(common(span, spanOf(on.clockInTime, off.clockInTime))),
@@ -132,7 +132,7 @@ export const overtimeProblem = (
 
 /** Whether a leave takes time from the work of a day. One that ends as it begins does not. */
 export const isFromWork = (day: Day, { stime, etime }: { stime: string; etime: string }) =>
-  getTowList([day], true).some(
+  shiftPairs([day], true).some(
     ([on, off]) =>
       on.isWork && length(common(spanOf(stime, etime), spanOf(on.clockInTime, off.clockInTime))) > 0,
   )

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import {
-  againCreate,
+  refilledForm,
   BusinessTripRecord,
-  formForamt,
+  recordToSend,
   LeaveInfo,
   LeaveInfoDetailEdit,
   MakeupCardRecord,
@@ -78,7 +78,7 @@ it.each([
 ] as const)('%s as it is sent', (_, kind, record, key, changed) => {
   record.attachment = [file]
   const before = JSON.stringify(record)
-  const sent = formForamt(record, { ...kind, userId })
+  const sent = recordToSend(record, { ...kind, userId })
   expect(sent.key).toBe(key)
   expect(sent.form).toMatchObject({ attachment: JSON.stringify([file]), ...changed })
   expect(JSON.stringify(record)).toBe(before)
@@ -145,7 +145,7 @@ it.each<[string, Partial<WorkflowDetails>, object]>([
     { attachment: [file], attendanceDate: '2025-03-03', makeupCardTime: '09:00' },
   ],
 ])('%s started again', (_, details, expected) => {
-  const record = againCreate(details)
+  const record = refilledForm(details)
   expect(record).toMatchObject(expected)
   expect(record).not.toHaveProperty('exchangeMethod', expect.anything())
 })

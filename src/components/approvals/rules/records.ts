@@ -2,7 +2,7 @@ import type { WorkflowDetails } from '@/api/records/approvals'
 import type { ShiftPair } from '@/api/records/attendance'
 import type { AttachmentItem } from '@/api/records/common'
 import { formatDate } from '@/app/dates'
-import { fileJson, oneDecimal } from '@/app/values'
+import { jsonField, oneDecimal } from '@/app/values'
 
 /** Hours with one decimal: a computed number, or the text that was typed. Empty without any. */
 export type Hours = number | string
@@ -146,7 +146,7 @@ export const toMinutes = (hours: Hours) => oneDecimal(Number(hours) * 60)
 export const toHours = (minutes: number) => oneDecimal(minutes / 60)
 
 /** The record of a built-in form as a new approval carries it. The form's own record stays as it is. */
-export function formForamt(
+export function recordToSend(
   record: BuiltInRecord,
   { userId, ...kind }: BuiltInForm & { userId: string },
 ): { key: BuiltInKey | ''; form: object } {
@@ -195,12 +195,12 @@ export function formForamt(
 
 /** None when the text is damaged. */
 function filesOf(text: string) {
-  const files = fileJson<AttachmentItem[]>(text, 'parse')
+  const files = jsonField<AttachmentItem[]>(text, 'parse')
   return Array.isArray(files) ? files : []
 }
 
 /** What a built-in form holds when the approval is started again. Nothing when it had none. */
-export function againCreate(details: Partial<WorkflowDetails>) {
+export function refilledForm(details: Partial<WorkflowDetails>) {
   const { AdMakeupCardRecord, AdOutingRecord, AdLeaveInfo, AdOvertimeRecord, AdBusinessTripRecord } = details
   if (AdMakeupCardRecord) {
     const { makeupCardReason, checkinType, commuteTimes } = AdMakeupCardRecord

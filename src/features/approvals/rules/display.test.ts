@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { WorkflowDetails } from '@/api/records/approvals'
-import { detailsCustomForm } from './display'
+import { builtInRows } from './display'
 
 const span = { stime: '2025-03-05 19:00:00', etime: '2025-03-05 20:30:00' }
 const record = { ...span, attachment: '', reason: '上线', remark: '', duration: 90 }
@@ -47,7 +47,7 @@ it.each<[number, number, Partial<WorkflowDetails>, string]>([
   [4, 4, {}, '考勤日期=- 补卡时间=- 补卡类型=下班卡 补卡原因 附件'],
   [3, 1, {}, ''],
 ])('kind %d.%d of %j', (workflowType, workflowSubtype, details, lines) => {
-  const shown = detailsCustomForm(details, { workflowType, workflowSubtype }).map(row => {
+  const shown = builtInRows(details, { workflowType, workflowSubtype }).map(row => {
     const value = 'value' in row ? row.value : ''
     return value && !String(value).startsWith('2025') ? `${row.label}=${value}` : row.label
   })

@@ -53,7 +53,7 @@ const span = (record?: { stime: string; etime: string }): DisplayRow[] => [
 ]
 
 /** What the built-in form of an approval says. */
-export function detailsCustomForm(
+export function builtInRows(
   details: Partial<WorkflowDetails>,
   template: { workflowType: number | string; workflowSubtype: number | string },
 ): DisplayRow[] {
@@ -141,7 +141,7 @@ export function displayRows(details: WorkflowDetails): DisplayRow[] {
     { label: '工作流模板', value: workflowTemplateName },
     { label: '发起人', value: sponsorName },
     { label: '发起时间', value: createTime },
-    ...(workflowTemplate.templateType === 2 ? detailsCustomForm(details, workflowTemplate) : []),
+    ...(workflowTemplate.templateType === 2 ? builtInRows(details, workflowTemplate) : []),
     ...details.fields.map(fieldRow),
   ]
 }

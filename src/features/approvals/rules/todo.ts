@@ -1,6 +1,6 @@
 import type { ApprovalStep, TodoTemplate, WorkflowRecord } from '@/api/records/approvals'
 import { formatDate, timeToDate } from '@/app/dates'
-import { timestampCFG } from '@/components/approvals/rules/flow'
+import { secondsOfUnit } from '@/components/approvals/rules/flow'
 
 /** The to-do that comes with a passed step, as its approver may still change it. */
 export interface TodoDraft {
@@ -18,7 +18,7 @@ export function todoDraft(
   const { startTimeOption, startTimeUtil, startTimeVaule, endTimeUtil, endTimeVaule } = template
   const after = (unit?: number, count?: number) =>
     createTime && unit && count
-      ? formatDate(timeToDate(createTime)!.getTime() + count * timestampCFG[unit] * 1000)
+      ? formatDate(timeToDate(createTime)!.getTime() + count * secondsOfUnit[unit] * 1000)
       : ''
   return {
     agencyjobTag: String(template.agencyjobTag ?? ''),

@@ -3,7 +3,7 @@ import { getAddress } from '@/api/places'
 import type { Address } from '@/api/records/address'
 import type { ClockInDetail, PersonalAttendanceRecordVo, PunchSetting } from '@/api/records/attendance'
 import { formatDate } from '@/app/dates'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { storeFile, tellUploadFailure, whileUploading } from '@/app/upload'
 import { whenAllowed } from '@/components/dialogs/whenAllowed'
 import type { Position } from '@/platform/location'
@@ -68,7 +68,7 @@ export async function addClock(clock: ClockIn) {
   if (range.mLen && !clock.imageUrl) {
     const photo = await takePhoto().catch(error => void console.error(error))
     if (!photo) {
-      $t('未拍摄照片，打卡未提交')
+      toast('未拍摄照片，打卡未提交')
       return true
     }
     try {
@@ -92,6 +92,6 @@ export async function addClock(clock: ClockIn) {
         shiftType: day.shiftVo?.shiftType ?? 1,
         detailsEditBo: detail,
       })
-  if (answer) $t('打卡成功')
+  if (answer) toast('打卡成功')
   return !!answer
 }

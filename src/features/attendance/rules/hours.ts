@@ -1,6 +1,6 @@
 import type { PersonalAttendanceRecordVo } from '@/api/records/attendance'
 import { hour, momentOf } from '@/app/moments'
-import { getTowList } from './points'
+import { groupsBy } from './points'
 
 /** Milliseconds that two spans have in common; 0 as well when an end is missing. */
 const overlap = (one: readonly number[], other: readonly number[]) =>
@@ -18,7 +18,7 @@ export function workHours({
   }))
   const { noonBreakStime, noonBreakEtime } = shiftVo ?? {}
   const noonBreak = [noonBreakStime, noonBreakEtime].map(time => momentOf(time && `${date} ${time}`))
-  const pairs = getTowList(clocks, 'commuteTimes').filter(pair => pair.length > 1)
+  const pairs = groupsBy(clocks, 'commuteTimes').filter(pair => pair.length > 1)
   const worked = pairs.map(([on, off]) => {
     const [from, to] = [on, off].map(clock => momentOf(clock.checkinTime))
     const [dueFrom, dueTo] = [on, off].map(clock => momentOf(clock.punchingTimeRequirements))

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { clockOf, dayOf, shiftOf } from './fixtures'
 import { workHours } from './hours'
-import { dayPoints, getClockInIndex, getTowList, overtimeBegin, overtimeEnd, shiftDate } from './points'
+import { dayPoints, nextClockIndex, groupsBy, overtimeBegin, overtimeEnd, shiftDate } from './points'
 
 const at = (time: string) => new Date(time).getTime()
 
@@ -17,7 +17,7 @@ it.each([
   ['no end', '09:00-', '2025-03-04T20:00', [], 0],
 ] as const)('selects the point to clock: %s', (_, times, now, clocks, index) => {
   const day = dayOf({ shiftVo: shiftOf(times), clocks: [...clocks] })
-  expect(getClockInIndex(dayPoints(day), at(now))).toBe(index)
+  expect(nextClockIndex(dayPoints(day), at(now))).toBe(index)
 })
 
 it.each([
@@ -25,7 +25,7 @@ it.each([
   ['15:00', 1],
 ])('after a morning off the begin is still to clock: at %s', (time, index) => {
   const day = dayOf({ leave: [['2025-03-04 09:00:00', '2025-03-04 12:00:00']] })
-  expect(getClockInIndex(dayPoints(day), at(`2025-03-04T${time}`))).toBe(index)
+  expect(nextClockIndex(dayPoints(day), at(`2025-03-04T${time}`))).toBe(index)
 })
 
 const night = shiftOf('22:00-06:00')
@@ -112,7 +112,7 @@ it.each([
 
 it('groups in the order in which keys occur', () => {
   const [one, two, three] = [1, 2, 1].map((pair, index) => ({ pair, index }))
-  expect(getTowList([one, two, three], 'pair')).toEqual([[one, three], [two]])
+  expect(groupsBy([one, two, three], 'pair')).toEqual([[one, three], [two]])
 })
 
 const clock = (type: 1 | 2, time: string, due: string, commuteTimes = 1) =>

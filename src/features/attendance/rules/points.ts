@@ -9,11 +9,11 @@ import type {
 } from '@/api/records/attendance'
 import { formatDate } from '@/app/dates'
 import { dayAfter, hour, minute, momentOf } from '@/app/moments'
-import { listSplit } from '@/app/shiftTimes'
+import { clockPointsOf } from '@/app/shiftTimes'
 
 /** The clock points of a shift that begins on this date. */
 export const clockPoints = (shift: ShiftVo | undefined, date: string): ClockInEntry[] =>
-  listSplit(shift?.shiftTimeVos ?? [], { date })
+  clockPointsOf(shift?.shiftTimeVos ?? [], { date })
 
 /** A clock with the last state of its history. */
 type Clock = CheckinRecordDetailsVo & Partial<CheckinRecordDetailsHis>
@@ -62,20 +62,20 @@ export function dayPoints(day: PersonalAttendanceRecordVo): DayPoint[] {
 }
 
 /** Groups in the order in which their key first occurs. */
-export function getTowList<Item>(list: readonly Item[], key: keyof Item): Item[][] {
+export function groupsBy<Item>(list: readonly Item[], key: keyof Item): Item[][] {
   const groups = new Map<unknown, Item[]>()
   for (const item of list) groups.set(item[key], [...(groups.get(item[key]) ?? []), item])
   return [...groups.values()]
 }
 
 /** Whether half the time between two moments is over. */
-const getIsNext = (now: number, start: number, end: number) => now - start >= Math.trunc((end - start) / 2)
+const isHalfOver = (now: number, start: number, end: number) => now - start >= Math.trunc((end - start) / 2)
 
 /**
  * The point that the next clock belongs to; nothing before the first one, when none is clocked. Whoever is on
  * leave at a point clocks it afterwards.
  */
-export function getClockInIndex(
+export function nextClockIndex(
   points: readonly Pick<DayPoint, 'clockInTime' | 'clock' | 'leave'>[],
   now: number,
 ): number | undefined {
@@ -85,7 +85,7 @@ export function getClockInIndex(
     const start = momentOf(leave?.etime ?? clockInTime)
     if (!(now >= start)) continue
     const next = momentOf(points[index + 1]?.clockInTime)
-    return next > now && getIsNext(now, start, next) ? index + 1 : index
+    return next > now && isHalfOver(now, start, next) ? index + 1 : index
   }
 }
 
@@ -97,7 +97,7 @@ export function overtimeEnd(shift: ShiftVo, date: string, overtime: readonly Spa
     .toSorted((one, other) => one.stime.localeCompare(other.stime))
     .reduce(
       (end, { stime, etime }) =>
-        momentOf(etime) > momentOf(end) && !getIsNext(momentOf(stime), momentOf(end), next) ? etime : end,
+        momentOf(etime) > momentOf(end) && !isHalfOver(momentOf(stime), momentOf(end), next) ? etime : end,
       shiftEnd,
     )
   return end === shiftEnd ? undefined : end
@@ -112,7 +112,7 @@ export function overtimeBegin(shift: ShiftVo, date: string, overtime: readonly S
   const begin = momentOf(clockPoints(shift, date)[0]?.clockInTime)
   return overtime
     .map(({ stime }) => stime)
-    .filter(stime => momentOf(stime) < begin && getIsNext(momentOf(stime), momentOf(end), begin))
+    .filter(stime => momentOf(stime) < begin && isHalfOver(momentOf(stime), momentOf(end), begin))
     .sort()[0]
 }
 
@@ -132,6 +132,6 @@ export function shiftDate(
   const midnight = momentOf(`${date} 00:00`)
   if (last.clockLastTime && end + last.clockLastTime * minute < midnight) return date
   const first = today && dayPoints(today).find(({ clockInTime }) => clockInTime)
-  const isOver = first ? getIsNext(now, end, momentOf(first.dueFrom)) : now >= midnight + 12 * hour
+  const isOver = first ? isHalfOver(now, end, momentOf(first.dueFrom)) : now >= midnight + 12 * hour
   return isOver ? date : yesterday.date
 }

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { PersonalAttendanceRecordVo } from '@/api/records/attendance'
 import { formatDate } from '@/app/dates'
 import { clockOf, dayOf, shiftOf } from './fixtures'
-import { clockInItemTransform, dotOf, getDaysInMonth, getFirstDayOfWeek, makeupProblem } from './status'
+import { dayWithFlags, dotOf, getDaysInMonth, getFirstDayOfWeek, makeupProblem } from './status'
 
 const at = (time: string) => new Date(time).getTime()
 const on = (more = {}) => clockOf(1, '2025-03-04 09:05:00', more)
@@ -57,7 +57,7 @@ it.each<[string, PersonalAttendanceRecordVo, string, string | undefined]>([
   ['work on a rest day', dayOf({ shiftType: 2, clocks: [on(), off()] }), '正常', '正常'],
 ])('%s', (_, day, label, dot) => {
   const now = at('2025-03-05T10:00')
-  const stated = clockInItemTransform(day, now)
+  const stated = dayWithFlags(day, now)
   expect(stated.points[0].states.map(({ label }) => label).join(' ')).toBe(label)
   expect(dotOf(stated, now)?.label).toBe(dot)
 })
@@ -71,7 +71,7 @@ it.each([
   ['a missed night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:00', '缺勤'],
   ['a free day', dayOf({ shiftVo: shiftOf('09:00-18:00', { shiftType: 3 }) }), '2025-03-04T19:00', undefined],
 ])('a day under way: %s', (_, day, now, dot) => {
-  expect(dotOf(clockInItemTransform(day, at(now)), at(now))?.label).toBe(dot)
+  expect(dotOf(dayWithFlags(day, at(now)), at(now))?.label).toBe(dot)
 })
 
 const overtimeEnd = '2025-03-05 00:30:00'
@@ -84,7 +84,7 @@ it.each([
   ['an afternoon off', dayOf({ clocks: [on()], leave: evening }), '04T10:00', '请假'],
   ['left before the end', dayOf({ clocks: [on(), off(early)] }), '04T17:00', '早退'],
 ])('tells how the end of a day stands: %s', (_, day, now, label) => {
-  const { points } = clockInItemTransform(day, at(`2025-03-${now}`))
+  const { points } = dayWithFlags(day, at(`2025-03-${now}`))
   expect(points[1].states.map(({ label }) => label).join(' ')).toBe(label)
 })
 

@@ -1,5 +1,5 @@
 import type { CardRule, PersonalAttendanceRecordVo } from '@/api/records/attendance'
-import { addZorro, transformDate } from '@/app/dates'
+import { padZero, dateFormats } from '@/app/dates'
 import { dayAfter, hour, minute, momentOf } from '@/app/moments'
 import { isFromWork } from '@/components/approvals/rules/hours'
 import { dayPoints, type DayPoint } from './points'
@@ -67,7 +67,7 @@ export function pointStates(day: PersonalAttendanceRecordVo, point: DayPoint, no
 export const isMissing = (state?: ClockStatus) => state === absent || state === missing
 
 /** A day with its clock points and how it stands as a whole. A day of which nothing is known has no flags. */
-export function clockInItemTransform(day: PersonalAttendanceRecordVo, now: number) {
+export function dayWithFlags(day: PersonalAttendanceRecordVo, now: number) {
   const details = day.checkinRecordVo?.checkinRecordDetailsVos ?? []
   const points = dayPoints(day).map(point => ({ ...point, states: pointStates(day, point, now) }))
   const states = points.flatMap(point => point.states)
@@ -88,7 +88,7 @@ export function clockInItemTransform(day: PersonalAttendanceRecordVo, now: numbe
   }
 }
 
-export type DayWithFlags = ReturnType<typeof clockInItemTransform>
+export type DayWithFlags = ReturnType<typeof dayWithFlags>
 export type StatedPoint = DayWithFlags['points'][number]
 
 /** The colour of the dot under a day of the calendar; nothing for days that have none. */
@@ -110,12 +110,12 @@ export function getDaysInMonth(month: string) {
   const [year, number] = month.split('-').map(Number)
   return Array.from({ length: new Date(year, number, 0).getDate() }, (_, index) => ({
     day: index + 1,
-    dayStr: `${month}-${addZorro(index + 1)}`,
+    dayStr: `${month}-${padZero(index + 1)}`,
   }))
 }
 
 /** 0 is Sunday. */
-export const getFirstDayOfWeek = (month: string) => transformDate(`${month}-01`).week
+export const getFirstDayOfWeek = (month: string) => dateFormats(`${month}-01`).week
 
 /** Why a clock point can't be made up for; `made` is the number of cards of the month. */
 export function makeupProblem(

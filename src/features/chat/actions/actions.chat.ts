@@ -3,35 +3,35 @@ import { hasWeChat } from '@/platform/wechat'
 import { selectionActions, type ChatExtension } from '../extensions'
 import { yunPanFile } from '../yunPan'
 import { pinMessage, pinNotice } from './pins'
-import { deleteMsg, isTimeout, revokeMsg } from './recall'
-import { checkMore } from './selection'
+import { deleteMsg, isTooOldToRecall, revokeMsg } from './recall'
+import { startChoosing } from './selection'
 import TopMessage from './TopMessage.vue'
-import { shareHandle } from './weChat'
+import { shareFileToWeChat } from './weChat'
 
 /** What people do with the messages of a chat. */
 export const chat: ChatExtension = {
   cards: { [pinNotice]: TopMessage },
   actions: [
     {
-      key: 'checkMore',
+      key: 'startChoosing',
       name: '多选',
       order: 2,
       shows: () => selectionActions.length > 0,
-      run: (_, chat) => checkMore(chat),
+      run: (_, chat) => startChoosing(chat),
     },
     {
       key: 'revokeMsg',
       name: '撤回',
       order: 4,
-      shows: message => !isTimeout(message),
+      shows: message => !isTooOldToRecall(message),
       run: revokeMsg,
     },
     {
-      key: 'shareHandle',
+      key: 'shareFileToWeChat',
       name: '微信',
       order: 5,
       shows: message => hasWeChat && !!yunPanFile(message),
-      run: shareHandle,
+      run: shareFileToWeChat,
     },
     {
       key: 'deleteMsg',

@@ -2,18 +2,18 @@ import { onScopeDispose, shallowRef } from 'vue'
 import { addTopMsg, getTopMsgList } from '@/api/chat'
 import type { TopMsgRecord } from '@/api/records/chat'
 import { emitApp, onApp } from '@/app/events'
-import { $t } from '@/app/notices'
-import { fileJson } from '@/app/values'
+import { toast } from '@/app/notices'
+import { jsonField } from '@/app/values'
 import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
 import { onChat } from '@/chat/current'
-import { timSendCustom } from '@/chat/sending'
-import { useRootStore } from '@/stores/root'
+import { sendNotice } from '@/chat/sending'
+import { useSignedIn } from '@/stores/signedIn'
 import type { OpenChat } from '../openChat'
 
 export const pinNotice = 'customMsgZ'
 
 /** The message that was pinned. */
-export const pinnedMessage = ({ content }: TopMsgRecord) => fileJson<ChatMessage>(content, 'parse')
+export const pinnedMessage = ({ content }: TopMsgRecord) => jsonField<ChatMessage>(content, 'parse')
 
 /**
  * What is pinned in a group and not yet confirmed by the user; nothing without a group. `load` renews it, as
@@ -47,16 +47,16 @@ export function usePins(groupID = '') {
 
 /** Tells the group that its pins have changed: "林小满" and what they did. */
 export const sendPinNotice = ({ to, type }: OpenChat, what: '置顶了消息' | '取消置顶消息') =>
-  timSendCustom(to, type, {
+  sendNotice(to, type, {
     description: pinNotice,
     extension: '',
     isRevoked: true,
-    data: JSON.stringify({ msgText: `${useRootStore().user?.nickName}${what}`, type: 'msgStick' }),
+    data: JSON.stringify({ msgText: `${useSignedIn().user?.nickName}${what}`, type: 'msgStick' }),
   })
 
 /** Pins a message for everyone in the group. */
 export async function pinMessage(message: ChatMessage, chat: OpenChat) {
-  if (chat.pins.some(pin => pinnedMessage(pin)?.ID === message.ID)) return $t('该消息已经置顶')
+  if (chat.pins.some(pin => pinnedMessage(pin)?.ID === message.ID)) return toast('该消息已经置顶')
   const userCodes = chat.members.map(({ userID }) => userID)
   const content = JSON.stringify(message)
   if (!(await addTopMsg({ topType: 1, content, imId: chat.to, userCodes }))) return

@@ -1,22 +1,22 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { recallRight } from '@/chat/client/recall'
 import type { ChatMessage } from '@/chat/client/types'
 import { chatNow } from '@/chat/current'
 import { withdraw } from '@/chat/withdrawals'
 import { ask } from '@/components/dialogs/ask'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import type { OpenChat } from '../openChat'
 
 /** It can't be recalled any more, whoever asks. */
-export const isTimeout = (message: ChatMessage) =>
+export const isTooOldToRecall = (message: ChatMessage) =>
   recallRight(message, { user: message.from, now: chatNow() }) === 'late'
 
 /** Messages belong to their senders; a group's owner may act on all of them. Anybody else is told so. */
 function checkMsgOperator(message: ChatMessage, { isGroup, conversation }: OpenChat) {
-  const user = useRootStore().user?.userCode
+  const user = useSignedIn().user?.userCode
   const ownerID = conversation?.groupProfile?.ownerID
   if (recallRight(message, { user, ownerID, now: chatNow() }) !== 'stranger') return true
-  $t(isGroup ? '非消息发送者与群拥有者操作' : '仅本人能操作')
+  toast(isGroup ? '非消息发送者与群拥有者操作' : '仅本人能操作')
   return false
 }
 

@@ -2,7 +2,7 @@ import type { OpenChat } from '../openChat'
 import { isSelectable } from '../messages/useMessages'
 
 /** Lets the user choose several messages. */
-export function checkMore(chat: OpenChat) {
+export function startChoosing(chat: OpenChat) {
   chat.selecting = true
 }
 
@@ -11,20 +11,20 @@ export const chosenMessages = ({ messages }: OpenChat) =>
   messages.shown.filter(message => message.check && isSelectable(message))
 
 /** Whether all that can be chosen are. */
-export function isMsgAll({ messages }: OpenChat) {
+export function hasAllChosen({ messages }: OpenChat) {
   const selectable = messages.shown.filter(isSelectable)
   return selectable.length > 0 && selectable.every(({ check }) => check)
 }
 
 /** Chooses all that are shown, or none. */
-export function switchAllMsg(chat: OpenChat) {
-  const check = !isMsgAll(chat)
+export function toggleAll(chat: OpenChat) {
+  const check = !hasAllChosen(chat)
   const shown = new Set(chat.messages.shown)
   chat.messages.setMarks({ check }, message => shown.has(message) && isSelectable(message))
 }
 
 /** Ends the choosing: the input comes back where the chat has one. */
-export function closeCheckMore(chat: OpenChat) {
+export function endChoosing(chat: OpenChat) {
   chat.selecting = false
   chat.messages.setMarks({ check: false }, ({ check }) => check === true)
 }

@@ -1,6 +1,6 @@
 import { uploadFileCloud } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { imgConf } from '@/app/pictures'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { weChatPages } from '@/components/files/weChatPages'
@@ -37,7 +37,7 @@ function pictureOf({ fileType, fileUrl }: CloudFile) {
 }
 
 /** Sends the file of a message into a chat of WeChat. */
-export async function shareHandle(message: ChatMessage) {
+export async function shareFileToWeChat(message: ChatMessage) {
   const file = await keepAsOwn(message)
   if (!file) return
   try {
@@ -47,9 +47,9 @@ export async function shareHandle(message: ChatMessage) {
       imageUrl: pictureOf(file),
       ...weChatPages(file.pkid, file.listType),
     })
-    $t('分享成功')
+    toast('分享成功')
   } catch (error) {
     console.error('WeChat', error)
-    $t('网络崩溃，请联系管理员')
+    toast('网络崩溃，请联系管理员')
   }
 }

@@ -1,9 +1,9 @@
 import type { ChatExtension } from '../extensions'
-import TopMsgIcon from './TopMsgIcon.vue'
-import TopMsgList from './TopMsgList.vue'
+import PinnedFile from './PinnedFile.vue'
+import PinnedList from './PinnedList.vue'
 
 /** What the people of a chat have pinned stands beside it. */
 export const chat: ChatExtension = {
-  tabs: { topMsg: TopMsgList },
-  layers: [TopMsgIcon],
+  tabs: { topMsg: PinnedList },
+  layers: [PinnedFile],
 }

@@ -3,7 +3,7 @@ import { createApp, h } from 'vue'
 import { expect, it, vi } from 'vitest'
 import * as pages from '@/app/pageStack'
 import * as links from '@/platform/links'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { cards } from '../extensions'
 import { placeName } from '@/chat/noticeKinds'
 import { openMap } from './maps'
@@ -96,7 +96,7 @@ it('cuts long names in their middle', () => {
 })
 
 it('speaks to whoever is meant', () => {
-  useRootStore().setBase({ user: { userId: '7', userCode: 'CG-7' } } as never)
+  useSignedIn().setBase({ user: { userId: '7', userCode: 'CG-7' } } as never)
   const late = { adReminderType: 1, userIds: '5,7', nickNames: '甲、乙', lateArrivalTime: 9 }
   expect(textOf('attendanceReminder', late)[1]).toMatch('您今天迟到了9分钟')
   expect(textOf('attendanceReminder', { ...late, userIds: '5,77' })[1]).toMatch('甲、乙今天迟到了')

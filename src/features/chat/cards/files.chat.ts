@@ -3,7 +3,7 @@ import { editOnline } from '@/components/files/openFile'
 import type { ChatExtension } from '../extensions'
 import { isFolder } from './files'
 import { accent, noticeCard } from './notice'
-import YunPanItem from './YunPanItem.vue'
+import DriveFileCard from './DriveFileCard.vue'
 
 interface Share {
   title?: string
@@ -49,7 +49,7 @@ const editReminderCard = noticeCard<EditedFile>(info => ({
 /** Files of the cloud drive, and those that several people edit. */
 export const chat: ChatExtension = {
   cards: {
-    yunPan: YunPanItem,
+    yunPan: DriveFileCard,
     public: shareCard,
     onlineEditFile: invitationCard,
     newTipOnlineEditFile: editReminderCard,

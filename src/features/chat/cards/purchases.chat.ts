@@ -1,5 +1,5 @@
-import { foramtDict } from '@/app/values'
-import { $t } from '@/app/notices'
+import { labelOf } from '@/app/values'
+import { toast } from '@/app/notices'
 import { openChat } from '@/chat/openChat'
 import type { ChatExtension } from '../extensions'
 import { link, noticeCard, price, type Notice } from './notice'
@@ -50,7 +50,7 @@ function step(info: Order): Pick<Notice, 'headline' | 'lines' | 'footer'> {
     case 3:
       return {
         headline: '订单已发货，待收货',
-        lines: [...numbered, ['发货方式：', foramtDict(transportationTypeList, info.shippingMethod)]],
+        lines: [...numbered, ['发货方式：', labelOf(transportationTypeList, info.shippingMethod)]],
         footer: '待收货提醒',
       }
     case 4:
@@ -81,7 +81,7 @@ function step(info: Order): Pick<Notice, 'headline' | 'lines' | 'footer'> {
   return { footer: ' ' }
 }
 
-const orderCard = noticeCard<Order>(info => ({ ...step(info), tapFooter: () => $t('请在网页端查看！') }))
+const orderCard = noticeCard<Order>(info => ({ ...step(info), tapFooter: () => toast('请在网页端查看！') }))
 
 /** Purchase orders on their way. */
 export const chat: ChatExtension = {

@@ -1,4 +1,4 @@
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import type { ChatExtension } from '../extensions'
 import { noticeCard } from './notice'
 
@@ -24,7 +24,7 @@ const reportCard = noticeCard<Report>((info, { message }) => {
   const { type, status, title } = info
   const ofSender = [info.senderName, '发起的奖惩提报 【', title, '】']
   const own = ['你发起的奖惩提报【', title, '】']
-  const isReceiver = !!message && message.to === useRootStore().user?.userCode
+  const isReceiver = !!message && message.to === useSignedIn().user?.userCode
   return {
     lines: [
       type === 1 && [...ofSender, ' ', verdicts[status ?? 0]],

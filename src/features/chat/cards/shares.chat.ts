@@ -1,11 +1,11 @@
 import { h } from 'vue'
-import { transformDate } from '@/app/dates'
-import { $t } from '@/app/notices'
+import { dateFormats } from '@/app/dates'
+import { toast } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
-import PreViewFiles from '@/components/files/PreViewFiles.vue'
+import AttachmentList from '@/components/files/AttachmentList.vue'
 import { parcelStates } from '@/components/plainPages/parcel'
 import type { ChatExtension } from '../extensions'
-import CustomTextLink from './CustomTextLink.vue'
+import PlaceCard from './PlaceCard.vue'
 import { noticeCard } from './notice'
 
 interface Parcel {
@@ -58,10 +58,10 @@ const questionCard = noticeCard<Question>(info => ({
     ['问题：', info.question],
     ['解答：', info.answer],
     '相关视频/图片/文件',
-    h(PreViewFiles, { modelValue: filesOf(info), disabled: true, del: false }),
+    h(AttachmentList, { modelValue: filesOf(info), disabled: true, del: false }),
   ],
   footer: '产品信息',
-  tapFooter: () => $t('请在网页端查看信息'),
+  tapFooter: () => toast('请在网页端查看信息'),
 }))
 
 interface Registration {
@@ -74,7 +74,7 @@ const registrationCard = noticeCard<Registration>(({ nickName, company, createTi
   headline: company?.companyName,
   lines: [
     ['来自于', nickName, '注册的', company?.companyName],
-    ['注册时间：', createTime && transformDate(createTime).yyMMddHHmmss],
+    ['注册时间：', createTime && dateFormats(createTime).yyMMddHHmmss],
   ],
   footer: '注册自动提醒',
 }))
@@ -82,7 +82,7 @@ const registrationCard = noticeCard<Registration>(({ nickName, company, createTi
 /** Places, parcels, questions and new companies. */
 export const chat: ChatExtension = {
   cards: {
-    textLink: CustomTextLink,
+    textLink: PlaceCard,
     expressShare: parcelCard,
     faq: questionCard,
     userRegister: registrationCard,

@@ -1,6 +1,6 @@
 import { effectScope } from 'vue'
 import { uploadFileCloud } from '@/api/cloud'
-import { isImg } from '@/app/fileNames'
+import { isPictureName } from '@/app/fileNames'
 import { untilAnswered } from '@/app/untilAnswered'
 import { changeData } from '@/chat/changeData'
 import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
@@ -26,7 +26,7 @@ const waiting = () => localGet<ChatMessage[]>(key) ?? []
  */
 async function register(message: ChatMessage) {
   const file = yunPanFile(message)
-  if (!file || file.fileId || isImg(file.filePath)) return
+  if (!file || file.fileId || isPictureName(file.filePath)) return
   const { pathname: filePath } = new URL(file.filePath, serverConfig.webViewUrl)
   if (!/^\/(files|folders)\//.test(filePath)) return
   const { fileName, fileType, fileSize } = file

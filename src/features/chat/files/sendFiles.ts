@@ -1,11 +1,11 @@
 import { addCloudList } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
-import { isImg } from '@/app/fileNames'
+import { isPictureName } from '@/app/fileNames'
 import { useOneRun } from '@/app/oneRun'
 import { extensionOf } from '@/app/upload'
 import type { ChatClient, LocalFile } from '@/chat/client/types'
-import { cloudFileSend } from '@/components/files/cloudFileSend'
-import { useRootStore } from '@/stores/root'
+import { chooseCloudFiles } from '@/components/files/chooseCloudFiles'
+import { useSignedIn } from '@/stores/signedIn'
 import type { OpenInput, Receiver } from '../input/openInput'
 import type { YunPanFile } from '../yunPan'
 import { folderFields } from './chatFolder'
@@ -14,7 +14,7 @@ import { yunPanPayload } from './yunPanPayload'
 /** Puts a file into the chat. One of the phone is uploaded by that. */
 const deliver = ({ chat, deliver }: OpenInput, record: YunPanFile, file?: LocalFile) =>
   deliver((client: ChatClient, receiver: Receiver) => {
-    const { userName = '' } = useRootStore().user ?? {}
+    const { userName = '' } = useSignedIn().user ?? {}
     const payload = yunPanPayload(record, { userName, ...chat })
     return client.createCustomMessage({ ...receiver, payload, needReadReceipt: true, file })
   })
@@ -37,7 +37,7 @@ const sizeMark = (url: string) =>
 /** The address of a file on this phone. It has the same ending as that of the stored file: size and extension. */
 async function localAddress(file: File, fileType: string) {
   const url = URL.createObjectURL(file)
-  return `${url}#${isImg(file.name) ? await sizeMark(url) : ''}.${fileType}`
+  return `${url}#${isPictureName(file.name) ? await sizeMark(url) : ''}.${fileType}`
 }
 
 /** Sends files of the phone in their order. When one is refused, the others still go. */
@@ -52,9 +52,9 @@ export async function sendFiles(input: OpenInput, files: File[]) {
 }
 
 /** Lets the user pick files of the drive, beginning in the chat's folder, and sends them. */
-export const { run: handelCloud } = useOneRun(async (input: OpenInput) => {
+export const { run: sendCloudFiles } = useOneRun(async (input: OpenInput) => {
   const folder = (await addCloudList(folderFields(input.chat)))?.data.pkid
-  const files = await cloudFileSend({ type: 4, pkid: folder ?? 0 })
+  const files = await chooseCloudFiles({ type: 4, pkid: folder ?? 0 })
   for (const file of files ?? []) void deliver(input, recordOf(file, folder))
 })
 

@@ -1,5 +1,5 @@
 import type { NamedPlace } from '@/api/records/address'
-import { $t, hideLoading, showLoading } from '@/app/notices'
+import { toast, hideLoading, showLoading } from '@/app/notices'
 import { imgConf } from '@/app/pictures'
 import type { CustomMessagePayload } from '@/chat/client/types'
 import { chooseOption } from '@/components/dialogs/chooseOption'
@@ -24,7 +24,7 @@ const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
 })
 
 /** Lets the user choose a place near the phone and sends it. The others see it in the map app. */
-export async function sendLocates(input: OpenInput) {
+export async function sendPosition(input: OpenInput) {
   if (!(await chooseOption(['发送位置']))) return
   void showLoading('定位中')
   const position = await getPosition()
@@ -32,7 +32,7 @@ export async function sendLocates(input: OpenInput) {
     .finally(hideLoading)
   if (!position) return tellNoPosition()
   if (!(await isAppInstalled({ android: 'com.autonavi.minimap', ios: 'iosamap://' })))
-    return $t('请安装高德地图,谢谢')
+    return toast('请安装高德地图,谢谢')
   const { latitude, longitude } = position
   const place = await choosePlace({ latitude, longitude })
   if (!place) return

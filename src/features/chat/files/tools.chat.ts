@@ -16,8 +16,8 @@ import { hasMiniProgram, hasWeChat, openMiniProgram } from '@/platform/wechat'
 import type { ChatExtension } from '../extensions'
 import type { InputTool, OpenInput } from '../input/openInput'
 import { registerSentFiles } from './chatFolder'
-import { handelCloud, sendFiles } from './sendFiles'
-import { sendLocates } from './sendPlace'
+import { sendCloudFiles, sendFiles } from './sendFiles'
+import { sendPosition } from './sendPlace'
 
 registerSentFiles()
 
@@ -49,12 +49,12 @@ function openWeChat({ chat: { to, type } }: OpenInput) {
 
 const tools: Omit<InputTool, 'order'>[] = [
   { name: '微信文件', icon: WeChatIcon, shows: () => hasWeChat && hasMiniProgram, run: openWeChat },
-  { name: '位置', icon: PlaceIcon, run: sendLocates },
+  { name: '位置', icon: PlaceIcon, run: sendPosition },
   { name: '拍摄照片', icon: CameraIcon, run: sendImageMessage('camera') },
   { name: '发送图片', icon: PhotosIcon, run: sendImageMessage('album') },
   { name: '拍摄视频', icon: VideoIcon, run: sendVideoMessage('camera') },
   { name: '发送视频', icon: FilmIcon, run: sendVideoMessage('album') },
-  { name: '云盘', icon: CloudIcon, run: handelCloud },
+  { name: '云盘', icon: CloudIcon, run: sendCloudFiles },
   {
     name: '文件',
     icon: FileIcon,

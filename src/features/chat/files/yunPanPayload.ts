@@ -1,4 +1,4 @@
-import { isImg } from '@/app/fileNames'
+import { isPictureName } from '@/app/fileNames'
 import type { CustomMessagePayload } from '@/chat/client/types'
 import type { YunPanFile } from '../yunPan'
 
@@ -27,7 +27,7 @@ export function yunPanPayload(file: YunPanFile, { userName, to, isGroup }: Sende
     cooperateAuther: to,
     cooperateType: isGroup ? 2 : 1,
   })
-  const data = isImg(filePath)
+  const data = isPictureName(filePath)
     ? { ...name, fileId: '', ...place, yunNameParem: JSON.stringify(driveRecord()) }
     : { ...name, fileId, sourceFile: '', ...place }
   return { description: 'yunPan', extension: '', data: JSON.stringify(data) }

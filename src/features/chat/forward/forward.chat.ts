@@ -2,7 +2,7 @@ import { h } from 'vue'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { hasWeChat } from '@/platform/wechat'
 import type { ChatExtension } from '../extensions'
-import { sendAll, sendSingItem, sendSingle, sendWeixin } from './forwarding'
+import { sendAll, forwardOne, forwardEach, sendToWeChat } from './forwarding'
 import { openHistory } from './history'
 import MergedHistory from './MergedHistory.vue'
 
@@ -13,10 +13,10 @@ MergedMessage.props = ['message', 'isMine']
 /** Messages go on to other chats, one by one or as a history. */
 export const chat: ChatExtension = {
   messages: { [TYPES.MERGED]: MergedMessage },
-  actions: [{ key: 'sendSingItem', name: '转发', order: 1, run: sendSingItem }],
+  actions: [{ key: 'forwardOne', name: '转发', order: 1, run: forwardOne }],
   selectionActions: [
-    { name: '逐一转发', order: 1, run: sendSingle },
+    { name: '逐一转发', order: 1, run: forwardEach },
     { name: '合并转发', order: 2, run: sendAll },
-    { name: '微信发送', order: 3, shows: () => hasWeChat, run: sendWeixin },
+    { name: '微信发送', order: 3, shows: () => hasWeChat, run: sendToWeChat },
   ],
 }

@@ -1,6 +1,6 @@
 import { watchEffect } from 'vue'
 import { copyFile } from '@/api/cloud'
-import { $t, hideLoading, showLoading } from '@/app/notices'
+import { toast, hideLoading, showLoading } from '@/app/notices'
 import { imgConf } from '@/app/pictures'
 import { checkConversation, type ConversationTarget } from '@/chat/checkConversation'
 import {
@@ -16,8 +16,8 @@ import { onceConnected, tellOffline } from '@/chat/sending'
 import { weChatPages } from '@/components/files/weChatPages'
 import { shareToWeChat } from '@/platform/wechat'
 import { useChatStore } from '@/stores/chat'
-import { useRootStore } from '@/stores/root'
-import { closeCheckMore } from '../actions/selection'
+import { useSignedIn } from '@/stores/signedIn'
+import { endChoosing } from '../actions/selection'
 import { keepAsOwn } from '../actions/weChat'
 import { returning } from '../messages/outgoing'
 import type { OpenChat } from '../openChat'
@@ -79,7 +79,7 @@ async function forward(
   // Somebody may have taken them back while the user was choosing.
   const recalled = new Set(chat.messages.held.filter(({ isRevoked }) => isRevoked).map(({ ID }) => ID))
   const messages = chosen.filter(({ ID }) => !recalled.has(ID))
-  if (!messages.length) return $t('消息已撤回')
+  if (!messages.length) return toast('消息已撤回')
   void showLoading('正在转发')
   // The notice takes the place of the loading indicator: the user goes on meanwhile.
   const end = tellOffline('网络未连接，恢复后自动发送')
@@ -88,8 +88,8 @@ async function forward(
   end()
   await hideLoading()
   if (failed.size) chat.messages.setMarks({ check: false }, ({ ID }) => !failed.has(ID))
-  else closeCheckMore(chat)
-  $t(failed.size ? why : '消息转发成功')
+  else endChoosing(chat)
+  toast(failed.size ? why : '消息转发成功')
 }
 
 /** So many messages are on their way at once. */
@@ -105,7 +105,7 @@ async function sendSome(messages: ChatMessage[], target: ConversationTarget) {
 }
 
 /** One message after the other, in their order. */
-export const sendSingle = (chosen: ChatMessage[], chat: OpenChat) =>
+export const forwardEach = (chosen: ChatMessage[], chat: OpenChat) =>
   forward(chosen, chat, async (messages, target) => {
     // Without a line all of them wait at once: what waits outlives the end of the app.
     let unfollow = () => {}
@@ -121,11 +121,11 @@ export const sendSingle = (chosen: ChatMessage[], chat: OpenChat) =>
     return { missed: (await Promise.all(runs)).flat() }
   })
 
-export const sendSingItem = (message: ChatMessage, chat: OpenChat) => sendSingle([message], chat)
+export const forwardOne = (message: ChatMessage, chat: OpenChat) => forwardEach([message], chat)
 
 function titleOf({ isGroup, conversation }: OpenChat) {
   if (isGroup) return `${conversation?.groupProfile?.name ?? ''}[聊天记录]`
-  return `${useRootStore().user?.nickName}与${conversation?.userProfile?.nick ?? ''}[聊天记录]`
+  return `${useSignedIn().user?.nickName}与${conversation?.userProfile?.nick ?? ''}[聊天记录]`
 }
 
 /** All of them as one history. */
@@ -154,10 +154,10 @@ export const sendAll = (chosen: ChatMessage[], chat: OpenChat) =>
   })
 
 /** Sends the files among them into a chat of WeChat, as one card. */
-export async function sendWeixin(messages: ChatMessage[]) {
+export async function sendToWeChat(messages: ChatMessage[]) {
   const kept = await Promise.all(messages.map(keepAsOwn))
   const ids = kept.flatMap(file => file?.pkid ?? [])
-  if (!ids.length) return messages.some(yunPanFile) || $t('请选择文件')
+  if (!ids.length) return messages.some(yunPanFile) || toast('请选择文件')
   await shareToWeChat({
     title: '文件分享',
     summary: '文件分享列表',

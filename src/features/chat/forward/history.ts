@@ -1,12 +1,12 @@
 import { openPage } from '@/app/pageStack'
-import { isImg, isMp4 } from '@/app/fileNames'
+import { isPictureName, isFilmName } from '@/app/fileNames'
 import {
   TYPES,
   type MergedHistoryPayload,
   type MergedMessage,
   type MessageElement,
 } from '@/chat/client/types'
-import { isTypeMsg } from '../messages/notices'
+import { noticeLabel } from '../messages/notices'
 import { yunPanFile } from '../yunPan'
 
 /** The messages of one level of a merged history: `path` says which message to go into on each level. */
@@ -30,7 +30,7 @@ export const openHistory = (history: OpenedHistory) =>
 function fileLabel(element: MessageElement) {
   const path = yunPanFile(element)?.filePath
   if (path === undefined) return ''
-  return isImg(path) ? '[图片]' : isMp4(path) ? '[视频]' : '[文件]'
+  return isPictureName(path) ? '[图片]' : isFilmName(path) ? '[视频]' : '[文件]'
 }
 
 /** A message inside a merged history in a few words. Many kinds have none. */
@@ -39,5 +39,5 @@ export function shortForm(element: MessageElement) {
   if (type === TYPES.TEXT) return payload.text
   if (type === TYPES.MERGED) return '[聊天记录-转发]'
   if (type !== TYPES.CUSTOM) return ''
-  return payload.description === 'yunPan' ? fileLabel(element) : isTypeMsg(payload.description)
+  return payload.description === 'yunPan' ? fileLabel(element) : noticeLabel(payload.description)
 }

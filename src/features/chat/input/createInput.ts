@@ -1,9 +1,9 @@
 import { computed, markRaw, provide, reactive, watch } from 'vue'
 import { chatClient } from '@/chat/current'
-import { imSendMessage, syncIMInfo, tellRefusal } from '@/chat/sending'
+import { sendToChat, syncIMInfo, tellRefusal } from '@/chat/sending'
 import type { ChatClient, ChatMessage } from '@/chat/client/types'
 import type { Recording } from '@/platform/recorder'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { textForms, tools } from '../extensions'
 import { returning } from '../messages/outgoing'
 import type { OpenChat } from '../openChat'
@@ -38,13 +38,13 @@ export function createInput(chat: OpenChat) {
     make: (client: ChatClient, receiver: Receiver) => ChatMessage,
     takeBack?: () => void,
   ): Promise<ChatMessage | undefined> {
-    const user = useRootStore().user?.userCode
+    const user = useSignedIn().user?.userCode
     try {
       const message = make(await chatClient(), receiver)
       if (takeBack) returning.set(message.ID, 'input')
-      return (await imSendMessage(message)).data.message
+      return (await sendToChat(message)).data.message
     } catch (failure) {
-      if (useRootStore().user?.userCode !== user) return
+      if (useSignedIn().user?.userCode !== user) return
       tellRefusal(failure)
       takeBack?.()
     }

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { effectScope, toRaw, watch } from 'vue'
 import type { ChatMessage, MessageElement } from '@/chat/client/types'
 import { ownGet, ownSave } from '@/stores/ownStorage'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { pinia } from '@/stores/session'
 
 /** A message that is answered, and who wrote it. */
@@ -130,7 +130,7 @@ export function useDrafts() {
   const store = draftStore(pinia)
   if (!followed) {
     followed = true
-    const userCode = () => useRootStore().user?.userCode
+    const userCode = () => useSignedIn().user?.userCode
     effectScope(true).run(() => watch(userCode, () => Object.assign(store, readDrafts()), { flush: 'sync' }))
   }
   return store

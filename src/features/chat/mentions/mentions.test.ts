@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { delAtUser, standingMentions } from './mentions'
+import { withoutMention, standingMentions } from './mentions'
 
 const mention = (text: string, id = text) => ({ text, ids: [id] })
 const both = [mention('张三'), mention('李四')]
@@ -9,7 +9,7 @@ it.each([
   ['the blank in the middle', '@张三 开会', '@张三开会', '开会', ['李四'], 0],
   ['the blank behind a first letter', '请@张三 来', '请@张三来', '请来', ['李四'], 1],
 ] as const)('deletes the whole mention with %s', (_, former, text, left, names, cursor) => {
-  const result = delAtUser(text, former, both)
+  const result = withoutMention(text, former, both)
   expect([result?.text, result?.mentions.map(each => each.text), result?.cursor]).toEqual([
     left,
     names,
@@ -24,7 +24,7 @@ it.each([
   ['nothing', '@张三', '@张三'],
   ['all', '@张三 ', ''],
 ])('leaves the text as it is after deleting %s', (_, former, text) => {
-  expect(delAtUser(text, former, both)).toBeUndefined()
+  expect(withoutMention(text, former, both)).toBeUndefined()
 })
 
 it.each([

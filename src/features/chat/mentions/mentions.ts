@@ -6,7 +6,7 @@ import type { Mention } from '../input/drafts'
  * Removes a mention as a whole once the character after it was deleted. Gives the new text, the mentions left
  * and the place for the cursor; nothing when something else has changed.
  */
-export function delAtUser(text: string, former: string, mentions: Mention[]) {
+export function withoutMention(text: string, former: string, mentions: Mention[]) {
   let end = 0
   while (end < former.length && former[end] === text[end]) end++
   const start = former.slice(0, end).lastIndexOf('@')

@@ -10,7 +10,7 @@ export const noticeKindOf = (message: ChatMessage) =>
   message.type === TYPES.CUSTOM ? noticeKind(message.payload.description) : undefined
 
 /** What a notice is called where it has no card. Nothing for a kind without a name. */
-export const isTypeMsg = (kind: string) => noticeKind(kind)?.label ?? ''
+export const noticeLabel = (kind: string) => noticeKind(kind)?.label ?? ''
 
 /** A notice as it is shown: by a card, as a call, or by a line of text. */
 export interface ShownNotice {
@@ -38,7 +38,7 @@ function read({ payload, conversationType }: Notice): ShownNotice | undefined {
     return { call: { ...call, detail: parse(call.data || '{}') as CallRecord['detail'] } }
   const card = cards[description]
   if (card === null) return undefined
-  return card ? { card, info } : { text: isTypeMsg(description) || '[自定义消息]' }
+  return card ? { card, info } : { text: noticeLabel(description) || '[自定义消息]' }
 }
 
 /** Each is read once, however often its row is drawn. */

@@ -4,7 +4,7 @@ import { withKeptFile } from '@/chat/client/unsentFiles'
 import { onChat } from '@/chat/current'
 import { useChatStore } from '@/stores/chat'
 import { ownGet, ownSave } from '@/stores/ownStorage'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
 /**
  * Where each message goes back to, by its `ID`, when it is refused: a text into the input, which keeps it, too; a
@@ -66,6 +66,6 @@ function follow() {
     { flush: 'sync' },
   )
   // The next user of the phone has sent none of them.
-  watch(() => useRootStore().user?.userCode, takeKept, { flush: 'sync' })
+  watch(() => useSignedIn().user?.userCode, takeKept, { flush: 'sync' })
   return outgoing
 }

@@ -1,4 +1,4 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { copyText } from '@/platform/clipboard'
 import { isAndroid } from '@/platform/system'
 import { TYPES } from '@/chat/client/types'
@@ -9,13 +9,13 @@ import FileMessage from './FileMessage.vue'
 import ImageMessage from './ImageMessage.vue'
 import TextMessage from './TextMessage.vue'
 import VideoMessage from './VideoMessage.vue'
-import { handleTextAudio } from './voice'
+import { showVoiceText } from './voice'
 
 /** Android says by itself that something was copied. */
 const copy = (text: string) =>
   copyText(text).then(
-    () => isAndroid || $t('已复制'),
-    () => $t('复制失败'),
+    () => isAndroid || toast('已复制'),
+    () => toast('复制失败'),
   )
 
 /** What every chat can show, and what the list itself offers for a message. */
@@ -37,11 +37,11 @@ export const chat: ChatExtension = {
       run: message => message.type === TYPES.TEXT && copy(message.payload.text),
     },
     {
-      key: 'chengeVioceToText',
+      key: 'voiceToText',
       name: '转文字',
       order: 13,
       shows: ({ type }) => type === TYPES.SOUND,
-      run: message => message.type === TYPES.SOUND && handleTextAudio(message),
+      run: message => message.type === TYPES.SOUND && showVoiceText(message),
     },
   ],
 }

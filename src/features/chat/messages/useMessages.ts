@@ -3,8 +3,8 @@ import { throttle } from '@/app/timing'
 import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/types'
 import { dropFile } from '@/chat/client/unsentFiles'
 import { askClient, onChat } from '@/chat/current'
-import { imSendMessage, syncIMInfo, tellRefusal } from '@/chat/sending'
-import { useRootStore } from '@/stores/root'
+import { sendToChat, syncIMInfo, tellRefusal } from '@/chat/sending'
+import { useSignedIn } from '@/stores/signedIn'
 import { registerFile } from '../files/chatFolder'
 import {
   withChanges,
@@ -28,7 +28,7 @@ export function useMessages(conversationID: string): Messages {
     ),
   )
   const rows = computed(() => {
-    const { userCode, nickName = '', avatar = '' } = useRootStore().user ?? {}
+    const { userCode, nickName = '', avatar = '' } = useSignedIn().user ?? {}
     const mine = here(allOutgoing.value)
       .filter(({ from }) => from === userCode)
       .map(message => ({ ...message, nick: nickName, avatar }))
@@ -173,7 +173,7 @@ export function useMessages(conversationID: string): Messages {
     load,
     loadOlder,
     setMarks,
-    retry: (message: ChatMessage) => imSendMessage({ ...message }).catch(tellRefusal),
+    retry: (message: ChatMessage) => sendToChat({ ...message }).catch(tellRefusal),
     giveUp(message: ChatMessage) {
       leave(message)
       dropFile(message.ID)

@@ -1,6 +1,6 @@
 import { effectScope, watch } from 'vue'
 import { changeVoiceToText } from '@/api/report'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import type { ChatMessage } from '@/chat/client/types'
 import { usePlayer } from '@/platform/player'
 import { useChatStore } from '@/stores/chat'
@@ -13,20 +13,20 @@ export const useVoicePlayer = () =>
     const made = usePlayer()
     watch(
       () => made.state.failed,
-      failed => failed && $t('该音频暂不支持播放'),
+      failed => failed && toast('该音频暂不支持播放'),
     )
     return made
   })!)
 
 /** Writes what was said under the message. */
-export async function handleTextAudio({ ID, payload }: ChatMessage<'TIMSoundElem'>) {
+export async function showVoiceText({ ID, payload }: ChatMessage<'TIMSoundElem'>) {
   const store = useChatStore()
   store.setVoiceText(ID, store.voiceTexts[ID] ?? '')
-  store.setVoiceText(ID, (await changeAutoToTtext({ payload })) || '语音识别失败')
+  store.setVoiceText(ID, (await textOfVoice({ payload })) || '语音识别失败')
 }
 
 /** What was said; empty when that can't be told. */
-export async function changeAutoToTtext({ payload }: Pick<ChatMessage<'TIMSoundElem'>, 'payload'>) {
+export async function textOfVoice({ payload }: Pick<ChatMessage<'TIMSoundElem'>, 'payload'>) {
   const answer = await changeVoiceToText({ fileUrl: payload.remoteAudioUrl })
   try {
     return (JSON.parse(answer?.data ?? '') as { data?: { text?: string } } | null)?.data?.text ?? ''

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage, MessageElement } from '@/chat/client/types'
-import { isQuotable, quoteOf, replyMsgForamt } from './quote'
+import { isQuotable, quoteOf, quotedPart } from './quote'
 
 const notice = (description: string, data: object) =>
   ({
@@ -41,7 +41,7 @@ it.each([
     '{"second":5,"msgType":"second","filePath":"/f.aac"}',
   ],
 ])('keeps of %j what its card needs', (quoted, fields) => {
-  expect(JSON.stringify(replyMsgForamt(quoted as MessageElement))).toBe(fields)
+  expect(JSON.stringify(quotedPart(quoted as MessageElement))).toBe(fields)
 })
 
 it('quotes of an answer only its own text, and business notices not at all', () => {

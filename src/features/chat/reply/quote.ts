@@ -1,4 +1,4 @@
-import { fileJson } from '@/app/values'
+import { jsonField } from '@/app/values'
 import { TYPES, type ChatMessage, type MessageElement, type MessageType } from '@/chat/client/types'
 import { nameInGroup } from '@/chat/names'
 import type { Quote } from '../input/drafts'
@@ -34,7 +34,7 @@ export function quoteOf(message: ChatMessage): Quote {
   const { ID: id } = message
   const name = nameInGroup(message)
   if (message.type === TYPES.CUSTOM && message.payload.description === 'reply') {
-    const text = fileJson<ReplyRecord>(message.payload.data, 'parse')?.replyContent ?? ''
+    const text = jsonField<ReplyRecord>(message.payload.data, 'parse')?.replyContent ?? ''
     return { id, name, type: TYPES.TEXT, payload: { text } }
   }
   const { type, payload } = message
@@ -47,11 +47,11 @@ export const withScheme = (address: string) => (address.startsWith('//') ? `http
 export const isPictureType = (type = '') => /^(png|jpe?g|gif|webp)$/i.test(type)
 
 /** What an answer keeps of the message that it quotes. */
-export function replyMsgForamt(quoted: MessageElement): QuotedPart {
+export function quotedPart(quoted: MessageElement): QuotedPart {
   switch (quoted.type) {
     case TYPES.CUSTOM: {
       const { fileType, filePath, fileName } =
-        fileJson<Partial<YunPanFile>>(quoted.payload.data, 'parse') ?? {}
+        jsonField<Partial<YunPanFile>>(quoted.payload.data, 'parse') ?? {}
       return isPictureType(fileType)
         ? { fileType, filePath, fileName, msgType: fileType }
         : { fileType, filePath, msgType: 'file', fileName }

@@ -1,7 +1,7 @@
 import { emitApp } from '@/app/events'
 import type { ChatExtension } from '../extensions'
 import { useDrafts } from '../input/drafts'
-import { isQuotable, quoteOf, replyMsgForamt } from './quote'
+import { isQuotable, quoteOf, quotedPart } from './quote'
 import ReplyBar from './ReplyBar.vue'
 import ReplyCard from './ReplyCard.vue'
 
@@ -31,7 +31,7 @@ export const chat: ChatExtension = {
           replyContent: text,
           replyMsgID: id,
           replyMsgUserName: name,
-          ...replyMsgForamt(quote),
+          ...quotedPart(quote),
         }
         const payload = { data: JSON.stringify(record), description: 'reply', extension: '' }
         return client.createCustomMessage({ ...receiver, payload })

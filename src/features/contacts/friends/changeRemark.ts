@@ -1,4 +1,4 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { askChat } from '@/chat/askChat'
 import type { Friend } from '@/chat/client/types'
 import { longestRemark } from '@/chat/remarks'
@@ -11,6 +11,6 @@ export async function changeRemark({ userID, remark }: Pick<Friend, 'userID' | '
     maxlength: longestRemark,
     run: typed => askChat(client => client.updateFriend({ userID, remark: typed.trim() })),
   })
-  if (text !== undefined) $t(done)
+  if (text !== undefined) toast(done)
   return text !== undefined
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { Friend } from '@/chat/client/types'
 import { friendName, groupPanels, indexFriends, searchFriends } from './friends'
-import { loadWordsCode } from './wordsCode'
+import { loadInitials } from './initials'
 
 const friend = (nick: string, remark = ''): Friend => ({
   userID: `CG-${nick}`,
@@ -13,7 +13,7 @@ const friend = (nick: string, remark = ''): Friend => ({
 it('puts friends under the letter of their name', async () => {
   const names = ['张伟', 'ivy', '李娜', '曾小贤', '123', 'Kim', '', '陈一诺', '路飞', '😀', '单丹']
   const friends = [...names.map(name => friend(name)), friend('王芳', '阿芳')]
-  const index = indexFriends(friends, await loadWordsCode())
+  const index = indexFriends(friends, await loadInitials())
   expect(index.map(({ letter, list }) => `${letter} ${list.map(friendName)}`)).toEqual([
     'A 阿芳',
     'C 陈一诺',

@@ -22,7 +22,7 @@ vi.mock('@/chat/remarks', () => ({ useRemarks: () => ref(new Map([['CG-ben', 'è€
 vi.mock('@/app/pageStack', () => ({
   onBack() {},
   usePage() {},
-  leftClick() {},
+  closeOrGoBack() {},
   useAnswer: () => (answer: OrganizationNode[]) => answers.push(answer),
 }))
 // Without a screen, every row is drawn.

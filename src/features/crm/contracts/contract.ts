@@ -4,7 +4,7 @@ import { required, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
 import type { MoreSearchField } from '@/components/search/moreSearch'
 
-export const caontractType = [
+export const contractTypes = [
   { label: '纸质', value: '1' },
   { label: '电子签', value: '2' },
 ]
@@ -54,7 +54,7 @@ export const rules = {
 }
 
 export const moreSearchConf: MoreSearchField[] = [
-  { name: '合同类型', key: 'contractType', view: 'Tabs', tabsList: caontractType },
+  { name: '合同类型', key: 'contractType', view: 'Tabs', tabsList: contractTypes },
   { name: '签约开始时间', key: 'signedStartTime', view: 'TimeSelect' },
   { name: '签约结束时间', key: 'signedEndTime', view: 'TimeSelect' },
 ]

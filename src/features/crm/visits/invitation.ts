@@ -2,7 +2,7 @@ import { createWorkflow, getExamDetails } from '@/api/approvals'
 import { visitConfirm } from '@/api/crm'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import { formatDate } from '@/app/dates'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
 import { ask, askText } from '@/components/dialogs/ask'
@@ -42,16 +42,16 @@ async function answer(
   const { confirmStatus, confirmResult } = given
   // The answer stands without the card, which follows once there is a line.
   void changeData(message, { confirmStatus, confirmResult }).catch(error => console.error('visit', error))
-  $t('操作成功')
+  toast('操作成功')
   return true
 }
 
-export const visitRefuse = (visit: Visit, message: Message) =>
+export const refuseVisit = (visit: Visit, message: Message) =>
   askText('拜访婉拒', visit.confirmResult ?? '', {
     placeholder: '请输入原因',
     maxlength: 500,
     run(reason) {
-      if (!reason.trim()) return $t('请输入原因')
+      if (!reason.trim()) return toast('请输入原因')
       return answer(visit, message, { confirmStatus: 2, confirmResult: reason.trim(), workflowId: '' })
     },
   })

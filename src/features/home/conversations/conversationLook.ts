@@ -1,5 +1,5 @@
 import { sessionRecord } from '@/api/currentSession'
-import { getDataZ, getTime, isBeforeDay, isToday, onPhoneClock } from '@/app/dates'
+import { dayLabel, getTime, isBeforeDay, isToday, onPhoneClock } from '@/app/dates'
 import { imgConf } from '@/app/pictures'
 import { TYPES, type Conversation, type CustomMessagePayload } from '@/chat/client/types'
 import { noticePreview } from '@/chat/noticeKinds'
@@ -27,7 +27,7 @@ export function timeLabel(seconds: number | undefined, time: Date) {
   const [moment, now] = [onPhoneClock(seconds * 1000), onPhoneClock(time)]
   if (isToday(moment, now)) return getTime(moment)
   if (isBeforeDay(moment, 1, now)) return '昨天'
-  return isBeforeDay(moment, 2, now) ? '前天' : getDataZ(moment, now)
+  return isBeforeDay(moment, 2, now) ? '前天' : dayLabel(moment, now)
 }
 
 function recallText(conversation: Conversation) {

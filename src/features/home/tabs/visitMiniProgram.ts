@@ -1,8 +1,8 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { hasMiniProgram, openMiniProgram } from '@/platform/wechat'
 
 /** Opens a page of the mini program in WeChat, which does not report back whether it opened. */
 export function visitMiniProgram(path: string, query?: string) {
   if (hasMiniProgram) void openMiniProgram(path, query).catch(() => {})
-  else $t('该功能暂未开放')
+  else toast('该功能暂未开放')
 }

@@ -8,7 +8,7 @@ import type { OpenChat } from '@/features/chat/openChat'
 import { countTab } from '@/features/chat/topTabs'
 
 /** Lets the user keep a message as something important. */
-export function createImport(message: ChatMessage, chat: OpenChat) {
+export function keepAsKeyItem(message: ChatMessage, chat: OpenChat) {
   const item: EmphasisForm = {
     businessId: null,
     type: 1,

@@ -99,7 +99,7 @@ export const coverOf = ({ surfacePlot }: Pick<AnyArticle, 'surfacePlot'>) =>
   surfacePlot ? fileAddress({ url: surfacePlot }) : `${serverConfig.apiBackUrl}/zhiku.png`
 
 /** The rights in the knowledge base, by their bit in the mask that the server gives. */
-export const permissionsList = { shareInside: 0, shareOutside: 1, preview: 2, download: 3, print: 4 }
+export const permissionBits = { shareInside: 0, shareOutside: 1, preview: 2, download: 3, print: 4 }
 
 export const checkPermissions = (mask: number, bit: number) => (mask & (1 << bit)) > 0
 

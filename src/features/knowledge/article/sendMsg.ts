@@ -1,8 +1,8 @@
 import { wait } from '@/app/timing'
 import { TYPES } from '@/chat/client/types'
 import { chatClient } from '@/chat/current'
-import { imSendMessage, onceConnected } from '@/chat/sending'
-import { useRootStore } from '@/stores/root'
+import { sendToChat, onceConnected } from '@/chat/sending'
+import { useSignedIn } from '@/stores/signedIn'
 import { isClass, typePath, type AnyArticle } from './articles'
 
 /** What the chat's card of a shared article holds. */
@@ -27,7 +27,7 @@ function cardOf(info: AnyArticle) {
 
 /** Sends colleagues the card of an article, one after the other. Tells of each, in turn, whether it was accepted. */
 export function sendMsg(info: AnyArticle, userCodes: readonly string[]) {
-  const store = useRootStore()
+  const store = useSignedIn()
   const { token } = store
   const payload = { data: JSON.stringify(cardOf(info)), description: 'articleShare', extension: '' }
   return userCodes.map(async (to, place) => {
@@ -37,7 +37,7 @@ export function sendMsg(info: AnyArticle, userCodes: readonly string[]) {
     try {
       const client = await chatClient()
       const card = client.createCustomMessage({ to, conversationType: TYPES.C2C, payload })
-      await onceConnected(() => imSendMessage(card))
+      await onceConnected(() => sendToChat(card))
       return true
     } catch (error) {
       console.error('share', to, error)

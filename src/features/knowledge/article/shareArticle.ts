@@ -1,6 +1,6 @@
 import { showOver } from '@/app/overlay'
 import type { AnyArticle } from './articles'
-import Share from './Share.vue'
+import SharePopup from './SharePopup.vue'
 
 /** Lets the user send an article to colleagues. */
-export const shareArticle = (info: AnyArticle) => void showOver(Share, { info })
+export const shareArticle = (info: AnyArticle) => void showOver(SharePopup, { info })

@@ -1,6 +1,6 @@
 import { knowledgeLike, knowledgeUnlike } from '@/api/knowledge'
 import { useMarks, type Marks } from '@/components/viewers/useMarks'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { idOf, isClass, kindOf, type AnyArticle } from './articles'
 
 const marksOf = (article: AnyArticle): Marks => ({
@@ -12,7 +12,7 @@ const marksOf = (article: AnyArticle): Marks => ({
 
 /** Lets the user like and keep an article. */
 export function useArticleMarks(article: () => AnyArticle) {
-  const userId = useRootStore().user!.userId
+  const userId = useSignedIn().user!.userId
   return useMarks(article, marksOf, {
     like: (article, isSet) =>
       isSet

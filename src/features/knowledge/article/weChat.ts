@@ -1,4 +1,4 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { plainText } from '@/components/editor/plainText'
 import { serverConfig } from '@/platform/settings'
 import { shareToWeChat } from '@/platform/wechat'
@@ -15,9 +15,9 @@ export async function shareOutside(info: AnyArticle) {
       path: `knowledge_packages/knowledge/details?shareType=app&id=${id}`,
       webPage: `${serverConfig.webViewUrl}/publicDetails?id=${id}`,
     })
-    $t('分享成功')
+    toast('分享成功')
   } catch (error) {
     console.error('WeChat', error)
-    $t('分享失败，请注意标题敏感词汇')
+    toast('分享失败，请注意标题敏感词汇')
   }
 }

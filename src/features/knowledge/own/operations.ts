@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { useOneRun } from '@/app/oneRun'
 import { looselyEqual } from '@/app/values'
 import { ask } from '@/components/dialogs/ask'
@@ -26,7 +26,7 @@ export function useOperations<Item extends AnyArticle>(list: PagedRecords<Item>)
     const ids = (fitting.length ? fitting : selected.value).map(idOf)
     const runAll = async () => (await inParts(ids, run)) === ids.length
     if (!(await (question ? ask(question, { danger: true, run: runAll }) : runAll()))) return
-    $t('操作成功')
+    toast('操作成功')
     clear()
     await list.reload()
   })

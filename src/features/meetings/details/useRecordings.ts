@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import { soundLength, usePlayer } from '@/platform/player'
 
 /** The lengths of the stored recordings, in seconds, by their addresses. */
@@ -43,7 +43,7 @@ export function useRecordings(addresses: () => string[]) {
       if (!failed) return
       if (index.value + 1 < addresses().length) return next()
       index.value = 0
-      $t('录音无法播放，请稍后重试')
+      toast('录音无法播放，请稍后重试')
     },
   )
 

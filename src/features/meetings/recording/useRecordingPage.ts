@@ -1,6 +1,6 @@
 import { onUnmounted, watch } from 'vue'
 import { useKept } from '@/app/kept'
-import { $t, sysToast } from '@/app/notices'
+import { toast, sysToast } from '@/app/notices'
 import { onBack } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
 import { startRecording, stopRecording, useRecording } from './recorder'
@@ -39,7 +39,7 @@ export function useRecordingPage(subject: Subject, maxDuration: number | string)
 
   /** Whether the page is free. If not, the user reads what to do. */
   function isFree(refusal: string) {
-    if (isRecording.value) $t(refusal)
+    if (isRecording.value) toast(refusal)
     return !isRecording.value
   }
   return { ...recording, start, isFree }

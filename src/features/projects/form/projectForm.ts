@@ -85,7 +85,7 @@ const wholeDays = ({ startTime, endTime }: { startTime: string; endTime: string 
   endTime: `${endTime} 23:59:59`,
 })
 
-export function handlerForm({ generalManager, approver, CCRecipient, planDetails, ...form }: ProjectForm) {
+export function formToProject({ generalManager, approver, CCRecipient, planDetails, ...form }: ProjectForm) {
   return {
     ...form,
     ...wholeDays(form),

@@ -1,7 +1,7 @@
 import type { ProjectPlan, ProjectSubPlan } from '@/api/records/projects'
 import { timeToDate } from '@/app/dates'
 import { twoDecimals } from '@/app/money'
-import { foramtDict } from '@/app/values'
+import { labelOf } from '@/app/values'
 
 /** What there is to say of a plan that is to bring in money. */
 
@@ -14,7 +14,7 @@ const amountUnitOptions = [
 
 /** Of a goal's amounts; nothing for a plan that is not about money. */
 export const unitOf = ({ basicGoalType, goalUnit }: Pick<ProjectPlan, 'basicGoalType' | 'goalUnit'>) =>
-  basicGoalType === 2 ? foramtDict(amountUnitOptions, goalUnit) : ''
+  basicGoalType === 2 ? labelOf(amountUnitOptions, goalUnit) : ''
 
 interface Period {
   startTime: string

@@ -1,7 +1,7 @@
 import type { FormContentEntry, Receiver, ReportDefaults, WorkReport } from '@/api/records/reports'
 import type { AttachmentItem } from '@/api/records/common'
 import { pathToId, peopleOf, type Organization } from '@/app/organization'
-import { fileJson } from '@/app/values'
+import { jsonField } from '@/app/values'
 import { required, valid } from '@/components/fields/rules'
 
 /** What the page of a report is filled in with. People are named by their `userId`. */
@@ -37,12 +37,12 @@ export const draftToForm = (draft: WorkReport): ReportForm => ({
   carbon: idsOf(draft.carbon),
   content: draft.content,
   voucher: draft.voucher,
-  formContent: fileJson<FormContentEntry[]>(draft.formContent, 'parse') ?? [],
+  formContent: jsonField<FormContentEntry[]>(draft.formContent, 'parse') ?? [],
 })
 
 export const defaultsToForm = ({ recipient, carbon, title, type }: ReportDefaults): Partial<ReportForm> => ({
-  recipient: idsOf(fileJson<Receiver[]>(recipient, 'parse')),
-  carbon: idsOf(fileJson<Receiver[]>(carbon, 'parse')),
+  recipient: idsOf(jsonField<Receiver[]>(recipient, 'parse')),
+  carbon: idsOf(jsonField<Receiver[]>(carbon, 'parse')),
   type: type ?? '',
   ...(title && { title }),
 })

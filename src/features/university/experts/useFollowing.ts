@@ -2,12 +2,12 @@ import type { Expert } from '@/api/records/university'
 import { expertCancelFollowApi, expertFollowApi } from '@/api/university'
 import { useOneRun } from '@/app/oneRun'
 import { ask } from '@/components/dialogs/ask'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 
 /** Has the user follow an expert or, after a question, no longer; `changed` gets the expert as they are then. */
 export function useFollowing(changed: (expert: Expert) => unknown) {
   const { run } = useOneRun(async (expert: Expert) => {
-    const form = { userId: useRootStore().user!.userId, beFollowedUserId: expert.userId }
+    const form = { userId: useSignedIn().user!.userId, beFollowedUserId: expert.userId }
     const isDone = expert.isConcern
       ? await ask('确定取消关注该专家吗？', {
           yes: '取消关注',

@@ -1,29 +1,29 @@
-import { $t } from '@/app/notices'
+import { toast } from '@/app/notices'
 import type { ChatExtension, MessageAction, TextAction } from '@/features/chat/extensions'
 import type { WorkType } from '../form/newWork'
-import { createAgencys, startWork } from './newWork'
-import NewWorkOrderList from './NewWorkOrderList.vue'
+import { startWorkOf, startWork } from './newWork'
+import WorkOrdersOfChat from './WorkOrdersOfChat.vue'
 import WorkOfChat from './WorkOfChat.vue'
 
 const ofMessage = (key: string, name: string, order: number, type: WorkType): MessageAction => ({
   key,
   name,
   order,
-  run: (message, chat) => createAgencys(message, chat, type),
+  run: (message, chat) => startWorkOf(message, chat, type),
 })
 
 const ofText = (name: string, from: number, type: WorkType): TextAction => ({
   name,
   from,
   run(input) {
-    if (!input.text.trim()) return $t('输入框内容为空')
+    if (!input.text.trim()) return toast('输入框内容为空')
     startWork(input.chat, { type, title: input.text, written: input.text })
   },
 })
 
 /** What is agreed in a chat becomes work, and the work orders of its people stand beside it. */
 export const chat: ChatExtension = {
-  tabs: { newWorkOrder: NewWorkOrderList },
+  tabs: { newWorkOrder: WorkOrdersOfChat },
   actions: [
     ofMessage('workOrder', '工单', 9, 3),
     ofMessage('flash', '闪记', 10, 1),

@@ -4,9 +4,9 @@ import { hideLoading, showLoading } from '@/app/notices'
 import { codeToId, partsOfCode, type Organization } from '@/app/organization'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { useOrganizationStore } from '@/stores/organization'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import { titleOf } from '@/features/chat/messages/titleOf'
-import { changeAutoToTtext } from '@/features/chat/messages/voice'
+import { textOfVoice } from '@/features/chat/messages/voice'
 import type { OpenChat } from '@/features/chat/openChat'
 import { asHtml, type NewWork, type WorkType } from '../form/newWork'
 
@@ -36,7 +36,7 @@ const longestTitle = 500
 
 /** Opens the form for what was said or written in the chat. */
 export function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
-  const people = principalsOf(chat, useOrganizationStore().organizationList, useRootStore().user!)
+  const people = principalsOf(chat, useOrganizationStore().organizationList, useSignedIn().user!)
   const { title } = work
   const long = title.length > longestTitle && {
     title: title.slice(0, longestTitle),
@@ -48,7 +48,7 @@ export function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
 const afterLast = (mark: string, text: string) => text.slice(text.lastIndexOf(mark) + 1)
 
 /** A voice message as an attachment. */
-const handelAudioFile = (
+const voiceAttachment = (
   { remoteAudioUrl: url, uuid, size }: ChatMessage<'TIMSoundElem'>['payload'],
   now: number,
 ): AttachmentItem => ({
@@ -66,14 +66,14 @@ const handelAudioFile = (
 const voiceTitle = 5
 
 /** Makes a work order, a flash note or a question of a message. What was said is written down first. */
-export async function createAgencys(message: ChatMessage, chat: OpenChat, type: WorkType) {
+export async function startWorkOf(message: ChatMessage, chat: OpenChat, type: WorkType) {
   if (message.type !== TYPES.SOUND) return startWork(chat, { type, title: titleOf(message) })
   void showLoading()
-  const text = await changeAutoToTtext(message).finally(hideLoading)
+  const text = await textOfVoice(message).finally(hideLoading)
   startWork(chat, {
     type,
     title: text.slice(0, voiceTitle),
     description: asHtml(text),
-    attachment: [handelAudioFile(message.payload, Date.now())],
+    attachment: [voiceAttachment(message.payload, Date.now())],
   })
 }

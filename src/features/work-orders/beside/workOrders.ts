@@ -2,7 +2,7 @@ import type { WorkOrderStatusCounts } from '@/api/records/workOrders'
 import { getWorkOrderStatusNub } from '@/api/workOrder'
 import { codeToId, partsOfCode } from '@/app/organization'
 import { useOrganizationStore } from '@/stores/organization'
-import { useRootStore } from '@/stores/root'
+import { useSignedIn } from '@/stores/signedIn'
 import type { OpenChat } from '@/features/chat/openChat'
 
 /** What the work orders beside a chat are asked with. */
@@ -36,11 +36,11 @@ const SearchStatusForm = () => ({
 })
 
 /** Work orders without or with files that several people edit. */
-export const toplist = [
+export const sharedFileOptions = [
   { label: '工单/闪记', value: 2 },
   { label: 'rora', value: 1 },
 ]
-export const radiolist = [
+export const workTypes = [
   { label: '工单', value: 3 },
   { label: '闪记', value: 1 },
   { label: '问题', value: 2 },
@@ -55,7 +55,7 @@ type People = Pick<OpenChat, 'isGroup' | 'members' | 'to'>
 
 /** The user ids of the others in the chat. */
 export function othersOf({ isGroup, members, to }: People) {
-  const me = useRootStore().user?.userCode
+  const me = useSignedIn().user?.userCode
   const codes = isGroup ? members.map(({ userID }) => userID).filter(code => code !== me) : [to]
   return codes.map(
     code => codeToId(useOrganizationStore().organizationList, code) || partsOfCode(code).userId,
@@ -64,7 +64,7 @@ export function othersOf({ isGroup, members, to }: People) {
 
 /** Whose work orders a list shows: those between the user and the others in the chat, in the user's role. */
 export function peopleOfSearch(chat: People, showType: number) {
-  const me = useRootStore().user?.userId ?? ''
+  const me = useSignedIn().user?.userId ?? ''
   const others = othersOf(chat)
   // Alone in a group the user shares nothing there, but an empty list would filter nothing.
   const them = others.join() || '-'

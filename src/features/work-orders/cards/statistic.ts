@@ -1,4 +1,4 @@
-import { formatTimer } from '@/app/dates'
+import { dateOrDashes } from '@/app/dates'
 import { accent, danger, noticeCard } from '@/features/chat/cards/notice'
 
 interface Statistic {
@@ -28,7 +28,7 @@ export const statisticCard = noticeCard<Statistic>(info => ({
       '。',
     ],
     info.msgType === 2 && '工单统计详情，请点击查看更多',
-    ['发送时间：', formatTimer(info.createTime, true)],
+    ['发送时间：', dateOrDashes(info.createTime, true)],
   ],
   footer: '工单系统提醒',
 }))

@@ -1,5 +1,5 @@
 import type { WorkOrderDetail } from '@/api/records/workOrders'
-import { addZorro } from '@/app/dates'
+import { padZero } from '@/app/dates'
 
 /** There is no countdown once the only principal has completed the work, or the first is overdue. */
 export function countsDown(order?: WorkOrderDetail) {
@@ -13,8 +13,8 @@ export function timeLeft(milliseconds: number) {
   const minutes = Math.floor(milliseconds / 60_000)
   if (minutes < 1) return ''
   const [days, hours] = [Math.floor(minutes / 1440), Math.floor(minutes / 60) % 24]
-  const parts = [`${addZorro(minutes % 60)}分`]
-  if (days || hours) parts.unshift(`${addZorro(hours)}时`)
-  if (days) parts.unshift(`${addZorro(days)}天`)
+  const parts = [`${padZero(minutes % 60)}分`]
+  if (days || hours) parts.unshift(`${padZero(hours)}时`)
+  if (days) parts.unshift(`${padZero(days)}天`)
   return parts.join('')
 }

@@ -1,9 +1,0 @@
-const digits = '零一二三四五六七八九十'
-
-/** A whole number as it is written; above 99 in figures. */
-export function toChinesNum(number: number) {
-  if (number > 99) return String(number)
-  if (number <= 10) return digits[number]
-  const [tens, ones] = [Math.floor(number / 10), number % 10]
-  return `${tens > 1 ? digits[tens] : ''}十${ones ? digits[ones] : ''}`
-}

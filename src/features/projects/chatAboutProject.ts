@@ -1,0 +1,50 @@
+import type { PlanTimes } from '@/api/records/projects'
+import { toast } from '@/app/notices'
+import { topPage } from '@/app/pageStack'
+import { TYPES } from '@/chat/client/types'
+import { askClient, chatClient } from '@/chat/current'
+import { openChat } from '@/chat/openChat'
+import { ensureFriends } from '@/chat/sending'
+import { ask } from '@/components/dialogs/ask'
+
+interface Subject extends PlanTimes {
+  targetPlanId: string
+  title: string
+  tabName: string
+  startTime: string
+  endTime: string
+}
+
+/** Opens the chat with someone of a project, beginning with its card, if the user wants that. */
+export async function chatAboutProject(to: string, project: Subject, name: string) {
+  if (!to) return
+  const page = topPage()
+  if (!(await ask(`把项目发送给${name}？`))) return
+  const { targetPlanId, title, tabName, distanceTime, startTimeDuration, startTime, endTime } = project
+  const data = {
+    optName: name || null,
+    targetPlanId,
+    title,
+    tabName,
+    distanceTime,
+    startTimeDuration,
+    startTime,
+    endTime,
+    endTimeDuration: project.endTimeDuration,
+    // For the other clients of the server.
+    modulePath: '/target/targetplanlist_1',
+    des: '进入目标计划列表',
+  }
+  const payload = { description: 'plan', data: JSON.stringify(data), extension: '' }
+  try {
+    await ensureFriends([to], toast)
+    const message = { to, conversationType: TYPES.C2C, payload, needReadReceipt: true }
+    const card = (await chatClient()).createCustomMessage(message)
+    // No push notice: whoever begins to chat says the rest there.
+    await askClient(client => client.sendMessage(card))
+    // The user may have gone on meanwhile.
+    if (page === topPage()) await openChat(TYPES.C2C + to)
+  } catch (error) {
+    console.error('plan', to, error)
+  }
+}
