@@ -1,13 +1,6 @@
 import { defineStore } from 'pinia'
-import type {
-  ChatMessage,
-  Conversation,
-  FriendApplication,
-  Group,
-  GroupMember,
-} from '@/api/records/conversations'
+import type { ChatMessage, Conversation, FriendApplication, GroupMember } from '@/api/records/conversations'
 import type { PushNotice } from '@/api/records/push'
-import type { KnownUser } from '@/app/candidates'
 import { updateBadgeNumber } from '@/platform/badge'
 import { localGet } from '@/platform/storage'
 import { pinia } from './session'
@@ -54,9 +47,6 @@ const chatStore = defineStore('chat', {
     shownID: '',
     /** The list of conversations is on the screen now. */
     listShown: false,
-    /** Everyone and every group that a search found, for the pages that show them all. */
-    allUserList: [] as KnownUser[],
-    allGroupList: [] as Group[],
     unreadArticles: 0,
   }),
   actions: {
@@ -107,12 +97,6 @@ const chatStore = defineStore('chat', {
     },
     setGroupUserList(list: GroupMember[]) {
       this.groupUserList = list
-    },
-    setAllUserList(list: KnownUser[]) {
-      this.allUserList = list
-    },
-    setAllGroupList(list: Group[]) {
-      this.allGroupList = list
     },
   },
 })

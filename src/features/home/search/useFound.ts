@@ -1,0 +1,35 @@
+import { computed, shallowRef, watch, type Ref } from 'vue'
+import { searchUser } from '@/api/people'
+import type { FoundUser } from '@/api/records/people'
+import { throttle } from '@/app/timing'
+import type { Group } from '@/chat/client/types'
+import { chatClient } from '@/chat/current'
+import { useOrganizationStore } from '@/stores/organization'
+import { knownUsers, matchingGroups, matchingUsers } from './matches'
+
+/** Everybody whom the text finds: colleagues and friends, and people of other companies by their phone number. */
+export function useFoundUsers(text: Ref<string>) {
+  const found = shallowRef<{ number: string; users: FoundUser[] }>({ number: '', users: [] })
+  const lookUp = throttle(async (number: string) => {
+    const answer = await searchUser({ phoneNumber: number })
+    if (answer && number === text.value) found.value = { number, users: answer.data ?? [] }
+  }, 300)
+  watch(text, number => /^\d/.test(number) && lookUp(number), { immediate: true })
+
+  const users = computed(() =>
+    knownUsers(found.value.users, found.value.number, useOrganizationStore().candidates),
+  )
+  return computed(() => matchingUsers(users.value, text.value))
+}
+
+/** The user's groups with the text in their name. */
+export function useFoundGroups(text: Ref<string>) {
+  const groups = shallowRef<Group[]>([])
+  const load = () =>
+    chatClient()
+      .then(client => client.getGroupList())
+      .then(({ data }) => (groups.value = data.groupList))
+      .catch(() => {})
+  void load()
+  return { found: computed(() => matchingGroups(groups.value, text.value)), load }
+}
