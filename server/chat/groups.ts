@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { administrator } from '../../src/api/records/chat'
+import { partsOfCode } from '../../src/app/organization'
 import {
   TYPES,
   type Group,
@@ -177,6 +178,7 @@ export class Groups {
     const removed = userIDs.filter(id => members.has(id))
     if (!removed.length) return
     this.leave(group, removed)
+    this.takeOverPins(groupID, removed)
     this.tip(groupID, user, happened.removed, removed)
     this.agenda.forEach(
       'group left',
@@ -206,6 +208,21 @@ export class Groups {
     if (!heir) return this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
     this.tip(groupID, user, happened.left, [user])
     if (group.owner === user) this.handOver(groupID, user, heir.user)
+    this.takeOverPins(groupID, [user])
+  }
+
+  /** What people have pinned stands until they take it back. Once they have left, the owner can. */
+  private takeOverPins(groupID: string, leavers: string[]) {
+    const thread = groupThread(groupID)
+    const owner = this.profiles.of(this.threads.group(thread)!.owner)
+    this.db.run(
+      `update chat_pin set user_id = ?, name = ?
+        where thread = ? and user_id in (select value from json_each(?))`,
+      partsOfCode(owner.userID).userId,
+      owner.nick,
+      thread,
+      JSON.stringify(leavers.map(leaver => partsOfCode(leaver).userId)),
+    )
   }
 
   dissolve(user: string, groupID: string) {

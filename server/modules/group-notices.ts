@@ -7,13 +7,13 @@ import { filled } from '../fields'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
-type Notice = Omit<GroupNotice, 'id'> & { groupId: string }
+type Notice = Omit<GroupNotice, 'id' | 'userName'> & { groupId: string }
 
 const form = z.object({ groupId: z.string(), groupNotice: filled(240) })
 const noticesQuery = listQuery({ groupId: z.string() })
 
 /** What the owner of a group has announced to its members. The group shows the newest one. */
-export function routes({ db, chat }: Services) {
+export function routes({ db, chat, people }: Services) {
   const notices = new Records<Notice>(db, 'group-notice', {
     fields: ['groupId'],
     orders: [['groupId', {}]],
@@ -23,17 +23,20 @@ export function routes({ db, chat }: Services) {
     .get('/im/notice/list', c => {
       const { groupId, ...page } = query(c, noticesQuery)
       chat.threads.memberView(c.get('user').userCode, groupThread(groupId))
-      return ok(c, notices.page(page, { where: { groupId } }))
+      const { list, total } = notices.page(page, { where: { groupId } })
+      return ok(c, {
+        list: list.map(notice => ({ ...notice, userName: people.nameOf(notice.createId) })),
+        total,
+      })
     })
     .post('/im/notice', async c => {
       const { groupId, groupNotice } = await body(c, form)
-      const { userCode, userId, companyId, nickName } = c.get('user')
+      const { userCode, userId, companyId } = c.get('user')
       const publish = () => chat.groups.update(userCode, groupId, { notification: groupNotice })
       return change(
         c,
         () => {
-          const notice = { groupId, groupNotice, userName: nickName }
-          const { id } = notices.insert(notice, { company: companyId, owner: userId })
+          const { id } = notices.insert({ groupId, groupNotice }, { company: companyId, owner: userId })
           publish()
           return id
         },

@@ -63,6 +63,11 @@ it('shows a pinned message to every member until they confirm it', async () => {
   await pin(chen, 'third-message')
   chat.groups.add(owner, imId, [stranger])
   expect(await pinsOf(tang)).toEqual([])
+
+  // What a leaver has pinned is the owner's to take back.
+  await chen.del('/sys/monitor/v1/online/logoutAndDel')
+  const [third] = await pinsOf(lin)
+  expect((await lin.del(`/im/topMsg/${third.id}`)).code).toBe(1000)
 })
 
 it('counts a call to everyone only when the owner of the group makes it', async () => {

@@ -13,9 +13,6 @@ import { typeName, type ReportForm, type Search } from './requests'
 /** Whoever created it is the writer. It is as old as its submission, a draft as its last save. */
 export interface Report extends Omit<ReportForm, 'operation'> {
   isDraft: boolean
-  /** As lists show them, joined by ",". */
-  recipientNames: string
-  carbonNames: string
   /** Who else has opened it. */
   openedBy: string[]
 }
@@ -84,13 +81,10 @@ class Reports {
 
   private keep(writer: SessionUser, { operation, ...form }: ReportForm, formerId?: string) {
     const { userId, companyId } = writer
-    const report = {
-      ...form,
-      isDraft: operation === 1,
-      recipientNames: this.namesOf(form.recipient, companyId, '接收人'),
-      carbonNames: this.namesOf(form.carbon, companyId, '抄送人'),
-      openedBy: [],
-    }
+    const { people } = this.services
+    people.checkColleagues('接收人', form.recipient.map(personOf), companyId)
+    people.checkColleagues('抄送人', form.carbon.map(personOf), companyId)
+    const report = { ...form, isDraft: operation === 1, openedBy: [] }
     return atomic(this.services.db, () => {
       // Kept anew: lists go by the age of records.
       if (formerId) this.records.remove(formerId)
@@ -121,14 +115,12 @@ class Reports {
     return receivers.filter(one => here.has(personOf(one)))
   }
 
-  private namesOf(receivers: string[][], company: string, role: string) {
-    const ids = receivers.map(personOf)
-    const { people } = this.services
-    people.checkColleagues(role, ids, company)
-    const accounts = people.accounts.brief(['nickName'], { where: { id: ids } })
-    const names = new Map(accounts.map(({ id, nickName }) => [id, nickName]))
-    return ids.map(id => names.get(id)).join()
-  }
+  /** As a card shows them: of thousands it has place for the first. */
+  private namesOf = (receivers: string[][]) =>
+    this.services.people
+      .users(receivers.slice(0, 50).map(personOf))
+      .map(({ nickName }) => nickName)
+      .join()
 
   async list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {
     const found = await this.records.pageInTurns(page, {
@@ -172,13 +164,13 @@ class Reports {
     createTime: formatDate(createdAt),
   })
 
-  /** Of a long text and of thousands of receivers, a card has place for the first. */
+  /** Of a long text a card has place for the beginning. */
   private summary = (report: Stored<Report>): ReportSummary => ({
     ...this.textOf(report),
     reporterName: this.services.people.nameOf(report.createId),
     content: excerptOf(report.content),
-    recipient: report.recipientNames.slice(0, 300),
-    carbon: report.carbonNames.slice(0, 300),
+    recipient: this.namesOf(report.recipient),
+    carbon: this.namesOf(report.carbon),
     commentNumber: this.comments.count(report.id),
     browseNumber: report.openedBy.length,
   })
