@@ -1,11 +1,18 @@
 import { computed, ref, shallowRef } from 'vue'
 import { withRefusal } from '@/api/refusals'
+import { onShow } from './pageStack'
 
 /**
  * What a page loads as a whole, for the `loading` and `failed` of its `PageFrame`. `load` yields nothing after
  * a failure. While it loads again, what shows stays; an answer that a newer question has overtaken is dropped.
+ *
+ * It loads when the page has "opened"; when it is "shown", also each time it comes back to the top, as from a form that
+ * changes the record; or only when "asked", by `reload`.
  */
-export function useLoaded<Value>(load: () => Promise<Value | undefined>) {
+export function useLoaded<Value>(
+  load: () => Promise<Value | undefined>,
+  when: 'opened' | 'shown' | 'asked' = 'opened',
+) {
   const value = shallowRef<Value>()
   const missed = ref<boolean | 'gone'>(false)
   let run = 0
@@ -21,6 +28,10 @@ export function useLoaded<Value>(load: () => Promise<Value | undefined>) {
     missed.value = answer === undefined && (refused ? 'gone' : true)
     if (answer !== undefined) value.value = answer
   }
+
+  if (when === 'shown') onShow(reload)
+  // `load` may need what the page has further down.
+  if (when === 'opened') queueMicrotask(reload)
 
   return {
     value,

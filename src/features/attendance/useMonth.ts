@@ -16,7 +16,7 @@ export function useMonth(month: Readonly<Ref<string>>) {
       loadMakeupRule(userId, month.value),
     ])
     return statistics && { sums: statistics.data, cardRule }
-  })
+  }, 'shown')
   watch(month, () => {
     value.value = undefined
     void reload()

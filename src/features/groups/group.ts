@@ -1,5 +1,4 @@
 import { shallowRef } from 'vue'
-import { onShow } from '@/app/pageStack'
 import { useLoaded } from '@/app/useLoaded'
 import { askChat } from '@/chat/askChat'
 import { EVENT, TYPES, type Group, type GroupMember } from '@/chat/client/types'
@@ -25,8 +24,7 @@ export function useGroup(groupID: string, count?: number) {
     const list = group && (await loadMembers(group, count))
     if (list) members.value = list
     return list && group
-  })
-  onShow(loaded.reload)
+  }, 'shown')
   onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => {
     if (data.some(({ type, to }) => type === TYPES.GROUP_TIP && to === groupID)) void loaded.reload()
   })

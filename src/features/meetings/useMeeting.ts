@@ -3,7 +3,7 @@ import { addOrUpd, getDetail } from '@/api/meeting'
 import type { Meeting } from '@/api/records/meetings'
 import { hideLoading, showLoading } from '@/app/notices'
 import { useOneRun } from '@/app/oneRun'
-import { onBack, onShow, topPage, useLeave, usePage } from '@/app/pageStack'
+import { onBack, topPage, useLeave, usePage } from '@/app/pageStack'
 import { useLoaded } from '@/app/useLoaded'
 import { useDraft } from '@/components/draft'
 import { useChatStore } from '@/stores/chat'
@@ -34,8 +34,7 @@ export function useMeeting(id: string) {
     const answer = await load()
     if (answer) draft.renew(answer.fields)
     return answer?.record
-  })
-  onShow(loaded.reload)
+  }, 'shown')
   const page = usePage()
   const isSeen = () =>
     page === topPage() &&

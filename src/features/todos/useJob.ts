@@ -37,7 +37,6 @@ export function useJob(jobId: string, draftName?: string) {
     renew({ status, schedule, voucher: attachmentsOf(voucher), ...review })
     return answer.data
   })
-  void reload()
   onRefused(reload)
 
   const isReceiver = computed(() => looselyEqual(job.value?.reciever, useSignedIn().user?.userId))

@@ -11,7 +11,6 @@ export function useFriendChoice(start: readonly string[] = []) {
     failed,
     reload,
   } = useLoaded(async () => (await askChat(client => client.getFriendList()))?.data)
-  void reload()
 
   const people = computed(() =>
     friends.value?.map(friend => ({

@@ -64,7 +64,7 @@ export function useTask(id: string, given: Task | undefined, isSaving: () => boo
     if (!all) return
     receivers.value = all
     return { ...found, tagName }
-  })
+  }, 'asked')
 
   /** The list may be older than what was saved on another phone. */
   async function loadFields() {
