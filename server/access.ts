@@ -49,7 +49,7 @@ export class Access {
   canReadComments: Question = (id, user) =>
     [...this.domains.values()].some(domain => domain.canReadComments(id, user))
 
-  /** Refuses who may not read the record. */
+  /** Refuses who may not read what has this id, in any domain: a domain's own routes look among its own records. */
   checkRead(id: string, user: SessionUser) {
     if (!this.canRead(id, user)) throw new Refused('该内容不存在或您无权查看')
   }

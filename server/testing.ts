@@ -16,7 +16,10 @@ interface Answer {
   total: number
 }
 
-/** The business notices in someone's chat: those of the company first, then those of people, each the oldest first. */
+/**
+ * The business notices in someone's chat: those of the company first, then those of people, each the oldest first. The
+ * sample company begins with some.
+ */
 export const noticesTo = ({ db, people }: Services, userName: string) =>
   (
     db
