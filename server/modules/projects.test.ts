@@ -237,7 +237,10 @@ it('goes on when somebody leaves: their superior reviews and does what was their
   const { user, services, idOf } = await openOnThursday()
   const [chen, lin, zhou] = ['chenyn', 'linxm', 'zhoumy'].map(user)
   const published = await chen.add('发布说明', { reviewers: [] })
-  const waiting = await chen.add('灰度发布', { reviewers: ['wujj', 'zhoumy'] })
+  const people = { reviewers: ['wujj', 'zhoumy'], copies: ['liusy'] }
+  const waiting = await chen.add('灰度测试', people)
+  services.people.leave(idOf('liusy'))
+  expect((await chen.edit(waiting, '灰度发布', people)).code).toBe(1000)
   services.people.leave(idOf('wujj'))
   await services.agenda.settle()
   expect((await lin.todo()).map(({ title }) => title)).toContain('发布说明')

@@ -186,7 +186,9 @@ export class Projects {
     if (!people.isColleague(userId, companyId)) throw new Refused('访客不能新增项目')
     people.checkColleagues('总负责人', managers, companyId)
     people.checkColleagues('审核人', auditors, companyId)
-    people.checkColleagues('抄送人', copies, companyId)
+    // Who has got it before may have left since.
+    const added = copies.filter(id => !former?.audit.copies.includes(id))
+    people.checkColleagues('抄送人', added, companyId)
     people.checkColleagues('子负责人', staff, companyId)
 
     const audit = newRound({ rule: 'in turn', auditors, copies }, former?.audit)
