@@ -51,6 +51,13 @@ export async function* withField(object: object, name: string, pieces: AsyncIter
   yield '}'
 }
 
+/** Before a sign-in nobody is a guest. */
+function refuseGuests(c: Context<CompanyEnv>) {
+  const { sessions } = c.get('services')
+  const token = c.get('token') as string | undefined
+  if (token && sessions.isGuests(sessions.idOf(token))) throw new Refused(guestsOnlyRead)
+}
+
 /**
  * Does what a request asks for, all of it or nothing, and answers with what `work` returns. The answer is stored
  * with it: a phone that did not get it asks again, and nothing is done twice.
@@ -76,7 +83,7 @@ export function change<Saved>(
     again?: (saved: Saved) => Saved | void
   } = {},
 ) {
-  if (c.get('isGuest') && !isQuiet) throw new Refused(guestsOnlyRead)
+  if (!isQuiet) refuseGuests(c)
   const { db, agenda, repeats, chat, sessions } = c.get('services')
   const request = c.get('request')
   const answer = db.transaction(() => {
@@ -137,7 +144,7 @@ function isOverfull(json: string) {
 
 /** For what changes something without `change`. */
 export const membersOnly: MiddlewareHandler<CompanyEnv> = (c, next) => {
-  if (c.get('isGuest')) throw new Refused(guestsOnlyRead)
+  refuseGuests(c)
   return next()
 }
 

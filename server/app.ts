@@ -91,7 +91,6 @@ function createApi(modules: Module[], services: Services) {
     if (!user) throw sessionOver()
     c.set('user', user)
     c.set('token', token)
-    c.set('isGuest', services.sessions.isGuests(services.sessions.idOf(token)))
     await next()
   })
 

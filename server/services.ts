@@ -83,8 +83,6 @@ export interface CompanyEnv {
   Variables: {
     user: SessionUser
     token: string
-    /** Guests read, and change nothing. */
-    isGuest: boolean
     services: Services
     /** What a repetition has in common with the first request, if the phone has marked it. */
     request?: Marked
