@@ -1,5 +1,6 @@
 import { grouped } from './people'
 import type { Filter, Records, Stored } from './records'
+import { brief } from './search'
 import { domain, type Services } from './services'
 
 interface Heritage {
@@ -53,7 +54,7 @@ class Leavers {
       for (const [giver, tasks] of grouped(of(leaver), ({ giver }) => giver)) {
         // Their successor gets a text about it.
         if (!giver || giver === leaver) continue
-        const titles = [...new Set(tasks.map(({ title }) => `“${brief(title)}”`))]
+        const titles = [...new Set(tasks.map(({ title }) => `“${brief(title, 50)}”`))]
         const more = titles.length > 3 ? '等' : ''
         chat.write(giver, `${people.nameOf(leaver)}，${request}：${titles.slice(0, 3).join('、')}${more}`)
       }
@@ -100,9 +101,6 @@ class Leavers {
     chat.write(successor, `${name}已离职，其工作由您继续处理：${parts.join('、')}`)
   }
 }
-
-/** A title can be a whole text. */
-const brief = (title: string) => (title.length > 50 ? `${[...title].slice(0, 50).join('')}…` : title)
 
 const leaversOf = domain(services => new Leavers(services))
 

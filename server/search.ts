@@ -49,6 +49,12 @@ export interface Searched<T extends object> {
 
 const mostFinds = 10
 
+/** The beginning of a text that may be long, for a line that leads to the whole. */
+export function brief(text: string, most: number) {
+  const [beginning] = new RegExp(`^.{0,${most}}`, 'su').exec(text)!
+  return beginning === text ? text : `${beginning}…`
+}
+
 /** The beginning of a written text, as HTML again: cards show no more of it. */
 export const excerptOf = (content: string) => html`${textOfHtml(content).slice(0, 300)}`.toString()
 

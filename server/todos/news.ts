@@ -1,4 +1,5 @@
 import type { Records, Stored } from '../records'
+import { brief } from '../search'
 import type { Services } from '../services'
 import { taskIdOf, type Job, type Task } from './task'
 
@@ -22,11 +23,8 @@ const toReceivers = {
   'task job sent back': (): News => ({ type: 2, hint: '请继续处理工单' }),
 }
 
-/** What a reminder says of a long text. Thousands may get it, and a tap on it opens the whole. */
-function brief(text: string) {
-  const [beginning] = /^.{0,200}/su.exec(text)!
-  return beginning === text ? text : `${beginning}…`
-}
+/** Signs of a long text in a reminder: thousands may get it, and a tap on it opens the whole. */
+const mostInReminder = 200
 
 /** Tells the people of a task what has become of it. */
 export class TaskNews {
@@ -66,7 +64,7 @@ export class TaskNews {
 
   tell(to: string, task: Stored<Task>, job: Job, news: News) {
     const { people, chat } = this.services
-    const content = brief(task.content)
+    const content = brief(task.content, mostInReminder)
     const data = {
       id: job.id,
       sender: people.nameOf(task.createId),
@@ -74,7 +72,9 @@ export class TaskNews {
       time: task.demandEndTime.slice(0, 16),
       ...news,
       // A reminder that comes by itself has the content in its first line, the others have it in their last.
-      ...(news.newsType ? { content } : { info: `内容：${content}`, desc: brief(news.desc || '--') }),
+      ...(news.newsType
+        ? { content }
+        : { info: `内容：${content}`, desc: brief(news.desc || '--', mostInReminder) }),
     }
     chat.notify({ to, description: 'agencyJob_remind', data })
   }
