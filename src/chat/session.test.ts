@@ -70,7 +70,7 @@ vi.stubGlobal(
 )
 
 createApp({}).use(pinia)
-const root = useSignedIn()
+const signedIn = useSignedIn()
 const chat = useChatStore()
 const account = { sdkAppid: 'a', userSig: 's' }
 
@@ -90,11 +90,11 @@ beforeEach(() => {
   vi.useFakeTimers()
   requests = []
   line = Promise.resolve()
-  root.setBase({ user: { userCode: 'CG-1' }, imConfig: account } as never)
+  signedIn.setBase({ user: { userCode: 'CG-1' }, imConfig: account } as never)
 })
 afterEach(() => {
   destroyChat()
-  root.clearBase()
+  signedIn.clearBase()
   vi.useRealTimers()
 })
 
@@ -209,7 +209,7 @@ it('gives up a message without a login, and never sends it as someone else', asy
 
   const foreign = sendToChat({} as never).catch(error => error.code)
   void onceConnected(() => sendToChat({} as never))
-  root.setBase({ user: { userCode: 'CG-2' }, imConfig: account } as never)
+  signedIn.setBase({ user: { userCode: 'CG-2' }, imConfig: account } as never)
   await signIn()
   expect(await foreign).toBe(CODE.NO_LINE)
   await vi.advanceTimersByTimeAsync(15_000)
@@ -258,15 +258,15 @@ it('fetches one new session record when the signature has run out', async () => 
   clients[0].emit(EVENT.SIGNATURE_EXPIRED)
   await vi.advanceTimersByTimeAsync(0)
   expect(requests.map(([path]) => path)).toEqual(['/getInfo'])
-  expect(root.imConfig.userSig).toBe('new')
+  expect(signedIn.imConfig.userSig).toBe('new')
 })
 
 it('asks again when the new session record could not be fetched', async () => {
-  root.setBase({ user: { userCode: 'CG-1' }, imConfig: { ...account, userSig: 'older' } } as never)
+  signedIn.setBase({ user: { userCode: 'CG-1' }, imConfig: { ...account, userSig: 'older' } } as never)
   await signIn()
   vi.mocked(fetch).mockRejectedValueOnce(new TypeError('no line'))
   clients[0].login.mockRejectedValue({ code: CODE.SIGNATURE_EXPIRED })
   clients[0].emit(EVENT.SIGNATURE_EXPIRED)
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(root.imConfig.userSig).toBe('new')
+  expect(signedIn.imConfig.userSig).toBe('new')
 })

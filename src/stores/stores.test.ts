@@ -32,10 +32,10 @@ it.each([
 })
 
 it('leaves nothing of a session behind', async () => {
-  const root = useSignedIn()
+  const signedIn = useSignedIn()
   const chat = useChatStore()
   const organization = useOrganizationStore()
-  root.setToken('first')
+  signedIn.setToken('first')
   answers.set('/api/todos/v1/organizing', { code: 1000, data: [{ id: '1', name: '晨光科技', type: 1 }] })
   await organization.fetchOrganizationList()
   expect(organization.organizationList).toHaveLength(1)
@@ -43,9 +43,9 @@ it('leaves nothing of a session behind', async () => {
   localStorage.setItem('permission', '{"CAMERA":1}')
 
   const late = organization.fetchOrganizationList()
-  root.clearBase()
+  signedIn.clearBase()
   await Promise.race([late, new Promise(resolve => setTimeout(resolve, 50))])
-  expect([root.token, organization.organizationList, chat.conversationList]).toEqual(['', [], []])
+  expect([signedIn.token, organization.organizationList, chat.conversationList]).toEqual(['', [], []])
   expect({ ...localStorage }).toEqual({ permission: '{"CAMERA":1}' })
 })
 

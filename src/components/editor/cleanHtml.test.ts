@@ -110,8 +110,8 @@ it('shows what lies elsewhere after a tap', () => {
 })
 
 it('finds stored pictures, whatever the address of the server was for their writer', () => {
-  const root = useSignedIn()
-  root.setBase({ ...root.base, urlPrefix: 'http://here' } as SessionRecord)
+  const signedIn = useSignedIn()
+  signedIn.setBase({ ...signedIn.base, urlPrefix: 'http://here' } as SessionRecord)
   const picture = (host: string) => `<img src="${host}/files/b96568939d2131fabf1ebc8a2310313f_10x10.png">`
   for (const host of ['http://10.0.0.7:5180', 'https://office.example', ''])
     expect(cleanHtml(picture(host))).toBe(picture('http://here'))
