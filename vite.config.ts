@@ -91,8 +91,6 @@ export default defineConfig({
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
           testTimeout: 400_000,
-          // A second try shows whether the app is at fault or a busy machine. The closing line names who needed it.
-          retry: process.env.CI ? 1 : 0,
           expect: { poll: { timeout: 60_000 } },
         },
       },
