@@ -99,10 +99,8 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
     const choosing = phone.waitForEvent('filechooser')
     await page().getByText('上传文件').click()
     await page().getByText('文件夹').click()
-    await (
-      await choosing
-    ).setFiles({ name: '验收单.txt', mimeType: 'text/plain', buffer: Buffer.from('完成') })
-    await page().getByText('验收单').waitFor()
+    await (await choosing).setFiles({ name: '验收.txt', mimeType: 'text/plain', buffer: Buffer.from('完成') })
+    await page().getByText('验收').waitFor()
     await page().locator('.van-field', { hasText: '支出金额' }).getByRole('textbox').fill('250.5')
     await doer.save()
     await phone.getByText('提交成功').waitFor()
