@@ -65,7 +65,7 @@ export class ShiftPoints {
     const points = dayPoints(day)
     /** Minutes that excuse everybody, where nobody is late or early. */
     const excused = isTimed(kindOf(day)) ? 0 : 24 * 60
-    const current = isCurrent ? (nextClockIndex(points, now) ?? 0) : -1
+    const current = isCurrent ? (nextClockIndex(points, now, day.shiftType) ?? 0) : -1
     const cards = this.attendance.cardsOn(userId, date)
     return points.map((point, index) => {
       const { clock, leave, checkinType, time: workDate } = point

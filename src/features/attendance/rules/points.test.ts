@@ -15,9 +15,11 @@ it.each([
   ['a night shift', '22:00-06:00', '2025-03-04T23:00', [], 0],
   ['a night shift in the morning', '22:00-06:00', '2025-03-05T05:50', [], 1],
   ['no end', '09:00-', '2025-03-04T20:00', [], 0],
+  ['coming in the afternoon of a day off', '09:00-18:00', '2025-03-08T15:00', [], 0],
+  ['going on a day off', '09:00-18:00', '2025-03-08T19:00', [clockOf(1, '')], 1],
 ] as const)('selects the point to clock: %s', (_, times, now, clocks, index) => {
   const day = dayOf({ shiftVo: shiftOf(times), clocks: [...clocks] })
-  expect(nextClockIndex(dayPoints(day), at(now))).toBe(index)
+  expect(nextClockIndex(dayPoints(day), at(now), now.startsWith('2025-03-08') ? 2 : 1)).toBe(index)
 })
 
 it.each([
@@ -25,7 +27,7 @@ it.each([
   ['15:00', 1],
 ])('after a morning off the begin is still to clock: at %s', (time, index) => {
   const day = dayOf({ leave: [['2025-03-04 09:00:00', '2025-03-04 12:00:00']] })
-  expect(nextClockIndex(dayPoints(day), at(`2025-03-04T${time}`))).toBe(index)
+  expect(nextClockIndex(dayPoints(day), at(`2025-03-04T${time}`), 1)).toBe(index)
 })
 
 const night = shiftOf('22:00-06:00')

@@ -2,6 +2,7 @@ import type {
   CheckinRecordDetailsHis,
   CheckinRecordDetailsVo,
   ClockInEntry,
+  DayType,
   LeaveSpan,
   PersonalAttendanceRecordVo,
   ShiftVo,
@@ -73,12 +74,14 @@ const isHalfOver = (now: number, start: number, end: number) => now - start >= M
 
 /**
  * The point that the next clock belongs to; nothing before the first one, when none is clocked. Whoever is on
- * leave at a point clocks it afterwards.
+ * leave at a point clocks it afterwards. On days off people come at any hour, and begin with the first point.
  */
 export function nextClockIndex(
   points: readonly Pick<DayPoint, 'clockInTime' | 'clock' | 'leave'>[],
   now: number,
+  dayType: DayType | undefined,
 ): number | undefined {
+  if (dayType !== 1 && !points.some(({ clock }) => clock)) return 0
   for (let index = points.length - 1; index >= 0; index--) {
     const { clock, clockInTime, leave } = points[index]
     if (clock) return Math.min(index + 1, points.length - 1)
