@@ -175,22 +175,24 @@ export class Search {
       return finds
     }
 
-  /** Those nearest to today. */
+  /** Those nearest to today, of what has been and of what comes. */
   private inPeriod<T extends object>(
     records: Records<T>,
     list: Filter<T>,
     day: string,
     { from, before }: Period,
   ) {
-    // Some days are kept as texts, others as numbers.
+    // Some days are kept as numbers, others as texts, with or without a time.
     const isText = typeof records.find(list)?.[day as keyof Stored<T>] === 'string'
-    const end = (time: number) => (isText ? formatDate(time) : time)
-    const filter = {
-      ...list,
-      where: { ...list.where, [day]: { from: end(from), before: end(before) } },
-      order: { [day]: from > this.services.now() ? 'asc' : 'desc' },
-    } as Filter<T>
-    return records.named(records.ids(filter, { start: 0, size: mostInPeriod }))
+    const end = (time: number) => (isText ? formatDate(time, 'YYYY-MM-DD') : time)
+    const between = (from: number, before: number, way: 'asc' | 'desc') => {
+      if (from >= before) return []
+      const where = { ...list.where, [day]: { from: end(from), before: end(before) } }
+      const filter = { ...list, where, order: { [day]: way } } as Filter<T>
+      return records.named(records.ids(filter, { start: 0, size: mostInPeriod }))
+    }
+    const now = this.services.now()
+    return [...between(Math.max(from, now), before, 'asc'), ...between(from, Math.min(before, now), 'desc')]
   }
 
   private lineOf = (facts: Record<string, string | string[]>) =>

@@ -84,6 +84,11 @@ it('has helpers that know their own domain, and name the day on which something 
     ['工单助手', '逾期的工单有哪些？', '（工单，'],
     ['产品助手', '会议平板多少钱？', '会议平板**（产品'],
     ['财务助手', '大堂看板的订单签了吗？', `大堂看板**（订单，${dayAfter(-6)}）`],
+    [
+      '财务助手',
+      `${dayAfter(-6).replace(/.*-(..)-(..)/, '$1月$2日')}的订单`,
+      `大堂看板**（订单，${dayAfter(-6)}）`,
+    ],
   ]) {
     const { botId } = (list as Agent[]).find(({ botName }) => botName === helper)!
     const { answer } = await ask('linxm', content, { botId })
