@@ -67,7 +67,8 @@ export function beginningOf(text: string, most: number) {
 
 /** What questions are made of, whatever they are about. */
 const plainWords = new Set(
-  `什么 什么时候 怎么 怎样 如何 为什么 哪些 哪一 哪个 哪里 多少 是否 有没有 可以 需要 应该 关于 有关 相关 一下 一些 这个 那个 这些
+  `什么 什么时候 几点 时间 开始 结束 我的 我有 所有 全部
+  怎么 怎样 如何 为什么 哪些 哪一 哪个 哪里 多少 是否 有没有 可以 需要 应该 关于 有关 相关 一下 一些 这个 那个 这些
   请问 帮我 帮忙 查找 查询 看看 告诉 总结 我们 你们 他们 自己 现在 目前 最近 谁的 就是 还有 以及 或者 时候 the and for with what how`.split(
     /\s+/,
   ),
@@ -242,14 +243,19 @@ export class Search {
         found.push(...finds.map(find => ({ ...find, kind: source.kind })))
       }
     }
-    await search(words.length ? sources : dated, period)
+    const aroundToday = { from: now - year, before: now + year }
+    /** "我的会议": it asks for no other words than the name of a kind. */
+    const isForKind = !period && words.every(word => named.some(({ kind }) => kind.includes(word)))
+    await search(words.length ? sources : dated, isForKind ? aroundToday : period)
     // "逾期的工单有哪些": no record's text says so.
-    if (!found.length && !period) await search(named, { from: now - year, before: now + year })
+    if (!found.length && !period) await search(named, aroundToday)
 
     const scoreOf = (find: KnownFind) => {
       const count = countIn(wordsIn(find), words)
+      if (!dated.some(({ kind }) => kind === find.kind)) return count
+      if (isForKind) return count + 1
       const isThen = period && find.at >= period.from && find.at < period.before
-      return isThen && dated.some(({ kind }) => kind === find.kind) ? count + (count ? 2 : 1) : count
+      return isThen ? count + (count ? 2 : 1) : count
     }
     const distance = ({ at }: Find) => Math.abs(at - now)
     const scored = found

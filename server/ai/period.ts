@@ -48,6 +48,14 @@ const date = /(\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份|(\d{
 type Today = ReturnType<typeof dateFormats>
 const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][] = [
   [
+    // The next one, and the last one that was.
+    /([上下])一?次/,
+    ([, step], { timeStamp, yy, M, d }) =>
+      step === '下'
+        ? [new Date(timeStamp), dateOf(yy + 1, M, d)]
+        : [dateOf(yy - 1, M, d), new Date(timeStamp)],
+  ],
+  [
     new RegExp(`(\\d{4}|[前去今明后])年(?!度)(?:${date})?`),
     ([, year, month, day], { yy }) => datesOf(Number(year) || yy + yearsAway[year], month, day),
   ],
