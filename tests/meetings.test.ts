@@ -124,12 +124,17 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await expect.poll(async () => (await record('linxm', id)).status).toBe(1)
   const sounds = await soundsOf((await record('linxm', id)).attachment)
   expect(sounds.length).toBeGreaterThan(2)
-  for (const [index, sound] of sounds.entries()) {
-    const { length, beeps } = await beepsOf(lin, sound)
-    if (index + 1 < sounds.length) expect(Math.round(length)).toBe(2)
-    const pauses = [...beeps, length].map((time, index) => time - (beeps[index - 1] ?? 0))
-    expect(Math.max(...pauses)).toBeLessThan(0.8)
+  // Nothing is missing in them, nor between them.
+  const heard = await Promise.all(sounds.map(async sound => beepsOf(lin, sound)))
+  let length = 0
+  const times: number[] = []
+  for (const sound of heard) {
+    times.push(...sound.beeps.map(beep => length + beep))
+    length += sound.length
   }
+  for (const sound of heard.slice(0, -1)) expect(Math.round(sound.length)).toBe(2)
+  const pauses = [...times, length].map((time, index) => time - (times[index - 1] ?? 0))
+  expect(Math.max(...pauses)).toBeLessThan(0.8)
 
   // linxm ends it, after a question, for all who have it open.
   await go(lin, `meetingStart?id=${id}`)

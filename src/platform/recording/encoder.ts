@@ -7,7 +7,7 @@ import { keepPiece } from './keptSounds'
 export interface RecordingOrder {
   owner: string
   subject: string
-  /** Milliseconds of a recording: then the next one begins. */
+  /** Milliseconds of a recording: then the next one begins, with no sound lost between them. */
   longest: number
   /** Samples in a second. */
   rate: number
@@ -28,15 +28,11 @@ const kilobits = 48
 const most = 1152
 /** Seconds of a piece: so much is lost when the app is closed. */
 const pieceLength = 2
-/** Seconds between two recordings. */
-const pause = 0.5
 
 const tell = (report: RecordingReport) => postMessage(report)
 
 let order: RecordingOrder | undefined
 let recording: Recording | undefined
-/** Samples until the next recording begins. */
-let rest = 0
 let writing: Promise<unknown> = Promise.resolve()
 
 class Recording {
@@ -91,15 +87,11 @@ class Recording {
 
 function hear({ data }: MessageEvent<Float32Array>) {
   if (!order) return
-  if (rest > 0) rest -= data.length
-  else {
-    recording ??= new Recording(order)
-    recording.add(data)
-    if (recording.duration < order.longest) return
-    recording.end()
-    recording = undefined
-    rest = pause * order.rate
-  }
+  recording ??= new Recording(order)
+  recording.add(data)
+  if (recording.duration < order.longest) return
+  recording.end()
+  recording = undefined
 }
 
 onmessage = ({ data }: MessageEvent<RecordingOrder | 'end'>) => {
