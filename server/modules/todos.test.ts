@@ -129,6 +129,11 @@ it('keeps a job that is cancelled or done until its sender sets it going again',
   await lin.report(jobId, 100, 2, { oldStatus: 3 })
   expect(await status()).toBe(2)
   expect(chen.hints().at(-1)).toBe('请继续处理工单')
+  await lin.add(['linxm'], { content: '自己做' })
+  const own = async () => (await lin.task('自己做')).agencyJobMergeVos[0]
+  await lin.report((await own()).jobId, 100, 3)
+  await lin.report((await own()).jobId, 100, 2, { oldStatus: 3 })
+  expect(await own()).toMatchObject({ status: 2, schedule: 100 })
   // An earlier version reports that it is done without all of its progress.
   await chen.report(jobId, 40, 3)
   expect((await lin.task()).agencyJobMergeVos[0]).toMatchObject({ status: 3, schedule: 100 })

@@ -343,11 +343,9 @@ export class Tasks {
       if (!isOpen(job)) this.news.tellReceivers('task job sent back', [job], user.userId)
       return
     }
-    const next = reported(
-      { ...job, status: revives && job.status === 4 ? status : job.status },
-      report,
-      isOver,
-    )
+    // With all of its progress it would be done again.
+    const takesUp = revives && status !== oldStatus && !isOpen(job)
+    const next = takesUp ? settled(status, isOver) : reported(job, report, isOver)
     this.saveJobs(task, [job], { status: next, schedule: next === 3 ? 100 : schedule, voucher })
     if (next === 3 && job.status !== 3 && !isSender)
       this.news.tellSender(task, job, { type: 1, hint: '工单待复核' })
