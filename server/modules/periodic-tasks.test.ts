@@ -211,6 +211,11 @@ it('shows tasks to their creators and to administrators, who find them by their 
   expect(await list()).toHaveLength(2)
 
   // With nobody to remind it is off, and stays so.
+  const alone = { ...weekly, content: '晨会', remindedType: 3, remindedUsers: [user('sunrx')] }
+  const { data: other } = await chen.post('/periodictask', alone)
+  services.people.leave(user('sunrx').userId)
+  at('2025-03-10 09:00:00')
+  expect((await boss.get(`/periodictask/${other}`)).data.status).toBe(1)
   for (const { periodicTaskRemindedUserId } of await list())
     await boss.del(`/periodictask/remindeduser/${periodicTaskRemindedUserId}`)
   const { data: task } = await boss.get(`/periodictask/${id}`)

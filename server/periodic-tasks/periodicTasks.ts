@@ -174,11 +174,14 @@ export class PeriodicTasks {
       : accounts.ids({ company, where: { ...where, ...colleague } })
   }
 
+  private hasPeople = ({ reminded, remindedType }: Task, company: string) =>
+    this.known(reminded, remindedType, company).length > 0
+
   private store(user: SessionUser, changes: Task | Pick<Task, 'status'>, former?: Stored<Task>) {
     const { now, agenda } = this.services
     const task = { ...former, ...changes } as Task
     const isOn = task.status === 0
-    if (isOn && !this.known(task.reminded, task.remindedType, user.companyId).length) throw nobody()
+    if (isOn && !this.hasPeople(task, user.companyId)) throw nobody()
     const next = nextMoment(task, now())
     if (task.status !== 1) this.check(task, next)
     // A task that stays on goes on counting, unless it is given another number.
@@ -229,7 +232,7 @@ export class PeriodicTasks {
     const task = this.get(user, taskId)
     const reminded = task.reminded.filter(one => one !== userId)
     // Without anybody to remind it would stay on for nothing.
-    const isOff = task.status === 0 && !reminded.length
+    const isOff = task.status === 0 && !this.hasPeople({ ...task, reminded }, task.companyId)
     this.records.change(task, { reminded, status: isOff ? 1 : task.status })
     if (isOff) this.services.agenda.set(taskEntry, task.id)
   }
@@ -240,7 +243,9 @@ export class PeriodicTasks {
     if (task?.status !== 0) return
     const { now, agenda } = this.services
     const runs = task.runs + 1
-    const isOver = task.timeType === 5 || (task.executeMethod === 2 && runs >= task.executeNumber)
+    const isLast = task.timeType === 5 || (task.executeMethod === 2 && runs >= task.executeNumber)
+    // The last one to remind may have left.
+    const isOver = isLast || !this.hasPeople(task, task.companyId)
     const done = task.timeType === 5 ? task.cronExpression : undefined
     this.records.change(id, { runs, done, status: isOver ? 1 : 0 })
     if (!isOver) agenda.set(taskEntry, id, nextMoment(task, now()))
