@@ -23,10 +23,11 @@ it.each([
 })
 
 it.each([
-  ['13:40', 0],
-  ['15:00', 1],
-])('after a morning off the begin is still to clock: at %s', (time, index) => {
-  const day = dayOf({ leave: [['2025-03-04 09:00:00', '2025-03-04 12:00:00']] })
+  ['12:00', '13:40', 0],
+  ['12:00', '15:00', 1],
+  ['18:00', '19:00', 0],
+])('after leave until %s the begin is still to clock: at %s', (end, time, index) => {
+  const day = dayOf({ leave: [['2025-03-04 09:00:00', `2025-03-04 ${end}:00`]] })
   expect(nextClockIndex(dayPoints(day), at(`2025-03-04T${time}`), 1)).toBe(index)
 })
 

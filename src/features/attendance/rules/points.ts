@@ -81,7 +81,8 @@ export function nextClockIndex(
   now: number,
   dayType: DayType | undefined,
 ): number | undefined {
-  if (dayType !== 1 && !points.some(({ clock }) => clock)) return 0
+  const isOff = dayType !== 1 || points.every(({ leave }) => leave)
+  if (isOff && !points.some(({ clock }) => clock)) return 0
   for (let index = points.length - 1; index >= 0; index--) {
     const { clock, clockInTime, leave } = points[index]
     if (clock) return Math.min(index + 1, points.length - 1)
