@@ -68,7 +68,8 @@ it.each([
   ['at work', dayOf({ clocks: [on()] }), '2025-03-04T10:00', '正常'],
   ['not yet begun', dayOf(), '2025-03-03T23:00', undefined],
   ['a night shift under way', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T00:10', '缺卡'],
-  ['a missed night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:00', '缺勤'],
+  ['about to leave a night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:29', '缺卡'],
+  ['a missed night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:30', '缺勤'],
   ['a free day', dayOf({ shiftVo: shiftOf('09:00-18:00', { shiftType: 3 }) }), '2025-03-04T19:00', undefined],
 ])('a day under way: %s', (_, day, now, dot) => {
   expect(dotOf(dayWithFlags(day, at(now)), at(now))?.label).toBe(dot)

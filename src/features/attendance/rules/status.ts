@@ -26,16 +26,22 @@ export const outside: ClockStatus = { label: '超出打卡范围', color: '#C280
 
 export const weekList = [...'日一二三四五六']
 
-/** A day is over at midnight, or with its last clock point: a night shift is not missed while it runs. */
+/** Until a clock is missing: the user may be on the way. */
+const grace = 30 * minute
+
+/**
+ * A day is over at midnight, or when its last clock is missing: whoever leaves a night shift without having clocked its
+ * begin was there.
+ */
 export const dayEnd = (day: PersonalAttendanceRecordVo) =>
   Math.max(
     momentOf(`${dayAfter(day.date, 1)} 00:00`),
-    ...dayPoints(day).map(({ dueBy }) => momentOf(dueBy) || 0),
+    ...dayPoints(day).map(({ dueBy }) => momentOf(dueBy) + grace || 0),
   )
 
-/** From when on a clock is missing. Until then the user may be on the way. */
+/** From when on a clock is missing. */
 export const missingFrom = ({ date }: PersonalAttendanceRecordVo, { dueBy }: DayPoint) =>
-  momentOf(dueBy || `${dayAfter(date, 1)} 00:00`) + 30 * minute
+  momentOf(dueBy || `${dayAfter(date, 1)} 00:00`) + grace
 
 /** Nobody has clocked, and no leave excuses it. */
 const isEmpty = (day: PersonalAttendanceRecordVo) =>
