@@ -1,6 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { customersOf } from '../server/crm/customers'
 import { ordersOf } from '../server/crm/orders'
+import { paymentsOf } from '../server/crm/payments'
 import { startApp, title } from './app'
 import { handsOn } from './crmPhone'
 
@@ -74,7 +75,7 @@ it('brings an order from its draft over the audit to the last payment', async ()
   await liu.tap('确定')
   for (const [amount, collected] of [
     ['5000.5', '已回款 ￥5000.50'],
-    ['9999.5', '已回款 ￥15000.00'],
+    ['9000', '已回款 ￥15000.00'],
   ]) {
     await order.getByRole('button', { name: '跟进回款计划' }).click()
     await liu.page().getByPlaceholder('请输入计划回款金额').fill(amount)
@@ -86,9 +87,23 @@ it('brings an order from its draft over the audit to the last payment', async ()
     await (await choosing).setFiles({ name: '回单.txt', mimeType: 'text/plain', buffer: Buffer.from(amount) })
     await liu.page().getByText('回单').waitFor()
     if (collected === '已回款 ￥15000.00') {
-      await liu.page().getByPlaceholder('请输入计划回款金额').fill('99995')
+      // Somebody else books a part of it meanwhile.
+      const { id } = ordersOf(app.services).records.find({ where: { orderName: '三楼会议室' } })!
+      paymentsOf(app.services).pay(app.services.people.called('liusy'), {
+        orderCollectionPlanId: id,
+        collectionAmount: 999.5,
+        collectionTime: '2026-03-02',
+        collectionMethod: 1,
+        credential: '',
+        remark: '',
+      })
       await liu.tap('确定')
-      await liu.popup().getByText('未回款金额为￥9999.50').waitFor()
+      await liu.popup().getByText('现已回款￥6000.00').waitFor()
+      await liu.tap('知道了')
+      await liu.popup().waitFor({ state: 'detached' })
+      await liu.page().getByPlaceholder('请输入计划回款金额').fill('90000')
+      await liu.tap('确定')
+      await liu.popup().getByText('未回款金额为￥9000.00').waitFor()
       await liu.popup().getByRole('button', { name: '取消' }).click()
       await liu.page().getByPlaceholder('请输入计划回款金额').fill(amount)
     }
