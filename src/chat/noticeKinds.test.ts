@@ -16,6 +16,7 @@ it.each([
   ],
   ['contractAudit', { title: '年度', status: 3 }, '【年度】合同已驳回，待你查看！'],
   ['contractAudit', { remark: encodeURIComponent('年度') }, 'CRM合同待你审核：年度'],
+  ['orderAudit', { remark: '', createBy: encodeURIComponent('林小满') }, 'CRM订单待你审核：林小满'],
   [
     'meeting_remind',
     { meetingName: '客户评审', stime: '2025-03-05 09:30:00' },

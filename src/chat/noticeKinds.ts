@@ -88,7 +88,7 @@ export const placeName = (link = '') => /poiname=([^&]*)/.exec(link)?.[1] ?? ''
 
 const named = ({ title }: Fields) => [title]
 /** What waits for an audit in the CRM has an encoded name. */
-const audited = ({ remark }: Fields) => [decoded(remark)]
+const audited = ({ remark, createBy }: Fields) => [decoded(remark || createBy)]
 const toAudit = (what: string) => (fields: Fields) => `${what}待你审核：${audited(fields)[0]}`
 
 const noticeKinds = {
