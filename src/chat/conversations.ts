@@ -3,6 +3,7 @@ import { afterNavigation, type Navigation } from '@/app/pageStack'
 import { useChatStore, type ConversationSwipeOption, type ListedConversation } from '@/stores/chat'
 import type { Conversation, FriendApplications } from './client/types'
 import { currentClient } from './current'
+import { dropNotices } from './standingNotices'
 
 const option = (name: string, color: string, method: ConversationSwipeOption['method']) => ({
   name,
@@ -39,6 +40,9 @@ async function readList() {
   if (!answer || mine !== asked || !chat.isReady || client !== currentClient()) return
   const list = answer.data.conversationList
   chat.setUnreadMessages(list.reduce((sum, { unreadCount }) => sum + unreadCount, 0))
+  // Nothing else tells what was recalled while the app was closed.
+  const recalled = new Set(list.flatMap(({ lastMessage: last }) => (last?.isRevoked && last.ID) || []))
+  dropNotices(({ message = '' }) => recalled.has(message))
   return list.map(listed)
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
+import { localGet, localSave } from '@/platform/storage'
 import { useChatStore } from '@/stores/chat'
 import { useSignedIn } from '@/stores/signedIn'
 import { pinia } from '@/stores/session'
@@ -123,6 +124,18 @@ it('offers to pin or unpin, and to delete', async () => {
     ['取消置顶', '删除'],
     ['置顶', '删除'],
   ])
+})
+
+it('takes back the notice of what was recalled while the app was closed', async () => {
+  const about = (message: string) => ({ conversationType: 'C2C', to: 'CG-1', from: message, message })
+  localSave('standingNotices', { 'C2C kept': about('kept'), 'C2C recalled': about('recalled') })
+  await signIn()
+  clients[0].conversations = [
+    { lastMessage: { ID: 'recalled', isRevoked: true } },
+    { lastMessage: { ID: 'kept', isRevoked: false } },
+  ]
+  await refreshChatList()
+  expect(localGet('standingNotices')).toEqual({ 'C2C kept': about('kept') })
 })
 
 it('keeps the list that came last', async () => {
