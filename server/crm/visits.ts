@@ -229,8 +229,10 @@ class Visits {
   private isOn = (workflowId = '') => (this.approvals.get(workflowId)?.status ?? 4) < 3
 
   /** Who has agreed to come along has asked for an outing of their own, which goes on. */
-  private callOff({ createId, customerId, startTime, addressType, peers }: Stored<Visit>) {
-    const { people, chat } = this.services
+  private callOff({ createId, customerId, startTime, endTime, addressType, peers }: Stored<Visit>) {
+    const { people, chat, now } = this.services
+    // Some outings are rejected when they are over.
+    if (endTime < formatDate(now())) return
     const visit = `${people.nameOf(createId)}${startTime.slice(0, 16)}对${this.customers.nameOf(customerId)}的拜访`
     const way = addressType === 1 ? '外出申请' : '出差申请'
     for (const { peerPeopleId, confirmStatus, workflowId } of peers) {
