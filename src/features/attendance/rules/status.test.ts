@@ -53,8 +53,14 @@ it.each<[string, PersonalAttendanceRecordVo, string, string | undefined]>([
     '缺勤',
   ],
   ['late where one was off', dayOf({ clocks: [on(late), off()], leave: untilNine }), '迟到', '迟到'],
-  ['a rest day', dayOf({ shiftType: 2 }), '缺勤', undefined],
-  ['work on a rest day', dayOf({ shiftType: 2, clocks: [on(), off()] }), '正常', '正常'],
+  ['a rest day', dayOf({ shiftType: 2 }), '', undefined],
+  [
+    'work on a rest day, in one pair of two',
+    dayOf({ shiftType: 2, shiftVo: shiftOf('09:00-12:00 13:00-18:00'), clocks: [on(), off()] }),
+    '正常',
+    '正常',
+  ],
+  ['no end on a rest day', dayOf({ shiftType: 2, clocks: [on()] }), '正常', '缺卡'],
 ])('%s', (_, day, label, dot) => {
   const now = at('2025-03-05T10:00')
   const stated = dayWithFlags(day, now)

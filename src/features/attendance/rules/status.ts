@@ -53,10 +53,13 @@ const isEmpty = (day: PersonalAttendanceRecordVo) =>
  * Nothing while its clock is still to come. All that shows or counts late, early and missing clocks asks here.
  */
 export function pointStates(day: PersonalAttendanceRecordVo, point: DayPoint, now: number): ClockStatus[] {
-  const { clock, leave } = point
+  const { clock, leave, serialNumber } = point
   if (!clock) {
     if (leave) return [onLeave]
-    if (now < missingFrom(day, point)) return []
+    const clocks = day.checkinRecordVo?.checkinRecordDetailsVos ?? []
+    // Whoever comes on a day off need not come for each pair.
+    const isDue = day.shiftType === 1 || clocks.some(({ commuteTimes }) => commuteTimes === serialNumber)
+    if (!isDue || now < missingFrom(day, point)) return []
     const { date, hireDate, resignationDate } = day
     const isEmployed = !!hireDate && date > hireDate && (!resignationDate || date < resignationDate)
     return [isEmployed && isEmpty(day) && now >= dayEnd(day) ? absent : missing]
