@@ -1,7 +1,7 @@
 import type { Services } from '../services'
 import { agendaOf, dayEnd, meetingsOf } from './meetings'
 import type { Recording } from './meetings'
-import { lineOf } from './recordings'
+import { lineOf } from './transcript'
 
 /** Earlier versions gave up recordings after half a minute, and kept what nobody had ended on top of all lists. */
 export function renewMeetings(services: Services) {

@@ -5,6 +5,7 @@ import { Refused } from '../answers'
 import { domain, type Services } from '../services'
 import { meetingsOf, type Meetings, type Recording } from './meetings'
 import type { StatusForm } from './requests'
+import { lineOf } from './transcript'
 
 /** So long a phone counts as recording without a word, in its own pauses: one that is dead must not hold up others. */
 const mostPauses = 4
@@ -127,7 +128,5 @@ export class Recordings {
     this.meetings.records.change(id, { recordings, unwritten })
   }
 }
-
-export const lineOf = (number: number, problem: string) => `录音${number}：${problem}，暂无文字`
 
 export const recordingsOf = domain(services => new Recordings(services, meetingsOf(services)))

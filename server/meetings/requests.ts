@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { listQuery } from '../answers'
 import { id, idOrNone, momentOrNone, oneOf } from '../fields'
+import { saidIn } from './transcript'
 
 /** What requests about meetings have to look like. */
 
@@ -47,5 +48,5 @@ export type MeetingsQuery = z.output<typeof meetingsQuery>
 export const uploadForm = z.object({ meetingId: id })
 
 export const minutesForm = z.object({
-  contentText: z.string().trim().min(1, '录音还没有转成文字，暂时无法整理').max(longestText),
+  contentText: z.string().max(longestText).overwrite(saidIn).min(1, '录音还没有转成文字，暂时无法整理'),
 })

@@ -1,5 +1,10 @@
 import { bothTexts } from './bothTexts'
 
+/** Says in a transcript why a recording has no words. */
+export const lineOf = (number: number, problem: string) => `录音${number}：${problem}，暂无文字`
+/** What people said: minutes do without such lines. */
+export const saidIn = (text: string) => text.replace(/^录音\d+：.*，暂无文字$/gm, '').trim()
+
 /** The words of a recording, or why there are none, and the line that held their place. */
 export interface Arrival {
   line?: string

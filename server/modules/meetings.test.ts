@@ -217,6 +217,11 @@ it('holds up nobody with recordings that the speech service refuses, and gives t
   await parse()
   await transcript(`${waiting(1)}\n${waiting(2)}\n听到好`)
   expect((await open(chen)).data.awaitsWords).toBe(true)
+  // Minutes are made of words.
+  const contentText = `${waiting(1)}\n${waiting(2)}`
+  expect((await chen.post('/office/meeting/buildMeetingResult', { contentText })).msg).toContain(
+    '还没有转成文字',
+  )
   after(24 * hour)
   await open(chen)
   await transcript(`录音1：语音识别失败，暂无文字\n录音2：语音识别失败，暂无文字\n听到好`)
