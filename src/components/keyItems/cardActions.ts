@@ -14,7 +14,12 @@ export function cardActions(list: { reload: () => Promise<unknown> }) {
   return {
     // The texts of a key item are too long for an address.
     navTo: (path: string, { id }: KeyItem) => openPage(path, { detailItem: JSON.stringify({ id }) }),
-    remove: ({ id }: KeyItem, status: 2 | 3) => change(updateStatus({ id, status })),
+    async remove({ id }: KeyItem, status: 2 | 3) {
+      // Beside "完成" and "删除" it looks like the way to close them, and nothing takes it back.
+      const words = { yes: '取消重点', no: '不取消', danger: true }
+      if (status === 3 && !(await ask('确定取消吗？', words))) return
+      await change(updateStatus({ id, status }))
+    },
     isTopChange: (pin: { id: string; operation: 1 | 2 }) => change(importIstop(pin)),
     rateChange: (id: string, priority: number) => change(editKeyPriority({ id, priority })),
     async del(id: string) {
