@@ -51,6 +51,14 @@ const ask: Record<SystemPermission, () => Promise<boolean>> = {
   },
 }
 
+/** Whether the position may be read by now. Nobody is asked. */
+export async function mayLocate() {
+  if (!onPhone) return !!(await browserAnswer('geolocation'))
+  const { Geolocation } = await import('@capacitor/geolocation')
+  const status = await Geolocation.checkPermissions().catch(() => undefined)
+  return status?.location === 'granted'
+}
+
 /** Opens the system's settings of this app. False where only the user can find them: in a browser. */
 export async function gotoAppPermissionSetting() {
   if (!onPhone) return false

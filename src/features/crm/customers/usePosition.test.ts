@@ -1,8 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { tellNoPosition } from '@/components/dialogs/whenAllowed'
-import { getPosition } from '@/platform/location'
+import { getPosition, type Position } from '@/platform/location'
+import { mayLocate } from '@/platform/permission'
 
 vi.mock('@/platform/location')
+vi.mock('@/platform/permission')
 vi.mock('@/platform/storage')
 vi.mock('@/components/dialogs/whenAllowed', () => ({
   whenAllowed: (_: string, run: () => unknown) => run(),
@@ -31,4 +33,19 @@ it.each([
     await new Promise(setImmediate)
   }
   expect(tellNoPosition).toHaveBeenCalledTimes(told)
+})
+
+it('finds the phone once that is allowed in the settings', async () => {
+  vi.mocked(getPosition)
+    .mockRejectedValueOnce({ code: 1 })
+    .mockResolvedValue({} as Position)
+  const { usePosition } = await import('./usePosition')
+  const found = vi.fn()
+  usePosition(found)
+  for (const allowed of [false, false, true]) {
+    vi.mocked(mayLocate).mockResolvedValue(allowed)
+    show()
+    await new Promise(setImmediate)
+    expect(found).toHaveBeenCalledTimes(Number(allowed))
+  }
 })

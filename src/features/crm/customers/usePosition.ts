@@ -3,9 +3,11 @@ import { onShow, topPage, usePage } from '@/app/pageStack'
 import { isRefusal } from '@/components/dialogs/permissions'
 import { tellNoPosition, whenAllowed } from '@/components/dialogs/whenAllowed'
 import { getPosition, type Position } from '@/platform/location'
+import { mayLocate } from '@/platform/permission'
 
 /** Who does not let the phone be located is told once in a session, and sees the customers without distances. */
 let refused = false
+let told = false
 
 /** Where the phone is, each time the page shows. */
 export function usePosition(onFound: () => unknown) {
@@ -23,12 +25,15 @@ export function usePosition(onFound: () => unknown) {
       // One that took too long may be there the next time.
       if (!isRefusal(failure)) return
       refused = true
-      if (page === topPage()) tellNoPosition()
+      if (told || page !== topPage()) return
+      told = true
+      tellNoPosition()
     }
   }
 
-  onShow(() => {
-    if (refused) return
+  onShow(async () => {
+    // Some allow it in the settings then.
+    if (refused && !(await mayLocate())) return
     // Until it is allowed.
     refused = true
     whenAllowed('LOCATION', locate)
