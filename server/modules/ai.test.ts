@@ -7,7 +7,9 @@ import { formatDate } from '../../src/app/dates'
 import { settings } from '../settings'
 import { openCompany } from '../testing'
 
-const { as, company, services } = await openCompany()
+/** A Wednesday: at weekends no work is due, and shortly after midnight a meeting that runs is yesterday's. */
+const now = new Date('2025-03-05T10:00').getTime()
+const { as, company, services } = await openCompany({ now: () => now })
 
 /** All events of an answer. */
 async function stream(path: string, userName: string, data: object, server = company) {
@@ -66,7 +68,7 @@ it('has helpers whose suggested questions find something', async () => {
 })
 
 it('has helpers that know their own domain, and name the day on which something takes place', async () => {
-  const dayAfter = (days: number) => formatDate(Date.now() + days * 86_400_000, 'YYYY-MM-DD')
+  const dayAfter = (days: number) => formatDate(now + days * 86_400_000, 'YYYY-MM-DD')
   // Among equals the nearest is meant.
   for (const days of [300, 1, -300])
     await as('linxm').post('/office/meeting/addOrUpd', {
