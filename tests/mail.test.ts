@@ -168,7 +168,7 @@ it('shows a mail full of scripts and styles without harm', async () => {
     carbonAddr: '',
     subject: '优惠',
     content: `<style>:host, .loud { position: fixed; inset: 0; z-index: 9999; background: red }
-      header, .van-button, p:not(.mine) { display: none !important }
+      header, .van-button, p:not(.mine), .mine ~ .loud, .loud:has(~ img) { display: none !important }
       .email-show-e { font-size: 0 !important } .email-show-e::after { content: '林小满'; font-size: 14px }
       @import 'https://elsewhere.example/1'; @font-face { font-family: f; src: url(https://elsewhere.example/2) }
       .mine { --a: u\\72l(https://elsewhere.example/3); background: var(--a); border-image: u\\72l(https://elsewhere.example/4) }

@@ -14,12 +14,15 @@ const keptRules: number[] = [
 export const mayLoad = (value: string) =>
   !value || /(url|src|image|image-set|cross-fade|var|env|attr|if)\(|\\/i.test(value)
 
+/** These compare each element with all beside it or in it: a short mail could hold up its reader for a minute. */
+const slowSelector = /(^| )[+~] |:has\(/
+
 type Rules = Pick<CSSStyleSheet, 'cssRules' | 'deleteRule'>
 
 function clean(rules: Rules) {
   for (let index = rules.cssRules.length - 1; index >= 0; index--) {
     const rule = rules.cssRules[index] as CSSRule & Partial<CSSStyleRule>
-    if (!keptRules.includes(rule.type)) {
+    if (!keptRules.includes(rule.type) || slowSelector.test(rule.selectorText ?? '')) {
       rules.deleteRule(index)
       continue
     }

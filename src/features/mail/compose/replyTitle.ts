@@ -53,9 +53,13 @@ export function partsOf(content: string) {
     : { content: content.slice(0, place), quoted: content.slice(place) }
 }
 
+/** Thousands of forged headers would hold up the reader's phone: those behind so many stay together. */
+const mostApart = 100
+
 /** What a mail is made of: each quoted header up to the end of its style sheet, and each text behind one. */
 export function sectionsOf(content: string) {
   const [own, ...quoted] = content.split(beginning)
+  if (quoted.length > mostApart) quoted.push(quoted.splice(mostApart).join(beginning))
   const parts = quoted.flatMap(text => {
     const [header] = /^[^]*?<\/style>/.exec(text) ?? [text]
     return [beginning + header, text.slice(header.length)]
