@@ -16,7 +16,7 @@ it.each([
   ['a night shift in the morning', '22:00-06:00', '2025-03-05T05:50', [], 1],
   ['no end', '09:00-', '2025-03-04T20:00', [], 0],
   ['coming in the afternoon of a day off', '09:00-18:00', '2025-03-08T15:00', [], 0],
-  ['going on a day off', '09:00-18:00', '2025-03-08T19:00', [clockOf(1, '')], 1],
+  ['going on a day off', '09:00-12:00 13:00-18:00', '2025-03-08T19:00', [clockOf(1, '')], 1],
 ] as const)('selects the point to clock: %s', (_, times, now, clocks, index) => {
   const day = dayOf({ shiftVo: shiftOf(times), clocks: [...clocks] })
   expect(nextClockIndex(dayPoints(day), at(now), now.startsWith('2025-03-08') ? 2 : 1)).toBe(index)

@@ -74,7 +74,7 @@ const isHalfOver = (now: number, start: number, end: number) => now - start >= M
 
 /**
  * The point that the next clock belongs to; nothing before the first one, when none is clocked. Whoever is on
- * leave at a point clocks it afterwards. On days off people come at any hour, and begin with the first point.
+ * leave at a point clocks it afterwards. On days off people come at any hour, and clock one point after the other.
  */
 export function nextClockIndex(
   points: readonly Pick<DayPoint, 'clockInTime' | 'clock' | 'leave'>[],
@@ -82,7 +82,8 @@ export function nextClockIndex(
   dayType: DayType | undefined,
 ): number | undefined {
   const isOff = dayType !== 1 || points.every(({ leave }) => leave)
-  if (isOff && !points.some(({ clock }) => clock)) return 0
+  if (isOff && points.length)
+    return Math.min(points.findLastIndex(({ clock }) => clock) + 1, points.length - 1)
   for (let index = points.length - 1; index >= 0; index--) {
     const { clock, clockInTime, leave } = points[index]
     if (clock) return Math.min(index + 1, points.length - 1)
