@@ -45,10 +45,16 @@ export const stateChange = z.union([
   z.object({ id, status: oneOf(0, 1) }),
 ])
 
+/** An invisible sign or a letter of another script would make an address look like a colleague's. */
+const isPlain = (address: string) => /^[!-~]*$/.test(address)
+
 /** The authorisation code is asked for and kept nowhere: nothing signs in with it here. */
 export const accountForm = z.object({
   emailType: filled(64),
-  emailAddress: filled(200).refine(isBareAddress, '请输入正确的邮箱地址'),
+  emailAddress: filled(200).refine(
+    address => isPlain(address) && isBareAddress(address),
+    '请输入正确的邮箱地址',
+  ),
   emailAuthcode: filled(500),
 })
 export const changedAccount = accountForm.extend({ id })

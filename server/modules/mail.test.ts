@@ -123,6 +123,7 @@ it.each<[string, () => Promise<{ code: number; msg: string }>, string]>([
   ],
   ['a bound address in capitals', () => bind(gao, 'HE@A.example'), '该邮箱地址已被绑定'],
   ['a name with an address', () => bind(gao, '高 <g@a.example>'), '请输入正确的邮箱地址'],
+  ['an address that looks like a bound one', () => bind(gao, 'he\u200b@a.example'), '请输入正确的邮箱地址'],
   [
     'an account of somebody else to disable',
     () => gao.put('/email/emailBox', { id: hes, status: 0 }),
