@@ -67,7 +67,7 @@ export function beginningOf(text: string, most: number) {
 
 /** What questions are made of, whatever they are about. */
 const plainWords = new Set(
-  `什么 什么时候 几点 时间 开始 结束 我的 我有 所有 全部
+  `什么 什么时候 几点 时间 开始 结束 我的 我有 所有 全部 上次 一次
   怎么 怎样 如何 为什么 哪些 哪一 哪个 哪里 多少 是否 有没有 可以 需要 应该 关于 有关 相关 一下 一些 这个 那个 这些
   请问 帮我 帮忙 查找 查询 看看 告诉 总结 我们 你们 他们 自己 现在 目前 最近 谁的 就是 还有 以及 或者 时候 the and for with what how`.split(
     /\s+/,

@@ -47,14 +47,7 @@ function datesOf(year: number, month?: string, day?: string) {
 const date = /(\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份|(\d{1,2})[日号])?/.source
 type Today = ReturnType<typeof dateFormats>
 const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][] = [
-  [
-    // The next one, and the last one that was.
-    /([上下])一?次/,
-    ([, step], { timeStamp, yy, M, d }) =>
-      step === '下'
-        ? [new Date(timeStamp), dateOf(yy + 1, M, d)]
-        : [dateOf(yy - 1, M, d), new Date(timeStamp)],
-  ],
+  [/下一?次/, (_, { timeStamp, yy, M, d }) => [new Date(timeStamp), dateOf(yy + 1, M, d)]],
   [
     new RegExp(`(\\d{4}|[前去今明后])年(?!度)(?:${date})?`),
     ([, year, month, day], { yy }) => datesOf(Number(year) || yy + yearsAway[year], month, day),
