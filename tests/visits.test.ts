@@ -45,6 +45,12 @@ async function plan({ phone, page, popup, line, tap, choose }: Phone, purpose: s
 it('plans a visit with a colleague, who accepts in the chat', async () => {
   const lin = await phoneOf('linxm')
   const card = await plan(lin, '检修两台设备')
+  // Whoever only looks where it is keeps the address.
+  const address = lin.line('拜访地址').getByText('苏州市工业园区星湖街 328 号')
+  await address.click()
+  await lin.page().getByText('地图上的位置').waitFor()
+  await lin.tap('确定')
+  await address.waitFor()
   await lin.line('同行人').locator('.field > button').click()
   await lin.popup().getByPlaceholder('搜索姓名').fill('陈一诺')
   await lin.popup().getByRole('checkbox', { name: '陈一诺' }).click()

@@ -16,6 +16,8 @@ interface Start {
   keyword?: string
   /** What the user wrote as the address. It stays when the pin moves. */
   address?: string
+  /** The address that came with the point. It stays until the pin moves. */
+  found?: string
 }
 
 /**
