@@ -85,6 +85,9 @@ it('brings files from one person to their department, back out of the bin, and i
   await chen.button('更多').click()
   await top(chen.phone).getByRole('button', { name: '云盘', exact: true }).click()
   await top(chen.phone).getByRole('tab', { name: '部门文件' }).click()
+  await chen.row('展会').waitFor()
+  // A folder is nothing to send, also not with all of the list.
+  expect(await top(chen.phone).getByRole('checkbox').count()).toBe(0)
   await chen.row('展会').getByText('展会').click()
   await chen.tick('方案.pdf')
   await chen.button('发送').click()
