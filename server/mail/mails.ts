@@ -168,8 +168,9 @@ export class Mails {
     const known = addresses.filter(address => found.has(address.toLowerCase()))
     const missingAddr = addresses.filter(address => !known.includes(address)).join()
 
-    // People choose their names when they register: one must not read like somebody else's address.
-    const name = user.nickName.replace(/[<>@]/g, ' ')
+    // People choose their names when they register: one must not read like somebody else's address, nor have the
+    // address behind it read from right to left.
+    const name = user.nickName.replace(/[<>@\p{Bidi_Control}]/gu, ' ')
     const letter = { ...written, fromAddr: `${name} <${account.emailAddress}>` }
     const { id } = this.letters.insert(letter, scope)
     this.services.agenda.forEach(

@@ -63,9 +63,9 @@ it('delivers a mail to receivers and copies, each with a copy of their own and o
 
 it('has no name read like an address', async () => {
   const { userId } = services.people.called('hejs')
-  services.people.accounts.change(userId, { nickName: '周明远 <zhoumy@a.example>' })
+  services.people.accounts.change(userId, { nickName: '周明远 <zhoumy@a.example>\u202e' })
   await send(he, hes, 'gao@a.example')
-  expect((await newest(gao)).fromAddr).toBe('周明远  zhoumy a.example  <he@a.example>')
+  expect((await newest(gao)).fromAddr).toBe('周明远  zhoumy a.example   <he@a.example>')
   services.people.accounts.change(userId, { nickName: '何嘉树' })
 })
 
