@@ -66,13 +66,15 @@ it('breaks a target down over people in two units, and adds up what they have do
   }
   await write(lin.phone, whole, { title: '年度续约', head: '林小满', amounts: ['1000', '1200', '1500'] })
   for (const [index, part] of [
-    { title: '大客户', head: '陈一诺', share: '60' },
+    { title: '大客户', head: '陈一诺', share: '10' },
     { title: '回访', head: '孙若溪', unit: 'PCS', amounts: ['10', '12', '15'], share: '40' },
   ].entries()) {
     await top(lin.phone).getByRole('button', { name: '分解', exact: true }).click()
     await write(lin.phone, forms(lin.phone).nth(index + 1), part)
   }
-  await save(lin.phone)
+  await forms(lin.phone).nth(1).getByPlaceholder('请输入份额').fill('60')
+  // As on an iPhone, where the cursor stays in the field.
+  await top(lin.phone).getByRole('button', { name: '确定' }).dispatchEvent('click')
   await lin.card('大客户').getByText('600(RMB)').waitFor()
 
   const chen = await phoneOf('chenyn')

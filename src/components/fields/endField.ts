@@ -4,3 +4,8 @@ export function endField(event: Event) {
   event.preventDefault()
   event.target.blur()
 }
+
+/** iPhones leave the keyboard open when a button is tapped: what follows a field when it ends would come too late. */
+export function endOpenField() {
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
+}
