@@ -37,10 +37,10 @@ it('keeps whom a follower talks to, what was said and what the customer wants', 
   await tap('加载失败，点击重试')
   await line('客户联系人').getByRole('button', { name: '请选择' }).click()
   await popup().getByText('顾明远').click()
-  await popup().waitFor({ state: 'detached' })
+  await popup().first().waitFor({ state: 'detached' })
   await line('跟进时间').getByRole('button', { name: '选择日期' }).click()
   await popup().getByText('确认').click()
-  await popup().waitFor({ state: 'detached' })
+  await popup().first().waitFor({ state: 'detached' })
   await page().getByPlaceholder('请输入内容').fill('下周来看样机')
   // What was written outlives a reload of the app.
   await phone.reload()

@@ -21,7 +21,7 @@ export function handsOn(phone: Page) {
     async choose(label: string, ...options: string[]) {
       await line(label).locator('.field > button').first().click()
       for (const option of options) await popup().getByText(option, { exact: true }).click()
-      await popup().waitFor({ state: 'detached' })
+      await popup().first().waitFor({ state: 'detached' })
     },
   }
 }

@@ -35,7 +35,7 @@ async function plan({ phone, page, popup, line, tap, choose }: Phone, purpose: s
     const wheel = popup().getByRole('button', { name: `${new Date().getFullYear() + year}年` })
     await wheel.dispatchEvent('click')
     await popup().getByRole('button', { name: '确认' }).click()
-    await popup().waitFor({ state: 'detached' })
+    await popup().first().waitFor({ state: 'detached' })
   }
   await line('拜访目的').getByRole('textbox').fill(purpose)
   await line('理由').getByRole('textbox').fill(purpose)
