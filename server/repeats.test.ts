@@ -30,7 +30,8 @@ it('does a repeated request once, and answers it as the first time', async () =>
 })
 
 it('changes what it has saved when a form comes again with another text', async () => {
-  const { as, company } = await openCompany()
+  let now = Date.now()
+  const { as, company } = await openCompany({ now: () => now })
   const lin = as('linxm')
   async function save(content: string, sentAt: number, mark = 'form') {
     const response = await company.request('/api/marked/key/v1/add', {
@@ -50,6 +51,9 @@ it('changes what it has saved when a form comes again with another text', async 
   expect(await save('a', 1)).toEqual(first)
   expect(await contents()).toEqual(['b'])
 
+  // The form stood open over a weekend.
+  now += 3 * 24 * 3600_000
+  expect(await save('b', 4)).toEqual(first)
   await save('c', 4, 'other')
   expect(await contents()).toEqual(['c', 'b'])
   await lin.del(`/marked/key/v1/remove/${first.data}`)

@@ -3,8 +3,10 @@ import type { Base } from './base'
 import { addColumn } from './database'
 import type { Sessions } from './sessions'
 
-/** Phones repeat a request for an hour. */
+/** Milliseconds: phones repeat a request for an hour. */
 const keptFor = 2 * 3600_000
+/** A form that got no answer on a Friday evening may stand open until Monday. */
+const formKeptFor = 4 * 24 * 3600_000
 
 /** What phones call the mark that a repeated request has in common with the first one. */
 export const markHeader = 'Idempotency-Key'
@@ -66,7 +68,7 @@ export class Repeats {
     db.prepare('delete from answers where until <= ?').run(now())
     db.prepare(
       'insert or replace into answers (request, answer, until, text, sent) values (?, ?, ?, ?, ?)',
-    ).run(request, answer, now() + keptFor, text, sentAt)
+    ).run(request, answer, now() + (text ? formKeptFor : keptFor), text, sentAt)
   }
 }
 
