@@ -2,10 +2,9 @@ import type { CommentItem } from '../src/api/records/comments'
 import type { AttachmentItem } from '../src/api/records/common'
 import { formatDate } from '../src/app/dates'
 import { breathe } from '../src/app/timing'
-import type { Base } from './base'
-import { grouped, type People } from './people'
+import { grouped } from './people'
 import { Records, type Stored } from './records'
-import { domain } from './services'
+import { domain, type Services } from './services'
 
 export interface Comment {
   /** The record that is commented on. */
@@ -19,13 +18,18 @@ export interface Comment {
 }
 
 /** What people say about the records of every domain. Who may read it, `access` knows. */
-export class Comments {
+class Comments {
   readonly records
   private readonly people
 
-  constructor({ db, people }: Pick<Base, 'db'> & { people: People }) {
+  constructor({ db, people, access }: Services) {
     this.people = people
     this.records = new Records<Comment>(db, 'comment', { fields: ['businessId', 'threadId'] })
+    access.add('comment', {
+      find: id => this.records.get(id),
+      read: ({ businessId }, user) => access.canReadComments(businessId, user),
+      change: ({ createId }, { userId }) => createId === userId,
+    })
   }
 
   /** The threads about a record, the newest first, each with its replies, as JSON. */

@@ -27,12 +27,6 @@ export function routes(services: Services) {
     createId === user.userId ||
     (companyId === user.companyId && isAdministrator(user) && !!people.user(createId)?.hasLeft)
 
-  access.add('comment', {
-    find: id => records.get(id),
-    read: ({ businessId }, user) => access.canReadComments(businessId, user),
-    change: ({ createId }, { userId }) => createId === userId,
-  })
-
   return new Hono<CompanyEnv>()
     .get('/comment/v1/getInfoBybusinessId/:id', c => {
       const businessId = c.req.param('id')

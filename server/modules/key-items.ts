@@ -1,11 +1,10 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { KeyItem } from '../../src/api/records/keyItems'
-import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { body, change, listQuery, ok, query, Refused } from '../answers'
 import { attachments, id, orAll, text } from '../fields'
-import { keyItemRecords, type KeptKeyItem } from '../keyItems'
+import { keyItemsOf, type KeptKeyItem } from '../keyItems'
 import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
@@ -38,12 +37,8 @@ const itemsQuery = listQuery({
 
 /** What people have marked as important. Everyone sees and changes their own only. */
 export function routes(services: Services) {
-  const { access, search, now } = services
-  const keyItems = keyItemRecords(services)
-
-  const isOwn = ({ createId }: Stored<KeptKeyItem>, { userId }: SessionUser) => createId === userId
-  access.add('keyItem', { find: id => keyItems.get(id), read: isOwn, change: isOwn })
-  search.add('重点', { records: keyItems, readable: ({ userId }) => ({ owner: userId }) })
+  const { now } = services
+  const keyItems = keyItemsOf(services)
 
   const show = ({ createdAt, ...item }: Stored<KeptKeyItem>): KeyItem => ({
     ...item,

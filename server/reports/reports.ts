@@ -2,7 +2,7 @@ import type { ReportDefaults, ReportSummary, WorkReport } from '../../src/api/re
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { Refused, savedAlready } from '../answers'
-import { Comments } from '../comments'
+import { commentsOf } from '../comments'
 import { atomic } from '../database'
 import { Records, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
@@ -45,7 +45,7 @@ class Reports {
         return [title, typeName, reporterName, textOfHtml(content)]
       },
     })
-    this.comments = new Comments(services)
+    this.comments = commentsOf(services)
     services.access.add('report', {
       find: id => this.records.get(id),
       read: (report, user) =>

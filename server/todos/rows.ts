@@ -1,7 +1,7 @@
 import type { AgencyJobItem, AgencyJobReceiver, TodoDetails } from '../../src/api/records/todos'
 import type { SessionUser } from '../../src/api/records/session'
 import { timeToDate } from '../../src/app/dates'
-import { keyItemRecords } from '../keyItems'
+import { keyItemsOf } from '../keyItems'
 import type { Stored } from '../records'
 import type { Services } from '../services'
 import { contentOf, type Content, type Job, type Task } from './task'
@@ -20,7 +20,7 @@ export class TaskRows {
   private readonly keyItems
 
   constructor(private readonly services: Services) {
-    this.keyItems = keyItemRecords(services)
+    this.keyItems = keyItemsOf(services)
   }
 
   /** A task in a list. */
