@@ -294,7 +294,7 @@ export class Drive {
 
   /** For questions. */
   describe = (entry: StoredEntry, user: SessionUser) => {
-    const by = this.services.people.user(entry.createId)?.nickName
+    const by = this.services.people.nameOf(entry.createId)
     return {
       content: [`位置：${this.whereIs(entry, user)}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
       file: entry.filePath,

@@ -241,7 +241,7 @@ export class Customers {
       regionName: regionNames.get(form.region) ?? '',
       followUpPerson: follower,
       followUpPersonId: follower,
-      followUpPersonName: (follower && this.services.people.user(follower)?.nickName) || '',
+      followUpPersonName: follower ? this.services.people.nameOf(follower) : '',
       status: auditStatus,
       auditVoList: this.audits.show({ audit, auditStatus }),
     }
