@@ -4,7 +4,7 @@ import App from './App.vue'
 import { entryPage, router } from './app/pageStack'
 import { addPages, listPagesBy } from './app/pageTable'
 import { pages } from './features/sign-in/pages'
-import { pinia } from './stores/session'
+import { pinia } from './stores/pinia'
 import './theme.css'
 // The first screen of a new phone comes with the app: no second load before it shows.
 import './features/sign-in/SignInPage.vue'

@@ -79,8 +79,8 @@ export async function refreshChatList() {
 
 export function updateFriendApplication({ data }: { data: FriendApplications }) {
   const chat = useChatStore()
-  chat.set_friendApplicationList(data.friendApplicationList)
-  chat.set_friendApplicationCount(data.unreadCount)
+  chat.setFriendApplicationList(data.friendApplicationList)
+  chat.setFriendApplicationCount(data.unreadCount)
 }
 
 const renewAfter = (kind: Navigation) => void (kind !== 'relaunch' && refreshChatList())

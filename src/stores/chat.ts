@@ -3,7 +3,7 @@ import type { ChatMessage, Conversation, FriendApplication, GroupMember } from '
 import type { PushNotice } from '@/api/records/push'
 import { updateBadgeNumber } from '@/platform/badge'
 import { localGet } from '@/platform/storage'
-import { pinia } from './session'
+import { pinia } from './pinia'
 
 /** What a long press on a conversation offers; `method` names the list's operation. */
 export interface ConversationSwipeOption {
@@ -47,7 +47,6 @@ const chatStore = defineStore('chat', {
     shownID: '',
     /** The list of conversations is on the screen now. */
     listShown: false,
-    unreadArticles: 0,
   }),
   actions: {
     removeNotice({ messageID }: { messageID: string }) {
@@ -68,16 +67,13 @@ const chatStore = defineStore('chat', {
     setUnreadMessages(count: number) {
       this.unreadMessages = count
     },
-    setUnreadArticles(count: number) {
-      this.unreadArticles = count
-    },
     changeID(id: string) {
       this.chatId = id
     },
-    set_friendApplicationList(list: FriendApplication[]) {
+    setFriendApplicationList(list: FriendApplication[]) {
       this.friendApplicationList = list
     },
-    set_friendApplicationCount(count: number) {
+    setFriendApplicationCount(count: number) {
       this.friendApplicationCount = count
     },
     /** The number on the app's icon: what waits to be read, while someone is signed in. */

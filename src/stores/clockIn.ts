@@ -3,7 +3,7 @@ import type { AnyDay, ShiftPoint } from '@/api/records/shiftPoints'
 import { getAnyDay } from '@/api/shiftPoints'
 import { dateFormats } from '@/app/dates'
 import { dayAfter } from '@/app/moments'
-import { pinia } from './session'
+import { pinia } from './pinia'
 
 /** A time smaller than the one before lies past midnight, and so do all that follow. */
 export function datePoints(points: ShiftPoint[], today: string, tomorrow: string) {

@@ -1,11 +1,13 @@
 import { defineStore } from 'pinia'
-import { pinia } from './session'
+import { pinia } from './pinia'
 
 const countsStore = defineStore('counts', {
   state: () => ({
     /** Requests that wait for the user's decision. */
     approvals: 0,
     unreadMails: 0,
+    /** Of the company's knowledge base. */
+    unreadArticles: 0,
     workOrders: 0,
   }),
 })

@@ -4,7 +4,7 @@ import { getOrganizing } from '@/api/people'
 import type { OrganizationNode } from '@/api/records/people'
 import type { Candidate } from '@/app/candidates'
 import { localGet, localSave } from '@/platform/storage'
-import { pinia } from './session'
+import { pinia } from './pinia'
 
 const organizationStore = defineStore('organization', {
   state: () => ({

@@ -7,7 +7,7 @@ import {
   type SystemPermission,
 } from '@/platform/permission'
 import { isIOS } from '@/platform/system'
-import { pinia } from './session'
+import { pinia } from './pinia'
 
 interface Explanation {
   title: string

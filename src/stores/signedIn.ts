@@ -2,14 +2,14 @@ import { defineStore } from 'pinia'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
 import type { ImConfig, SessionRecord } from '@/api/records/session'
 import { localClear, localSave } from '@/platform/storage'
-import { pinia, resetStores } from './session'
+import { pinia, resetStores } from './pinia'
 
 /** Fetched once a session begins: a sign-out without a line finds it there. */
 export const loadFiles = () => import('@/platform/files')
 
 const noAccount: ImConfig = { sdkAppid: '', userSig: '' }
 
-const signedInStore = defineStore('root', {
+const signedInStore = defineStore('signedIn', {
   state: () => ({
     base: sessionRecord,
     token: sessionToken,

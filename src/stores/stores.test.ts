@@ -6,7 +6,7 @@ import { datePoints } from './clockIn'
 import { useOrganizationStore } from './organization'
 import { usePermissionStore } from './permission'
 import { useSignedIn } from './signedIn'
-import { pinia } from './session'
+import { pinia } from './pinia'
 
 createApp({}).use(pinia)
 

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { withRefusal } from '@/api/refusals'
 import type { WorkOrderDetail } from '@/api/records/workOrders'
-import { pinia } from './session'
+import { pinia } from './pinia'
 
 /** The page that last asked for the work order of a card. */
 const askedFrom = new Map<string, object>()

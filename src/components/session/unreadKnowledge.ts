@@ -1,10 +1,10 @@
 import { getKnowledgeList, getMySpaecListApi } from '@/api/knowledge'
-import { useChatStore } from '@/stores/chat'
+import { useCountsStore } from '@/stores/counts'
 
 /** Renews the number of the company's articles that the user has not read. */
 export async function countUnreadKnowledge() {
   const answer = await getKnowledgeList({ typeId: '', title: '', pageNum: 1, pageSize: 1, operation: 1 })
-  if (answer) useChatStore().setUnreadArticles(answer.data.unreadCount || 0)
+  if (answer) useCountsStore().unreadArticles = answer.data.unreadCount || 0
 }
 
 /** The articles that the user has not read in knowledge spaces; nothing after a failure. */

@@ -4,7 +4,7 @@ import { mayOpenInDrive } from '@/app/files'
 import { toast } from '@/app/notices'
 import { dropKeptFile, keepFile } from '@/platform/files'
 import { localGet, localSave } from '@/platform/storage'
-import { pinia } from '@/stores/session'
+import { pinia } from '@/stores/pinia'
 
 /** A file of the drive on this phone, or on its way there. */
 export interface CloudDownloadRecord {

@@ -3,7 +3,7 @@ import { effectScope, toRaw, watch } from 'vue'
 import type { ChatMessage, MessageElement } from '@/chat/client/types'
 import { ownGet, ownSave } from '@/stores/ownStorage'
 import { useSignedIn } from '@/stores/signedIn'
-import { pinia } from '@/stores/session'
+import { pinia } from '@/stores/pinia'
 
 /** A message that is answered, and who wrote it. */
 export type Quote = MessageElement & { id: string; name: string }
