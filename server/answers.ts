@@ -22,7 +22,7 @@ const json = (c: Context, text: string) =>
 /** The answer of a request that went well. */
 export const ok = (c: Context, data?: unknown) => json(c, JSON.stringify(success(data)))
 
-/** Signs that go out at once. */
+/** Characters that go out at once. */
 const portion = 50_000
 
 /** The same with JSON text as its data. It goes out in the pieces in which it is made: megabytes take too long in one go. */
@@ -124,7 +124,7 @@ export const rows = (c: Context, { list, total }: Page<unknown>) =>
 const deepest = 100
 const mostValues = 200_000
 
-/** Reading takes as long as there is much in it. Signs inside texts don't count. */
+/** Reading takes as long as there is much in it. Characters inside texts don't count. */
 function isOverfull(json: string) {
   let depth = 0
   let values = 0
@@ -158,7 +158,7 @@ export function readJson(text: string): unknown {
   }
 }
 
-/** Signs of a body that takes a turn of its own to be read, and one to be stored. */
+/** Characters of a body that takes a turn of its own to be read, and one to be stored. */
 const longBody = 50_000
 
 /** The request's JSON body, checked. Fields that the schema does not name are dropped. */

@@ -30,7 +30,7 @@ export const text = (most: number) =>
     .max(most)
     .nullish()
     .transform(value => value ?? '')
-/** Signs of a text from the editor: some hundred pages. A million of them held up the server with each save. */
+/** Characters of a text from the editor: some hundred pages. A million of them held up the server with each save. */
 export const longestText = 200_000
 /** What has to be filled in. */
 export const filled = (most: number) => z.string().trim().min(1).max(most)
@@ -72,7 +72,7 @@ export const pathOrNone = z
   .union([z.literal('').nullable(), storedPath])
   .optional()
   .transform(path => path ?? '')
-/** Signs of a list of files: 500 photos need 180,000. */
+/** Characters of a list of files: 500 photos need 180,000. */
 const longestFiles = 200_000
 const tooManyFiles = '附件过多，请删减后重试'
 /** Stored paths that are joined by ",". */

@@ -67,7 +67,7 @@ export const written = (text: string) =>
   raw(
     text
       .replace(/(\b(?:src|poster)=["']?)https?:\/\/[^\s/"'>]+(?=\/files\/[\da-f]{32})/gi, '$1')
-      // In two steps: as one pattern it took 13 s for a tag of 200,000 signs.
+      // In two steps: as one pattern it took 13 s for a tag of 200,000 characters.
       .replace(/<(img|video|audio|iframe)\b[^<>]*>/gi, (tag, name: string) => {
         const [, address] = /\bsrc\s*=\s*["']?((?:https?:)?\/\/[^\s"'<>]+)/i.exec(tag) ?? []
         return address ? linkTo(address, mediaNames[name.toLowerCase()]).toString() : tag

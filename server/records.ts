@@ -175,7 +175,7 @@ export function listPeople(db: Database.Database, left: string) {
   kind.changes++
 }
 
-/** Signs of a record that somebody saves. Forms with an editor's longest text and 500 photos have 400,000. */
+/** Characters of a record that somebody saves. Forms with an editor's longest text and 500 photos have 400,000. */
 const longestRecord = 600_000
 /** So much longer a record may get that was stored before there was a limit: it has to be finished. */
 const lastWords = 20_000
@@ -193,14 +193,14 @@ export function withLimits<Result>(work: () => Result) {
 /** Bytes that one request changes in some records. */
 const shortInAll = 5_000_000
 
-/** Bytes of a record from which on pages shorten its long texts, and the signs that stay of each. */
+/** Bytes of a record from which on pages shorten its long texts, and the characters that stay of each. */
 const longRecord = 20_000
 const beginning = 1000
 /** Records on one page of a kind that may be long. */
 const mostLong = 100
-/** Signs of a record from which on its people, some thousand, are listed behind the request that saves it. */
+/** Characters of a record from which on its people, some thousand, are listed behind the request that saves it. */
 const manyPeople = 150_000
-/** Signs that searches read of a record. */
+/** Characters that searches read of a record. */
 export const longestText = 20_000
 /** Milliseconds that a search goes on before waiting requests are answered. */
 const turn = 5
@@ -573,7 +573,7 @@ export class Records<T extends object> {
       cuts.length || gone.length
         ? `case when octet_length(data) > ${longRecord} then ${shorter} else data end as data`
         : 'data'
-    // In one query: asked for one by one, the people of a large company took 200 ms. The sign keeps the search to the
+    // In one query: asked for one by one, the people of a large company took 200 ms. The "+" keeps the search to the
     // ids: all 20,000 records of a kind took 8 ms.
     const rows = this.all<Row>(
       `select id, company, owner, created, ${data} from records
@@ -629,7 +629,7 @@ export class Records<T extends object> {
     also?: Sql,
   ) {
     const conditions = [
-      // One owner has fewer records than a company: the sign keeps the search to the owner's.
+      // One owner has fewer records than a company: the "+" keeps the search to the owner's.
       ...conditionsOn(typeof owner === 'string' ? '+list.company' : 'list.company', company),
       ...conditionsOn('list.owner', owner),
       ...this.conditions(where),

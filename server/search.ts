@@ -79,13 +79,13 @@ const plainSigns = new Set(
 
 const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })
 
-/** A text in pieces of so many signs at the most, cut behind blanks and marks if there are some. */
+/** A text in pieces of so many characters at the most, cut behind blanks and marks if there are some. */
 export const piecesOf = (text: string, most: number) =>
   text.match(new RegExp(`[^]{1,${most}}$|[^]{0,${most - 1}}[\\s\\p{P}]|[^]{1,${most}}`, 'gu')) ?? []
 
 /**
  * The words that say what a text is about, in small letters. What the dictionary does not know, such as names,
- * comes in single signs: each two neighbours count as a word.
+ * comes in single characters: each two neighbours count as a word.
  */
 export function wordsOf(text: string) {
   const words = new Set<string>()
@@ -96,7 +96,7 @@ export function wordsOf(text: string) {
     last = isSign ? segment : ''
     if (!isSign && isWordLike && segment.length > 1 && !plainWords.has(segment)) words.add(segment)
   }
-  // Of 70,000 signs without a mark the segmenter takes 6 s, of a million minutes.
+  // Of 70,000 characters without a mark the segmenter takes 6 s, of a million minutes.
   for (const piece of piecesOf(text.toLowerCase(), 1000))
     for (const { segment, isWordLike } of segmenter.segment(piece)) count(segment, isWordLike)
   return [...words]

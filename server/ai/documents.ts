@@ -17,25 +17,26 @@ export interface Attachment {
 }
 
 const largestFile = 20 * 1024 * 1024
-/** Signs that are read of a document. */
+/** Characters that are read of a document. */
 const longestText = 1_000_000
 const pictures = ['.jpg', '.jpeg', '.png', '.bmp', '.webp']
 const plainTexts = ['.txt', '.md', '.csv', '.json']
 const officeFiles = ['.docx', '.xlsx', '.pptx', '.odt', '.ods', '.odp', '.pdf']
 
-/** Old text files are written in the signs of mainland China. */
+/** Old text files are written in the encoding of mainland China. */
 function decode(content: Buffer) {
   const beginning = content.subarray(0, longestText)
   try {
-    // As a stream it may end in the middle of a sign.
+    // As a stream it may end in the middle of a character.
     return new TextDecoder('utf-8', { fatal: true }).decode(beginning, { stream: true })
   } catch {
     return new TextDecoder('gb18030').decode(beginning)
   }
 }
 
-/** Some PDF files write signs as the parts of others, which look the same and are not found. */
-const withPlainSigns = (text: string) => text.replace(/[\u2e80-\u2fdf]/g, sign => sign.normalize('NFKC'))
+/** Some PDF files write characters as the radicals of others, which look the same and are not found. */
+const withPlainCharacters = (text: string) =>
+  text.replace(/[\u2e80-\u2fdf]/g, character => character.normalize('NFKC'))
 
 const officeReader = fileURLToPath(new URL('officeReader.mjs', import.meta.url))
 /** In a process of its own: a large sheet takes seconds, and memory that a thread would not give back. */
@@ -72,7 +73,7 @@ export async function readAttachment(
       attachment.picture = `data:${lookup(extension)};base64,${await readFile(file, 'base64')}`
     else if (plainTexts.includes(extension)) attachment.text = decode(await readFile(file)).trim()
     else if (officeFiles.includes(extension))
-      attachment.text = withPlainSigns(await readInTurn(file, patience)).trim()
+      attachment.text = withPlainCharacters(await readInTurn(file, patience)).trim()
   } catch (error) {
     console.error('A document could not be read', error)
   }

@@ -1,6 +1,6 @@
 import { beginningOf } from '../search'
 
-/** A web address, or a sign that means something in markdown. */
+/** A web address, or a character that means something in markdown. */
 const special = /https?:\/\/[!-;=?-_a-~]*[\w/=-]|[\\`*_[\]<>#|~]/gi
 
 /** What people wrote, in one line that can't turn into headings, lists or links of an answer. Web addresses stay. */

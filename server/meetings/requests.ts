@@ -5,7 +5,7 @@ import { saidIn } from './transcript'
 
 /** What requests about meetings have to look like. */
 
-/** Signs of what is written in a meeting, or was said there. */
+/** Characters of what is written in a meeting, or was said there. */
 export const longestText = 1_000_000
 const longText = z.string().max(longestText).nullish()
 const texts = z.object({ remark: longText, attachmentText: longText, aiAttachmentText: longText })

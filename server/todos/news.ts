@@ -23,7 +23,7 @@ const toReceivers = {
   'task job sent back': (): News => ({ type: 2, hint: '请继续处理工单' }),
 }
 
-/** Signs of a long text in a reminder: thousands may get it, and a tap on it opens the whole. */
+/** Characters of a long text in a reminder: thousands may get it, and a tap on it opens the whole. */
 const mostInReminder = 200
 
 /** Tells the people of a task what has become of it. */

@@ -7,7 +7,7 @@ globalThis.window?.addEventListener('pointerdown', () => void toasts(), { once: 
 /** The icons a notice can carry; "none" is text alone. */
 export type NoticeIcon = 'none' | 'success' | 'error' | 'loading'
 
-/** Milliseconds for each sign: a long notice stays until it is read. */
+/** Milliseconds for each character: a long notice stays until it is read. */
 const readingTime = 80
 
 /** How many notices have shown. Each takes the place of the one before. */

@@ -1,7 +1,7 @@
 import type { Token, TokenizerExtension } from 'marked'
 import { breathe } from '@/app/timing'
 
-/** Between Chinese signs without blanks the common rules leave the stars of "**注意：**请看" as they are. */
+/** Between Chinese characters without blanks the common rules leave the stars of "**注意：**请看" as they are. */
 const strong: TokenizerExtension = {
   name: 'strong',
   level: 'inline',
