@@ -44,6 +44,19 @@ it('keeps a form and its open editor over reloads, and asks before they are lost
   expect(app.errors).toEqual([])
 })
 
+it('keeps a note over a reload, in the popup where it is written', async () => {
+  const phone = await app.phoneOf('linxm')
+  const text = top(phone).locator('.van-popup textarea')
+  await phone.goto(`${app.url}/knowledge_packages/knowledge/memo/index`)
+  await top(phone).getByRole('button', { name: '新增', exact: true }).click()
+  await text.fill('周五带投影转接头')
+  await phone.reload()
+  await expect.poll(() => text.inputValue()).toBe('周五带投影转接头')
+  await top(phone).getByRole('button', { name: '确定', exact: true }).click()
+  await top(phone).getByRole('article').getByText('周五带投影转接头').waitFor()
+  expect(app.errors).toEqual([])
+})
+
 it('keeps a form whose session ran out, until the same user opens it again', async () => {
   const phone = await app.phoneOf('linxm')
   const heading = top(phone).getByPlaceholder('请输入标题')
