@@ -164,7 +164,9 @@ export class Search {
       for (const record of found.values()) {
         // Others get their turn in between: some texts are a day's meeting.
         await breathe()
-        const [title = '', ...texts] = records.texts!(record).map(text => text.slice(0, longestText))
+        const [title, ...texts] = records.texts!(record).map(text => text.slice(0, longestText))
+        // Nothing is to be found of it, as of a folder.
+        if (title === undefined) continue
         const { facts = {}, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
         finds.push({
           title,
