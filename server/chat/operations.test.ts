@@ -228,6 +228,8 @@ it('turns an application into a friendship with the remarks of both', () => {
   ask('songjn', 'acceptApplication', { userID: code('chenyn'), remark: '晨光一诺' })
   expect(ask('chenyn', 'friends')).toMatchObject([{ userID: code('songjn'), remark: '海川采购' }])
   expect(ask('songjn', 'friends')).toMatchObject([{ userID: code('chenyn'), remark: '晨光一诺' }])
+  ask('songjn', 'updateFriend', { userID: code('chenyn'), remark: '  ' })
+  expect(ask('songjn', 'friends')).toMatchObject([{ remark: '' }])
   expect(ask('songjn', 'applications').friendApplicationList).toEqual([])
 })
 

@@ -23,6 +23,9 @@ const draft = z
   })
   .and(elements)
 
+/** What someone is called. Blanks alone are no name: the own one of the person stands in its place. */
+const calling = line.trim()
+
 /** Fields of a card, by name. */
 const dataFields = z.record(z.string().regex(/^\w{1,64}$/), z.json())
 
@@ -106,14 +109,14 @@ export function operationsOf(chat: Chat) {
 
     profiles: operation(users, ({ userIDList }) => userIDList.flatMap(id => profiles.find(id) ?? [])),
     friends: operation(users.partial(), ({ userIDList }, { user }) => friends.list(user, userIDList)),
-    updateFriend: operation(z.object({ userID: id, remark: line }), ({ userID, remark }, { user }) =>
+    updateFriend: operation(z.object({ userID: id, remark: calling }), ({ userID, remark }, { user }) =>
       friends.remark(user, userID, remark),
     ),
     addFriend: operation(
       z.object({
         to: id,
         wording: line.default(''),
-        remark: line.default(''),
+        remark: calling.default(''),
         groupName: line.default(''),
         source: line.default(''),
       }),
@@ -129,7 +132,7 @@ export function operationsOf(chat: Chat) {
     applications: operation(nothing, (_, { user }) => friends.applications(user)),
     markApplicationsRead: operation(nothing, (_, { user }) => friends.markApplicationsRead(user)),
     acceptApplication: operation(
-      z.object({ userID: id, remark: line.default('') }),
+      z.object({ userID: id, remark: calling.default('') }),
       ({ userID, remark }, { user }) => friends.accept(user, userID, remark),
     ),
     refuseApplication: operation(z.object({ userID: id }), ({ userID }, { user }) =>
@@ -196,7 +199,7 @@ export function operationsOf(chat: Chat) {
       groups.remove(user, groupID, userIDList),
     ),
     setNameCard: operation(
-      group.extend({ nameCard: line, userID: id.optional() }),
+      group.extend({ nameCard: calling, userID: id.optional() }),
       ({ groupID, nameCard, userID }, { user }) => groups.setNameCard(user, groupID, nameCard, userID),
     ),
     changeGroupOwner: operation(group.extend({ newOwnerID: id }), ({ groupID, newOwnerID }, { user }) => ({
