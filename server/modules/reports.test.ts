@@ -87,9 +87,11 @@ it('keeps drafts to their writer, and what was submitted as it is', async () => 
 
   wait(1)
   const told = () =>
-    ['linxm', 'zhaozx'].flatMap(name => noticesTo(services, name).filter(notice => notice.id === id))
+    ['linxm', 'zhaozx', 'chenyn'].flatMap(name =>
+      noticesTo(services, name).filter(notice => notice.id === id),
+    )
   expect(told()).toEqual([])
-  expect((await chen.edit(id, '支付联调完成', { carbon: to('zhaozx', 'linxm') })).data).toBe(id)
+  expect((await chen.edit(id, '支付联调完成', { carbon: to('zhaozx', 'linxm', 'chenyn') })).data).toBe(id)
   expect(told()).toMatchObject(
     Array(2).fill({ title: '支付联调完成', typeName: '日报', reporterName: '陈一诺' }),
   )

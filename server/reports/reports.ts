@@ -100,6 +100,8 @@ class Reports {
     const notice = { id, title, typeName, type, reporterName, content, ctype }
     if (content.length > longestInNotice) notice.content = ''
     const receivers = new Set([...report.recipient, ...report.carbon].map(personOf))
+    // Or they would get a chat with themselves.
+    receivers.delete(userId)
     this.services.chat.notify({
       to: [...receivers],
       from: userId,
