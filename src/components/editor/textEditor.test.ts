@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { pastedHtml, writtenText } from './textEditor'
+import { pastedHtml, visibleText, writtenText } from './textEditor'
 
 it.each([
   ['<p>一</p><p><br></p><p>三</p>', '<p>一</p><p>三</p>'],
@@ -11,6 +11,13 @@ it.each([
   ['<video src="a.mp4"></video>', undefined],
   ['', ''],
 ])('%s is kept as %s', (html, kept = html) => expect(writtenText(html)).toBe(kept))
+
+it.each([
+  ['<p>  </p><p><br></p>', false],
+  ['<p></p><p>三</p>', true],
+  ['<table><tbody><tr><td><p></p></td></tr></tbody></table>', true],
+  ['<p><img src="a.png"></p>', true],
+])('a report of %s has content: %s', (html, has) => expect(visibleText(html)).toBe(has ? html : ''))
 
 it.each([
   [

@@ -84,13 +84,20 @@ export function pastedHtml(html: string) {
   return page.innerHTML
 }
 
+const media = 'img, video, audio'
+
+/** The same text, but the empty one when it shows nothing: blanks alone are no content. */
+export function visibleText(html: string) {
+  const page = parse(html)
+  return page.textContent?.trim() || page.querySelector(`${media}, table, hr`) ? html : ''
+}
+
 /**
  * The text as it is kept: without empty paragraphs, and the empty text when neither words nor media are
  * left.
  */
 export function writtenText(html: string) {
   const page = parse(html)
-  const media = 'img, video, audio'
   if (!page.textContent?.trim() && !page.querySelector(media)) return ''
   for (const paragraph of page.querySelectorAll(':scope > p, blockquote > p'))
     if (!paragraph.textContent?.trim() && !paragraph.querySelector(media)) paragraph.remove()
