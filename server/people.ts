@@ -365,6 +365,9 @@ export class People {
       string | undefined
   }
 
+  /** Who answers for somebody's work: themselves, or whoever goes on with it since they have left. */
+  inChargeFor = (userId: string) => (this.accounts.get(userId)?.gone ? this.successorOf(userId) : userId)
+
   private readonly leaveHandlers: ((userId: string) => void)[] = []
   /** Calls back when someone has left. */
   onLeave(handler: (userId: string) => void) {

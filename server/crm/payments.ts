@@ -36,9 +36,7 @@ class Payments {
       const [id] = subject.split(' ')
       const reminded = this.toRemind(id)?.reminderIds ?? []
       // In place of who has left the next one up is reminded.
-      const readers = reminded.map(person =>
-        people.accounts.get(person)?.gone ? people.successorOf(person) : person,
-      )
+      const readers = reminded.map(people.inChargeFor)
       agenda.forEach(
         'order reminder to',
         readers.flatMap(reader => (reader ? `${id} ${reader}` : [])),

@@ -234,6 +234,10 @@ it('wants files where a step does, brings its to-do, and is completed later', as
     await he.get(`/workflow/template/v1/workflowAgencyjobByTemplateId/${details[1].workflowNodeTemplateId}`),
   ).toMatchObject({ data: { principal: 1 } })
   expect(await he.post('/todos/v1/add', todo)).toMatchObject({ code: 1000 })
+  // Somebody has to review it.
+  await chen.del('/sys/monitor/v1/online/logoutAndDel')
+  const { data: jobId } = await he.post('/todos/v1/add', todo)
+  expect((await he.get(`/todos/v1/getInfo/${jobId}`)).data.sender).toBe(idOf('linxm'))
 })
 
 it.each<[what: string, template: string, first: object, second: object, refusal: string]>([

@@ -241,7 +241,9 @@ export class Tasks {
   /** Gives the id of the first job. */
   add({ companyId, userId }: SessionUser, task: NewTask) {
     this.checkReceivers(companyId, task.recievers)
-    const kept = this.keep(companyId, task)
+    // Some come of an approval whose sponsor has left meanwhile.
+    const sender = this.services.people.inChargeFor(task.sender) ?? task.sender
+    const kept = this.keep(companyId, { ...task, sender })
     this.tellOfNew(userId, kept, kept.jobs)
     return kept.jobs[0].id
   }
