@@ -15,6 +15,7 @@ import { Refused, savedAlready } from '../answers'
 import { attendanceOf } from '../attendance/attendance'
 import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
+import { periodText } from '../search'
 import { domain, type Services } from '../services'
 import { builtInOf } from './builtIns'
 import { tellNext } from './notice'
@@ -54,11 +55,20 @@ export class Approvals {
       change: ({ createId }, { userId }) => createId === userId,
     })
     services.people.onLeave(userId => this.handOverAll(userId))
-    services.search.add('审批', {
-      records: this.records,
-      readable: ({ userId }) => [{ owner: userId }, { people: { person: userId } }],
-      show: this.describe,
-    })
+    // What is asked for some days counts then, not on the day of the request.
+    for (const { where, day } of [
+      { where: { firstDay: { from: '0000' } }, day: 'firstDay' as const },
+      { where: { firstDay: null }, day: undefined },
+    ])
+      services.search.add('审批', {
+        records: this.records,
+        readable: ({ userId }) => [
+          { owner: userId, where },
+          { people: { person: userId }, where },
+        ],
+        day,
+        show: this.describe,
+      })
   }
 
   create(sponsor: SessionUser, asked: NewApproval) {
@@ -149,12 +159,22 @@ export class Approvals {
   }
 
   /** For questions. */
-  describe = ({ workflowTemplateName, sponsorName, status, fields }: Stored<Approval>) => {
+  describe = (approval: Stored<Approval>) => {
+    const { workflowTemplateName, sponsorName, status, fields, AdMakeupCardRecord: card } = approval
+    const timeOf = (span?: { stime: string; etime: string }) =>
+      span ? periodText(span.stime, span.etime) : ''
+    const facts = {
+      请假时间: timeOf(approval.AdLeaveInfo),
+      外出时间: timeOf(approval.AdOutingRecord),
+      出差时间: timeOf(approval.AdBusinessTripRecord),
+      加班时间: timeOf(approval.AdOvertimeRecord),
+      补卡日期: card?.attendanceDate ?? '',
+    }
     const lines = [
       `${workflowTemplateName}，发起人：${sponsorName}，${states[status].label}`,
       ...fields.flatMap(({ fieldName, textContent }) => (textContent ? `${fieldName}：${textContent}` : [])),
     ]
-    return { content: lines.join('\n') }
+    return { facts, content: lines.join('\n') }
   }
 
   counts(me: string): ApprovalCounts {
