@@ -1,3 +1,4 @@
+import { administrator } from '../src/api/records/chat'
 import { TYPES, type CustomMessagePayload } from '../src/chat/client/types'
 import { createCompany } from './app'
 import { newId } from './records'
@@ -28,6 +29,14 @@ export const noticesTo = ({ db, people }: Services, userName: string) =>
   )
     .map(({ payload }) => JSON.parse(payload) as CustomMessagePayload)
     .map(({ description, data }) => ({ description, ...JSON.parse(data) }))
+
+/** What the company has written to someone, the oldest first. */
+export const textsTo = ({ db, people }: Services, userName: string) =>
+  (
+    db
+      .prepare('select payload from chat_message where type = ? and sender = ? and receiver = ? order by seq')
+      .all(TYPES.TEXT, administrator, people.called(userName).userCode) as { payload: string }[]
+  ).map(({ payload }) => (JSON.parse(payload) as { text: string }).text)
 
 /** A company server in memory. `as('chenyn')` asks it as that person, `as()` as a stranger. */
 export async function openCompany(options: Parameters<typeof openServices>[0] = {}) {

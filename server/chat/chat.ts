@@ -122,6 +122,7 @@ export class Chat {
       const next = this.history.renewNotices(place)
       if (next) agenda.afterwards(noticesToRead, next)
     })
+    agenda.on('text', subject => this.write(...(JSON.parse(subject) as [string, string])))
     agenda.on('notice told', id => this.db.remove('chat_notice', { id }))
   }
 
@@ -177,8 +178,13 @@ export class Chat {
     if (text) this.announce(row, text)
   }
 
-  /** Writes to someone in the company's name, unless they have left. */
-  write(userId: string, text: string) {
+  /** Writes to people in the company's name, unless they have left. Of several each gets it a little later. */
+  write(userId: string | string[], text: string) {
+    if (Array.isArray(userId))
+      return this.agenda.forEach(
+        'text',
+        userId.map(id => JSON.stringify([id, text])),
+      )
     const [to] = this.people.chatAccounts([userId])
     if (!to || !this.profiles.isHere(to)) return
     const from = administrator

@@ -157,7 +157,9 @@ export class Meetings {
       ...(remark !== undefined && { remark }),
       ...(isHost && hostsTexts),
     })
-    this.keep(meetingId, { ...(isHost && this.plan(user, form, meeting)), ...ended })
+    const plan = isHost ? this.plan(user, form, meeting) : {}
+    this.keep(meetingId, { ...plan, ...ended })
+    if (plan.start) this.tellReminded(meeting, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
     return meetingId
   }
 
@@ -295,12 +297,23 @@ export class Meetings {
   }
 
   remove(user: SessionUser, id: string) {
-    const { createId, status } = this.find(user, id)
+    const meeting = this.find(user, id)
+    const { createId, status } = meeting
     if (createId !== user.userId) throw new Refused('只有主持人可以取消会议')
     if (status !== 0) throw new Refused('会议已开始，不能取消')
+    this.tellReminded(meeting, '已取消')
     for (const kind of Object.values(agendaOf)) this.services.agenda.set(kind, id)
     this.texts.remove(textsIdOf(id))
     this.records.remove(id)
+  }
+
+  /** Whoever was reminded would come at the former time. */
+  private tellReminded(meeting: Stored<Plan>, what: string) {
+    const { participants, meetingName, start, reminded } = meeting
+    this.services.chat.write(
+      reminded.filter(person => person !== meeting.createId && participants.includes(person)),
+      `${formatDate(start, 'MM-DD HH:mm')} 的会议“${meetingName}”${what}`,
+    )
   }
 
   private remind(id: string) {

@@ -13,7 +13,7 @@ import { recordingsOf } from '../meetings/recordings'
 import { markHeader } from '../repeats'
 import { settings } from '../settings'
 import { createCompany } from '../app'
-import { noticesTo, openCompany } from '../testing'
+import { noticesTo, openCompany, textsTo } from '../testing'
 
 let isAway = false
 const heard: string[] = []
@@ -259,7 +259,7 @@ it('gives recordings another chance that an earlier version has given up', async
 })
 
 it('reminds everybody once of each start', async () => {
-  const { lin, reminders, save, until, people, setStatus } = await openMeeting()
+  const { services, lin, reminders, save, until, people, setStatus } = await openMeeting()
   until('09:29')
   expect(await reminders('chenyn')).toEqual([])
   until('09:30')
@@ -273,6 +273,17 @@ it('reminds everybody once of each start', async () => {
   await setStatus(lin, 1)
   until('12:00')
   expect(await reminders('chenyn')).toHaveLength(2)
+  const told = ['linxm', 'chenyn', 'zhaozx'].map(name => textsTo(services, name))
+  const moves = ['10:00 的会议“排期”改到 03-05 11:00', '11:00 的会议“排期”改到 03-05 12:00']
+  expect(told).toEqual([[], moves.map(move => `03-05 ${move}`), []])
+})
+
+it('tells of a cancelled meeting whom it has reminded', async () => {
+  const { services, lin, meetingId, reminders, until } = await openMeeting()
+  until('09:30')
+  await reminders('chenyn')
+  await lin.del(`/office/meeting/delete/${meetingId}`)
+  expect(textsTo(services, 'chenyn')).toEqual(['03-05 10:00 的会议“排期”已取消'])
 })
 
 it('keeps who has left in the list, without a reminder', async () => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ProjectListRow, ProjectPlan, WaitForMeRow } from '../../src/api/records/projects'
-import { noticesTo, openCompany } from '../testing'
+import { noticesTo, openCompany, textsTo } from '../testing'
 
 /** A company on a Thursday at nine, whose people plan projects. */
 async function openOnThursday() {
@@ -218,14 +218,18 @@ it('tells the creator in words why a project was rejected or cancelled', async (
   await lin.decide(rejected, 3, '下季度再做')
   const cancelled = await chen.add('统计埋点')
   expect(await user('zhoumy').decide(cancelled, 5, '与 BI 重复', 1)).toBe(1000)
-  const words = services.db
-    .prepare(
-      "select payload from chat_message where sender = 'administrator' and receiver = ? and type = 'TIMTextElem'",
-    )
-    .all(services.people.called('chenyn').userCode) as { payload: string }[]
-  expect(words.map(({ payload }) => JSON.parse(payload).text)).toEqual([
+  expect(textsTo(services, 'chenyn')).toEqual([
     '您发起的项目“重写登录页”审核未通过（林小满），原因：下季度再做',
     '您发起的项目“统计埋点”已被周明远取消，原因：与 BI 重复',
+  ])
+  // Nobody has begun: it was not published.
+  expect(textsTo(services, 'zhaozx')).toEqual([])
+  const published = await chen.add('发布说明', { reviewers: [] })
+  await user('zhaozx').report(published, { schedule: 100, fileUrl: '[{"url":"/files/a.png"}]' })
+  await chen.decide(published, 5, '已不需要', 1)
+  expect([textsTo(services, 'zhaozx'), textsTo(services, 'wujj')]).toEqual([
+    [],
+    ['项目“发布说明”已取消，原因：已不需要'],
   ])
   expect(await lin.decide(cancelled, 2)).toBe(1001)
   expect((await chen.put(`/target-plan/v1/delPlanById/${rejected}`)).code).toBe(1001)

@@ -34,6 +34,11 @@ export class ProjectNews {
     chat.notify({ to: userIds, description: 'planTips', data })
   }
 
+  /** They would go on working for it. */
+  tellCancelled({ title }: Project, userIds: string[], reason: string) {
+    this.services.chat.write(userIds, `项目“${title}”已取消，原因：${reason}`)
+  }
+
   /** The creator finds the reason nowhere else. */
   tellReason({ createId, title }: Project & { createId: string }, what: string, reason: string) {
     this.services.chat.write(createId, `您发起的项目“${title}”${what}，原因：${reason}`)

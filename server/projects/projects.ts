@@ -238,6 +238,12 @@ export class Projects {
       this.allow(me, project, '取消')
       if (project.status === 5) return
       this.setStatus(project, 5)
+      if (project.status === 4) {
+        const { managers, createId } = project
+        const doers = this.stepsOf(project.id).flatMap(step => (step.schedule < 100 ? step.assignStaff : []))
+        const others = [...managers, ...doers].filter(person => ![me.userId, createId].includes(person))
+        this.news.tellCancelled(project, others, describe)
+      }
       if (project.createId !== me.userId) this.news.tellReason(project, `已被${me.nickName}取消`, describe)
       return
     }
