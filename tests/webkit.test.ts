@@ -64,6 +64,12 @@ it.runIf(hasWebKit)('reads back in a long chat, writes, and picks people above t
     { payload: { text: '看到了' } },
   ])
 
+  await phone.goWithKeyboard(`${app.url}/common_packages/editor/index`)
+  await phone.type('//*[@aria-label="正文"]', '很长的一段话'.repeat(200))
+  await phone.raiseKeyboard(420)
+  const below = 'return visualViewport.height - getSelection().getRangeAt(0).getBoundingClientRect().bottom'
+  expect(await phone.run<number>(below)).toBeGreaterThan(0)
+
   await phone.goWithKeyboard(`${app.url}/project_management/addProject/index`)
   /** What lies between the field and the keyboard. */
   const room = () =>

@@ -16,30 +16,40 @@ const settling = 200
 
 const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')
 
-/** Scrolls what is being written into view. A long text may be higher than the room that is left: there, its caret. */
+/** Scrolls the line that is being written into view: its field may be higher than the room that is left. */
 function showCaret() {
-  const field = document.activeElement
   if (!isWriting()) return
-  if (field instanceof HTMLTextAreaElement) showLine(field)
-  else {
-    const place = field!.matches('input') ? field : getSelection()?.focusNode
-    const element = place instanceof Element ? place : place?.parentElement
-    element?.scrollIntoView({ block: 'nearest' })
-  }
+  const field = document.activeElement as HTMLElement
+  const { top, bottom } = lineIn(field)
+  field.style.scrollMargin = `${-top}px 0 ${bottom - field.offsetHeight}px`
+  field.scrollIntoView({ block: 'nearest' })
+  field.style.scrollMargin = ''
+}
+
+/** Where that line begins and ends, from the top of the field. */
+function lineIn(field: HTMLElement) {
+  if (field instanceof HTMLTextAreaElement) return lineInBox(field)
+  const selection = getSelection()
+  if (field instanceof HTMLInputElement || !selection?.rangeCount)
+    return { top: 0, bottom: field.offsetHeight }
+  const { focusNode } = selection
+  const paragraph = focusNode instanceof Element ? focusNode : focusNode!.parentElement!
+  // In an empty paragraph the caret has no place of its own.
+  const line = selection.getRangeAt(0).getClientRects()[0] ?? paragraph.getBoundingClientRect()
+  const start = field.getBoundingClientRect().top
+  return { top: line.top - start, bottom: line.bottom - start }
 }
 
 /** A text box tells no place of its caret: a copy that ends there is as high. */
-function showLine(field: HTMLTextAreaElement) {
+function lineInBox(field: HTMLTextAreaElement) {
   const copy = field.cloneNode() as HTMLTextAreaElement
   copy.value = field.value.slice(0, field.selectionEnd)
   copy.style.height = '0'
   field.after(copy)
-  const end = copy.scrollHeight
+  // One that does not grow with its text scrolls by itself.
+  const bottom = Math.min(copy.scrollHeight - field.scrollTop, field.offsetHeight)
   copy.remove()
-  const line = parseFloat(getComputedStyle(field).lineHeight)
-  field.style.scrollMargin = `${line - end}px 0 ${end - field.offsetHeight}px`
-  field.scrollIntoView({ block: 'nearest' })
-  field.style.scrollMargin = ''
+  return { top: bottom - parseFloat(getComputedStyle(field).lineHeight), bottom }
 }
 
 /**
