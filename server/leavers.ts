@@ -124,10 +124,15 @@ export const inherit = <T extends object>(
 export const giveBack = (services: Services, request: string, of: (leaver: string) => Task[]) =>
   leaversOf(services).addTasks(request, of)
 
-/** Done once in databases in which people have left before their work found a successor. */
-export const steps = {
-  'work of earlier leavers'({ people, agenda, now }: Services) {
+/** For databases in which people have left before all of their work found a successor. */
+const again =
+  (...kinds: string[]) =>
+  ({ people, agenda, now }: Services) => {
     for (const leaver of people.accounts.ids({ where: { gone: true } }))
-      for (const kind of ['leaver', 'principal left']) agenda.set(kind, leaver, now())
-  },
+      for (const kind of kinds) agenda.set(kind, leaver, now())
+  }
+
+export const steps = {
+  'work of earlier leavers': again('leaver', 'principal left'),
+  'guests of earlier leavers': again('leaver'),
 }

@@ -49,6 +49,9 @@ it('keeps visitors apart from the colleagues', async () => {
   expect(names((await as('linxm').get('/myShareUser')).data)).toEqual(['陆思齐'])
   expect((await as('chenyn').get('/myShareUser')).data).toEqual([])
   expect(JSON.stringify(await as('chenyn').get('/todos/v1/organizing'))).not.toContain('陆思齐')
+  // A visitor keeps somebody to turn to.
+  await as('linxm').del('/sys/monitor/v1/online/logoutAndDel')
+  expect(names((await as('zhoumy').get('/myShareUser')).data)).toEqual(['陆思齐'])
 })
 
 it.each([

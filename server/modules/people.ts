@@ -6,6 +6,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { partsOfCode } from '../../src/app/organization'
 import { isPhoneNumber } from '../../src/features/sign-in/rules'
 import { body, ok, Refused } from '../answers'
+import { inherit } from '../leavers'
 import { foundUser } from '../people'
 import { pageOf } from '../records'
 import { ranked } from '../search'
@@ -27,8 +28,16 @@ export const companySteps = {
 }
 
 /** Finding people: colleagues by name, anyone by the number or the chat account that the caller knows. */
-export function routes({ people, search, settings, chat, tries }: Services) {
+export function routes(services: Services) {
+  const { people, search, settings, chat, tries } = services
   const worksHere = ({ userId, companyId }: SessionUser) => people.isColleague(userId, companyId)
+
+  // Their host is the only one whom they know here.
+  inherit(services, '分享客户', people.accounts, {
+    open: sharedBy => ({ owner: undefined, where: { sharedBy, gone: false } }),
+    holder: ({ sharedBy = '' }) => sharedBy,
+    give: (guest, sharedBy) => people.accounts.change(guest, { sharedBy }),
+  })
 
   search.add('同事', (words, user) => {
     if (!worksHere(user)) return []
