@@ -448,6 +448,19 @@ it('makes a work order of a flash note', async () => {
   expect(await lin.list('type=3')).toMatchObject([{ ...period, hasLimit: 1, initiator: idOf('linxm') }])
 })
 
+it('leaves the period of a work order to it when the repeating note behind it changes', async () => {
+  const { user, idOf } = await openAtNine()
+  const lin = user('linxm')
+  const form = { principal: [idOf('linxm')], type: 1, hasLimit: 2, isRepetition: 2 }
+  const { data: workOrderId } = await lin.add(form)
+  const [note] = await lin.list('type=1')
+  await lin.put('/workOrder/modifyToWorkOrder', { ...note, type: 3, ...period })
+  const changed = { ...AddForm(), ...form, title: '机房巡检', principal: [idOf('chenyn')], workOrderId }
+  expect((await lin.put('/workOrder/updateByWorkOrder', formToWorkOrder(changed))).code).toBe(1000)
+  const [order] = await lin.list('type=3')
+  expect(order).toMatchObject({ ...period, workOrderDetailPrincipalVos: [{ principal: idOf('chenyn') }] })
+})
+
 it('shows beside a chat what its people share with the user, not what they do among themselves', async () => {
   const { user, idOf } = await openAtNine()
   const order = (from: string, title: string, ...principals: string[]) =>

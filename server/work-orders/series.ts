@@ -28,8 +28,9 @@ interface KeptOrder extends Order {
   begunEarly?: string
 }
 
-/** Nobody has begun it, nor given it a period of its own. */
-const follows = ({ parts, cycleUpdateNum }: Occurrence) => !cycleUpdateNum && isUntouched(parts)
+/** Nobody has begun it, nor given it a period of its own: a note also gets one when it is made a work order. */
+const follows = ({ parts, cycleUpdateNum, type }: Occurrence, order: Order) =>
+  !cycleUpdateNum && type === order.type && isUntouched(parts)
 
 const without = (all: string[], some: string[]) => all.filter(one => !some.includes(one))
 
@@ -92,24 +93,25 @@ export class Series {
    * one day alone: who was added, took over or has begun, and a period of its own.
    */
   update(me: string, id: string, order: Order) {
-    const { type, isRepetition } = this.own(me, id)
+    const before = this.own(me, id)
+    const { type, isRepetition } = before
     const ahead = this.occurrences.ahead(id)
     const [today] = this.occurrences.time.split(' ')
     // The first one stands in the lists before its day: it goes to the first day of the new rule.
-    const first = ahead.find(each => each.day > today && follows(each))
+    const first = ahead.find(each => each.day > today && follows(each, before))
     this.rewrite(me, id, { ...order, type, isRepetition }, ahead, first)
   }
 
   /** Its writer has changed the form before they heard that it was saved. */
   revise(me: string, id: string, order: Order) {
+    const before = this.own(me, id)
     const [first, ...later] = this.occurrences.ofOrder(id)
-    if (!first || later.length || !follows(first) || first.parts.some(({ closed }) => closed))
+    if (!first || later.length || !follows(first, before) || first.parts.some(({ closed }) => closed))
       throw savedAlready()
-    const { carbon } = this.own(me, id)
     this.rewrite(me, id, order, [first], first)
     const { type, isRepetition } = order
     const revised = this.occurrences.change(first.id, { type, isRepetition })!
-    this.occurrences.tell(revised, 'added', without(order.carbon, carbon), me)
+    this.occurrences.tell(revised, 'added', without(order.carbon, before.carbon), me)
   }
 
   private rewrite(
@@ -145,7 +147,8 @@ export class Series {
         parts: [...staying, ...newParts(occurrence.id, without(joined, peopleOf(staying)))],
         carbon: after.carbon,
       }
-      const occasion = occurrenceId === first?.id ? start : follows(occurrence) && occasionOfDay(after, day)
+      const occasion =
+        occurrenceId === first?.id ? start : follows(occurrence, before) && occasionOfDay(after, day)
       if (occasion) {
         const { day, startTime, endTime } = occasion
         Object.assign(changes, { day, startTime, endTime, hasLimit: after.hasLimit })
