@@ -63,7 +63,8 @@ it('tells the other phones of what their user does, and of nothing that pages lo
   const heard: string[] = []
   const [here, there] = ['here', 'there'].map(device => {
     const session = device === 'here' ? sessions.idOf(chen.token) : device
-    return { user, device, session, live: true, send: () => heard.push(device) }
+    const send = () => heard.push(device)
+    return { user, device, session, live: true, send, unread: () => 0, drop() {} }
   })
   phones.add(here)
   phones.add(there)

@@ -51,6 +51,17 @@ export async function* withField(object: object, name: string, pieces: AsyncIter
   yield '}'
 }
 
+/** JSON of a list that is made entry by entry: others get their turn in between. */
+export async function* listText(entries: Iterable<object>) {
+  let mark = '['
+  for (const entry of entries) {
+    yield mark + JSON.stringify(entry)
+    mark = ','
+    await breathe()
+  }
+  yield mark === '[' ? '[]' : ']'
+}
+
 /** Before a sign-in nobody is a guest. */
 function refuseGuests(c: Context<CompanyEnv>) {
   const { sessions } = c.get('services')

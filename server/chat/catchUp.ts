@@ -1,17 +1,24 @@
 import type { Missed } from '../../src/chat/client/protocol'
 import type { Chat } from './chat'
-import type { MessageRow, ViewRow } from './database'
+import type { ViewRow } from './database'
 import type { Phone } from './phones'
-import { bothSides, fitting, messageColumns, notDeletedBy, readReports } from './threads'
+import { fitting, notDeletedBy, readReports } from './threads'
 
 const messagesAtOnce = 300
 const conversationsAtOnce = 100
 
 /** Begins with the user's conversations: their versions say which hold something new, and only those are read. */
 const missedBy = `from chat_view v
-  cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread ${bothSides}
+  cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread
   where v.user = ? and v.member = 1 and m.seq > v.from_seq and ${notDeletedBy('v.user')}`
-const messages = `select ${messageColumns} ${missedBy}`
+const sizes = `select m.id, octet_length(m.payload) as size`
+
+interface Found {
+  id: string
+  size: number
+  /** The version that brought or changed it. */
+  step: number
+}
 
 /** What a phone has missed since a version. With the last page it is live, and hears of the rest as it happens. */
 export function catchUp(chat: Chat, phone: Phone, since: number, listSince: number): Missed {
@@ -35,41 +42,34 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
     }
   }
 
-  const news = 'and t.last_created > ? and m.created > ? order by m.created limit ?'
-  const found = db.all<{ id: string; size: number }>(
-    `select m.id, octet_length(m.payload) as size ${missedBy} ${news}`,
+  const added = db.all<Found>(
+    `${sizes}, m.created as step ${missedBy} and t.last_created > ? and m.created > ? order by step limit ?`,
     ...[user, since, since, messagesAtOnce],
   )
+  const changed = db.all<Found>(
+    `${sizes}, m.changed as step ${missedBy} and t.changed > ? and m.changed > ? and m.created <= ?
+      order by step limit ?`,
+    ...[user, since, since, since, messagesAtOnce],
+  )
+  const found = [...added, ...changed].sort((one, other) => one.step - other.step).slice(0, messagesAtOnce)
   const number = fitting(found)
-  const added = threads.named(found.slice(0, number).map(({ id }) => id))
   const more = number === messagesAtOnce || number < found.length
-  const version = more ? added.at(-1)!.created : db.version
-  const changed = db.all<MessageRow>(
-    `${messages} and t.changed > ? and m.changed > ? and m.changed <= ? and m.created <= ?
-      order by m.changed`,
-    user,
-    since,
-    since,
-    version,
-    since,
-  )
-  const read = db.all<MessageRow>(
-    `${messages} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
+  const version = more ? found[number - 1].step : db.version
+  const read = db.all<Found>(
+    `${sizes} ${missedBy} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
       order by m.seq desc limit ?`,
-    user,
-    since,
-    since,
-    version,
-    user,
-    readReports,
+    ...[user, since, since, version, user, readReports],
   )
+  const wire = (found: Found[]) =>
+    threads.named(found.map(({ id }) => id)).map(row => ({ row, message: threads.wire(row, user) }))
+  const news = wire(found.slice(0, number))
   const missed = {
     version,
     more,
     reset,
-    messages: added.map(row => threads.wire(row, user)),
-    changed: changed.map(row => threads.wire(row, user)),
-    read: read.map(row => threads.wire(row, user)),
+    messages: news.flatMap(({ row, message }) => (row.created > since ? message : [])),
+    changed: news.flatMap(({ row, message }) => (row.created > since ? [] : message)),
+    read: wire(read.slice(0, fitting(read))).map(({ message }) => message),
   }
   if (more) return { ...missed, deleted: [], removed: [] }
 

@@ -55,6 +55,7 @@ create table if not exists chat_mention (
   user text not null, thread text not null, seq integer not null, kind integer not null,
   primary key (user, thread, seq)
 ) without rowid;
+create index if not exists chat_mention_of_thread on chat_mention (thread, user);
 
 create table if not exists chat_pin (
   id text primary key, thread text not null, seq integer not null, user_id text not null, name text not null,
@@ -236,16 +237,11 @@ export class ChatDatabase {
       text,
     )
     if (isRecord?.type !== 'object') return
-    return Object.entries(fields).reduce(
-      (changed, [name, value]) =>
-        this.get<{ text: string }>(
-          'select json_set(?, ?, json(?)) as text',
-          changed,
-          `$."${name}"`,
-          JSON.stringify(value),
-        )!.text,
-      text,
-    )
+    const changes = Object.entries(fields)
+    return this.get<{ text: string }>(
+      `select json_set(? ${changes.map(() => ', ?, json(?)').join('')}) as text`,
+      ...[text, ...changes.flatMap(([name, value]) => [`$."${name}"`, JSON.stringify(value)])],
+    )!.text
   }
 
   /** All of it is stored, or nothing. May stand inside another one. */

@@ -8,7 +8,7 @@ import type { ChatDatabase, MessageRow } from './database'
 import { keepEntry, kinds } from './entries'
 import { placeOf, type PageQuery } from '../records'
 import { notFound } from './refusals'
-import { groupThread, notDeletedBy, threadOf, type Threads } from './threads'
+import { groupThread, longestPreview, notDeletedBy, threadOf, type Threads } from './threads'
 
 export interface HistoryQuery extends PageQuery {
   toAccount: string
@@ -42,7 +42,7 @@ export class History {
 
   keepRow = (row: MessageRow) => keepEntry(this.db, row)
 
-  /** The newest first. Without a `msgType` it is all of them. */
+  /** The newest first, each read when it is taken: some are long. Without a `msgType` it is all of them. */
   page(user: string, { toAccount, groupId, msgBody, msgType, ...query }: HistoryQuery) {
     const { start, size } = placeOf(query)
     const thread = groupId ? groupThread(groupId) : threadOf(user, TYPES.C2C + toAccount)
@@ -60,15 +60,16 @@ export class History {
       user,
     ]
     const { total } = this.db.get<{ total: number }>(`select count(*) as total ${wanted}`, ...values)!
-    const rows = this.db.all<MessageRow>(
-      `select * from chat_message where thread = ? and seq in
-        (select m.seq ${wanted} order by m.seq desc limit ? offset ?) order by seq desc`,
-      thread,
-      ...values,
-      size,
-      start,
+    const places = this.db.all<{ seq: number }>(
+      `select m.seq ${wanted} order by m.seq desc limit ? offset ?`,
+      ...[...values, size, start],
     )
-    return { list: rows.map(row => this.keptMessage(row)), total, isLastPage: start + size >= total }
+    return { list: this.kept(thread, places), total, isLastPage: start + size >= total }
+  }
+
+  private *kept(thread: string, places: { seq: number }[]) {
+    const sql = 'select * from chat_message where thread = ? and seq = ?'
+    for (const { seq } of places) yield this.keptMessage(this.db.get<MessageRow>(sql, thread, seq)!)
   }
 
   /**
@@ -89,7 +90,7 @@ export class History {
           `select m.*, ${words.map(() => '(instr(e.words, ?) > 0)').join('+')} as found
             from chat_entry e join chat_message m on m.thread = e.thread and m.seq = e.seq
             where e.thread = ? and e.seq > ? and e.seq <= ? and found > 0 and ${notDeletedBy('?')}
-              and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
+              and octet_length(m.payload) <= ${longestPreview} and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
             order by found desc, m.time desc limit ?`,
           ...[...words, thread, seq, seq + 5000, user, TYPES.CUSTOM, count],
         )
@@ -103,13 +104,13 @@ export class History {
 
   /**
    * What a user can read of a conversation now, from one moment (in milliseconds) until before another: the next
-   * thousand behind a place in it.
+   * behind a place in it, a thousand at the most.
    */
   between(user: string, conversationID: string, from: number, to: number, after = 0) {
     const thread = threadOf(user, conversationID)
     const view = this.threads.readableView(user, thread)
-    return this.db.all<MessageRow>(
-      `select * from chat_message m where m.thread = ? and m.seq > ? and m.revoked = 0
+    return this.threads.some(
+      `where m.thread = ? and m.seq > ? and m.revoked = 0
         and m.time >= ? and m.time < ? and ${notDeletedBy('?')} order by m.seq limit 1000`,
       thread,
       Math.max(view?.from_seq ?? 0, after),

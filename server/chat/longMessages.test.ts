@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { TYPES } from '../../src/chat/client/types'
 import { openServices } from '../services'
 import { catchUp } from './catchUp'
+import type { Piece } from './phones'
 import { send } from './sending'
 
 it('brings long messages in portions, and lists of conversations without what they say', () => {
@@ -13,7 +14,9 @@ it('brings long messages in portions, and lists of conversations without what th
     device: user,
     session: '',
     live: false,
-    send: (frame: string) => frames.push(frame),
+    send: (...pieces: Piece[]) => frames.push(pieces.join('')),
+    unread: () => 0,
+    drop: () => {},
   })
   const since = chat.db.version
   const IDs = ['message-1', 'message-2', 'message-3']
@@ -43,6 +46,37 @@ it('brings long messages in portions, and lists of conversations without what th
     ;({ version: from, more } = part)
   }
   expect(missed).toEqual(IDs)
+
+  const known = chat.db.version
+  for (const ID of IDs) chat.threads.changeData(lin, ID, { isRead: true })
+  const changed: string[] = []
+  for (let from = known, more = true; more;) {
+    const part = catchUp(chat, phoneOf(gao), from, known)
+    expect(part.changed).toHaveLength(1)
+    changed.push(...part.changed.map(({ ID }) => ID))
+    ;({ version: from, more } = part)
+  }
+  expect(changed).toEqual(IDs)
   expect(frames.join()).toContain('message-3')
   expect(frames.join().length).toBeLessThan(100_000)
+})
+
+it('lets go of a phone that asks and reads nothing', () => {
+  const { phones } = openServices({ memory: true }).chat
+  let unread = 0
+  let isDropped = false
+  const phone = {
+    user: 'lin',
+    device: '',
+    session: '',
+    live: true,
+    send: () => void (unread += 10_000_000),
+    unread: () => unread,
+    drop: () => void (isDropped = true),
+  }
+  phones.add(phone)
+  for (const isOver of [false, false, false, true]) {
+    phones.tellAlone(phone, { event: 'friends' })
+    expect(isDropped).toBe(isOver)
+  }
 })

@@ -25,6 +25,8 @@ function ask(userName: string, name: keyof Operations, data: object = {}): any {
     session: '',
     live: false,
     send: () => {},
+    unread: () => 0,
+    drop: () => {},
   })
 }
 

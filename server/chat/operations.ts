@@ -27,14 +27,19 @@ const draft = z
 const calling = line.trim()
 
 /** Fields of a card, by name. */
-const dataFields = z.record(z.string().regex(/^\w{1,64}$/), z.json())
+const dataFields = z
+  .record(z.string().regex(/^\w{1,64}$/), z.json())
+  .refine(fields => Object.keys(fields).length <= 20)
+
+/** What a signal says: it stays in the memory until its time has run out. */
+const said = z.unknown().refine(data => (JSON.stringify(data) ?? '').length <= 64 * 1024)
 
 const signal = z.object({
   ID: messageID,
   to: id,
   toDevice: id.optional(),
   kind: line.min(1),
-  data: z.unknown(),
+  data: said,
   lasts: z.number().min(0).max(longestSignal),
 })
 
@@ -103,7 +108,7 @@ export function operationsOf(chat: Chat) {
       reachable(chat, user, given.to)
       return signals.send({ ...given, from: user, fromDevice: device })
     }),
-    endSignal: operation(z.object({ ID: id, data: z.unknown() }), ({ ID, data }, { user, device }) =>
+    endSignal: operation(z.object({ ID: id, data: said }), ({ ID, data }, { user, device }) =>
       signals.end(ID, { by: user, device, data }),
     ),
 

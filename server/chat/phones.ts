@@ -1,6 +1,15 @@
 import type { WireEvent } from '../../src/chat/client/protocol'
 import type { LineAnswer } from '../../src/platform/line'
 
+/** What many phones get is encoded once, and lies in the memory once. */
+export type Piece = string | Buffer
+
+/** Bytes that leave for a user's phones and have not arrived. A phone that is further behind connects anew. */
+const mostUnread = 32 * 1024 * 1024
+
+/** Milliseconds for which frames leave in one go. */
+const turn = 5
+
 /** One open connection of a user. */
 export interface Phone {
   user: string
@@ -10,7 +19,11 @@ export interface Phone {
   session: string
   /** It has caught up and now hears of everything as it happens. */
   live: boolean
-  send: (frame: string) => void
+  /** One frame. */
+  send: (...pieces: Piece[]) => void
+  /** Bytes that have not left. */
+  unread: () => number
+  drop: () => void
 }
 
 /**
@@ -19,7 +32,9 @@ export interface Phone {
  */
 export class Phones {
   private readonly connected = new Map<string, Set<Phone>>()
-  private waiting = new Map<Phone, string[]>()
+  private waiting = new Map<Phone, Piece[]>()
+  /** Frames for phones whose turn comes later: of thousands, others need not wait for the last one. */
+  private readonly late = new Map<Phone, Piece[][]>()
 
   constructor(private readonly version: () => number) {}
 
@@ -30,6 +45,7 @@ export class Phones {
 
   remove(phone: Phone) {
     phone.live = false
+    this.late.delete(phone)
     const phones = this.connected.get(phone.user)
     phones?.delete(phone)
     if (!phones?.size) this.connected.delete(phone.user)
@@ -46,11 +62,11 @@ export class Phones {
   }
 
   /** To every phone of the user, but for the one that knows it already. */
-  tell(user: string, event: WireEvent | string, except?: Phone) {
+  tell(user: string, event: WireEvent | Piece[], except?: Phone) {
     const phones = [...(this.connected.get(user) ?? [])].filter(phone => phone.live && phone !== except)
     if (!phones.length) return
-    const text = typeof event === 'string' ? event : JSON.stringify(event)
-    for (const phone of phones) this.queue(phone, text)
+    const pieces = Array.isArray(event) ? event : [JSON.stringify(event)]
+    for (const phone of phones) this.queue(phone, ...pieces)
   }
 
   /** To one device of the user. */
@@ -66,20 +82,49 @@ export class Phones {
   /** In a frame of its own, since a long one could exceed the limit together with others. */
   tellAlone(phone: Phone, event: WireEvent) {
     this.flush()
-    phone.send(`{"items":[${JSON.stringify(event)}]}`)
+    this.send(phone, [`{"items":[${JSON.stringify(event)}]}`])
   }
 
-  private queue(phone: Phone, item: string) {
+  private queue(phone: Phone, ...item: Piece[]) {
     if (!this.waiting.size) queueMicrotask(() => this.flush())
     const items = this.waiting.get(phone)
-    if (items) items.push(item)
-    else this.waiting.set(phone, [item])
+    if (items) items.push(',', ...item)
+    else this.waiting.set(phone, item)
   }
 
   private flush() {
     const { waiting } = this
     this.waiting = new Map()
+    const end = performance.now() + turn
     for (const [phone, items] of waiting)
-      phone.send(`{${phone.live ? `"version":${this.version()},` : ''}"items":[${items.join()}]}`)
+      this.send(phone, [`{${phone.live ? `"version":${this.version()},` : ''}"items":[`, ...items, ']}'], end)
+  }
+
+  private sendLate() {
+    const end = performance.now() + turn
+    for (const [phone, frames] of this.late) {
+      if (performance.now() > end) return void setImmediate(() => this.sendLate())
+      this.late.delete(phone)
+      for (const frame of frames) this.send(phone, frame)
+    }
+  }
+
+  private send(phone: Phone, pieces: Piece[], end = Infinity) {
+    const before = this.late.get(phone)
+    if (before) return void before.push(pieces)
+    if (performance.now() > end) {
+      if (!this.late.size) setImmediate(() => this.sendLate())
+      return void this.late.set(phone, [pieces])
+    }
+    const frame: Piece[] = []
+    for (const piece of pieces) {
+      const last = frame.at(-1)
+      if (typeof piece === 'string' && typeof last === 'string') frame[frame.length - 1] = last + piece
+      else frame.push(piece)
+    }
+    phone.send(...frame)
+    let unread = 0
+    for (const { unread: left } of this.connected.get(phone.user) ?? []) unread += left()
+    if (unread > mostUnread) phone.drop()
   }
 }

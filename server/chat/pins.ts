@@ -53,7 +53,7 @@ export class Pins {
       userId,
       userId,
     )
-    return rows.map(row => this.pinOf(row, userId))
+    return this.shown(rows, userId)
   }
 
   /** All pins of the group, the newest first. */
@@ -68,7 +68,12 @@ export class Pins {
       size,
       start,
     )
-    return { list: rows.map(row => this.pinOf(row, userId)), total }
+    return { list: this.shown(rows, userId), total }
+  }
+
+  /** Each is read when it is taken: some are long. */
+  private *shown(rows: PinRow[], reader: string) {
+    for (const row of rows) yield this.pinOf(row, reader)
   }
 
   confirm(user: SessionUser, id: string) {

@@ -7,6 +7,9 @@ import { notAllowed, notFound } from './refusals'
 /** Milliseconds. */
 export const longestSignal = 10 * 60_000
 
+/** Of one person. */
+const mostStanding = 50
+
 type Sender = Partial<Pick<Signal, 'from' | 'fromDevice'>>
 
 /** What is told to people at once and stored nowhere, until its time has run out. */
@@ -25,6 +28,7 @@ export class Signals {
     const known = this.standing.get(ID)
     if (known && known.from !== from) throw notAllowed('编号已被使用')
     if (known) return known
+    if (from !== administrator && this.by(from) >= mostStanding) throw notAllowed('操作过于频繁，请稍后再试')
     const signal: Signal = { ...fields, ID, from, fromDevice, until: this.now() + lasts }
     this.standing.set(ID, signal)
     this.tellReceiver(signal)
@@ -51,6 +55,8 @@ export class Signals {
         (to === user && (!toDevice || toDevice === device)) || (from === user && fromDevice === device),
     )
   }
+
+  private by = (sender: string) => [...this.standing.values()].filter(({ from }) => from === sender).length
 
   private tellReceiver(signal: Signal) {
     const { to, toDevice } = signal

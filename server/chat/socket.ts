@@ -1,7 +1,7 @@
 import type { Server } from 'node:http'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
-import { largestFrame } from '../../src/chat/client/protocol'
+import { largestFrame, longestRequest } from '../../src/chat/client/protocol'
 import { CODE } from '../../src/chat/client/types'
 import type { LineAnswer } from '../../src/platform/line'
 import { readJson } from '../answers'
@@ -10,7 +10,7 @@ import { turnOf } from '../turns'
 import { guestsOnlyRead } from '../refused'
 import type { Chat } from './chat'
 import { isReading, operationsOf, type Operations } from './operations'
-import type { Phone } from './phones'
+import type { Phone, Piece } from './phones'
 import { ChatRefusal } from './refusals'
 
 const address = '/api/chat'
@@ -35,7 +35,13 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
   let phone: Phone | undefined
   let session = ''
   let isGuest = false
-  const send = (frame: string) => socket.send(frame)
+  function send(...frame: Piece[]) {
+    const last = frame.length - 1
+    frame.forEach((piece, index) => socket.send(piece, { binary: false, fin: index === last }))
+  }
+
+  const unread = () => socket.bufferedAmount
+  const drop = () => socket.terminate()
 
   function logIn({ id, data }: Request) {
     const account = accountForm.safeParse(data).data
@@ -56,7 +62,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
       'close',
       chat.sessions.onEnd(session, () => socket.close()),
     )
-    phone = { user: account.userID, device: account.device, session, live: false, send }
+    phone = { user: account.userID, device: account.device, session, live: false, send, unread, drop }
     chat.phones.add(phone)
     chat.phones.answer(phone, { id, code: 0, data: { now: chat.now() } })
   }
@@ -74,7 +80,16 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
   }
 
   function hear(text: string) {
-    const request = requestForm.safeParse(readJson(text)).data
+    try {
+      take(text)
+    } catch (error) {
+      console.error('chat', error)
+      socket.close()
+    }
+  }
+
+  function take(text: string) {
+    const request = text.length <= longestRequest && requestForm.safeParse(readJson(text)).data
     if (!request) return socket.close()
     if (!phone) return request.name === 'login' ? logIn(request) : socket.close()
     // Asked each time: a session can run out while its phone is connected.
@@ -84,8 +99,13 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
 
   socket.on('message', text => {
     const turn = phone && turnOf(phone.user)
-    if (turn) void turn.then(() => hear(String(text)))
-    else hear(String(text))
+    if (!turn) return hear(String(text))
+    // What a phone says faster than it is heard would fill the memory.
+    socket.pause()
+    void turn.then(() => {
+      socket.resume()
+      hear(String(text))
+    })
   })
   socket.on('close', () => {
     if (phone) chat.phones.remove(phone)

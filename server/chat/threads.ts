@@ -1,4 +1,4 @@
-import type { WireConversation, WireMessage } from '../../src/chat/client/protocol'
+import { longestContent, type WireConversation, type WireMessage } from '../../src/chat/client/protocol'
 import { recallRight } from '../../src/chat/client/recall'
 import {
   TYPES,
@@ -11,7 +11,7 @@ import {
 import { noteFiles } from '../filePlaces'
 import type { ChatDatabase, GroupRow, MessageRow, ThreadRow, ViewRow } from './database'
 import { renewEntry } from './entries'
-import type { Phone, Phones } from './phones'
+import type { Phone, Phones, Piece } from './phones'
 import type { Profiles } from './profiles'
 import { notAllowed, notFound } from './refusals'
 
@@ -32,6 +32,9 @@ const recallGrace = 86_400
 /** Phones are told of so many messages that were read at once. Older ones say so when a page loads them. */
 export const readReports = 300
 
+/** Of all unread messages that call someone, phones are told of the newest. */
+const mostMentions = 20
+
 /** The columns of a `MessageRow`, where the messages are `m` and `bothSides` is joined. */
 export const messageColumns = `m.*, coalesce(s.name_card, '') as name_card,
   coalesce(m.seq <= r.read_seq, 0) as is_read`
@@ -42,17 +45,23 @@ export const notDeletedBy = (user: '?' | 'v.user') => `not exists
 const messages = `select ${messageColumns} from chat_message m ${bothSides}`
 
 /** Bytes of a message from which on lists of conversations do without what it says: a hundred filled the memory. */
-const longestPreview = 400_000
+export const longestPreview = 400_000
 const previews = messages.replace(
   'm.*',
   `m.thread, m.seq, m.id, m.sender, m.receiver, m.time, m.type, m.extra, m.revoked, m.peer_read, m.created, m.changed,
     case when octet_length(m.payload) > ${longestPreview} then '{}' else m.payload end as payload`,
 )
 
+type Side = Pick<ViewRow, 'user' | 'thread' | 'conversation'> & Partial<ViewRow>
+type LastRow = Pick<MessageRow, 'seq' | 'sender'>
+
 export const groupThread = (groupID: string) => TYPES.GROUP + groupID
 
 /** Bytes of messages that one answer holds. Phones ask for the rest. */
 const longestAnswer = 1_000_000
+
+/** Characters from which on a message is encoded once for all its phones: short ones are quicker as part of the frame. */
+const longMessage = 2000
 
 /** How many messages of these sizes come in one answer. One always does. */
 export function fitting(messages: { size: number }[]) {
@@ -189,12 +198,13 @@ export class Threads {
   }
 
   private announce(row: MessageRow, except?: Phone) {
-    const message = JSON.stringify(this.wire(row))
-    const common = this.common(row.thread)
+    const message = this.textOf(row)
+    const sideOf = this.sidesOf(row.thread)
     for (const view of this.members(row.thread)) {
       if (!this.phones.isConnected(view.user)) continue
-      const side = JSON.stringify(this.side(view, common))
-      this.phones.tell(view.user, `{"event":"message","message":${message},"conversation":${side}}`, except)
+      const side = sideOf(view)
+      const event = ['{"event":"message","message":', message, `,"conversation":${side}}`]
+      this.phones.tell(view.user, event, except)
     }
   }
 
@@ -258,6 +268,8 @@ export class Threads {
 
   private change(row: MessageRow, fields: { revoked: 1; extra: string } | { payload: string }) {
     const { thread, seq, id } = row
+    if ('payload' in fields && fields.payload.length > Math.max(longestContent, row.payload.length))
+      throw notAllowed('内容过长，请删减后重试')
     const changed = this.db.step()
     if ('payload' in fields) this.noteFiles(id, fields.payload)
     this.db.update('chat_message', { ...fields, changed }, { thread, seq })
@@ -272,18 +284,47 @@ export class Threads {
 
   private announceChange(ID: string, caller: string) {
     const row = this.byId(ID)!
-    const common = this.common(row.thread)
+    const sideOf = this.sidesOf(row.thread)
+    const texts = new Map<string, Piece>()
+    /** It is the same for all but its sender. */
+    const shared = ({ seq, sender }: LastRow, user: string, condition = messages) => {
+      const key = [seq, sender === user, condition === messages].join()
+      const known = texts.get(key)
+      if (known) return known
+      const [message] = this.db.all<MessageRow>(
+        `${condition} where m.thread = ? and m.seq = ?`,
+        row.thread,
+        seq,
+      )
+      const text = this.textOf(message, user)
+      texts.set(key, text)
+      return text
+    }
     for (const view of this.members(row.thread)) {
       const { user, shown } = view
       if (!this.phones.isConnected(user)) continue
-      this.phones.tell(user, { event: 'changed', messages: [this.wire(row, user)] })
-      if (shown) this.phones.tell(user, { event: 'conversations', list: [this.conversationOf(view, common)] })
+      this.phones.tell(user, ['{"event":"changed","messages":[', shared(row, user), ']}'])
+      if (!shown) continue
+      const last = this.lastOf(view)
+      const side = sideOf(view)
+      const end = last ? [`${side.slice(0, -1)},"lastMessage":`, shared(last, user, previews), '}'] : [side]
+      this.phones.tell(user, ['{"event":"conversations","list":[', ...end, ']}'])
     }
     return { message: this.wire(row, caller) }
   }
 
+  private textOf(row: MessageRow, viewer = ''): Piece {
+    const text = JSON.stringify(this.wire(row, viewer))
+    return text.length > longMessage ? Buffer.from(text) : text
+  }
+
   deleteForOneself(user: string, IDs: string[]) {
-    const rows = IDs.map(ID => this.visibleMessage(user, ID))
+    const rows = this.db.all<Pick<MessageRow, 'thread' | 'seq'>>(
+      'select thread, seq from chat_message where id in (select value from json_each(?))',
+      JSON.stringify(IDs),
+    )
+    if (rows.length < new Set(IDs).size || !rows.every(row => this.isVisible(user, row)))
+      throw notFound('消息不存在')
     this.db.atomic(() => {
       for (const { thread, seq } of rows) {
         this.db.insert('chat_deleted', { user, thread, seq }, 'ignore')
@@ -333,29 +374,30 @@ export class Threads {
   }
 
   /**
-   * Gives what the other side wrote after one place and up to another, the newest `readReports` of it, and
-   * notes that it was read now. Phones that are away learn it from this note.
+   * Gives what the other side wrote after one place and up to another, the newest `readReports` of it and as much as
+   * one answer holds, and notes that it was read now. Phones that are away learn it from this note.
    */
   private readBy(user: string, thread: string, after: number, upTo: number) {
     const changed = this.db.version
+    const read = this.some(
+      'where m.thread = ? and m.seq > ? and m.seq <= ? and m.sender <> ? order by m.seq desc limit ?',
+      ...[thread, after, upTo, user, readReports],
+    )
     this.db.run(
-      `update chat_message set peer_read = ? where thread = ? and seq in
-        (select seq from chat_message where thread = ? and seq > ? and seq <= ? and sender <> ?
-          order by seq desc limit ?)`,
-      changed,
-      thread,
-      thread,
-      after,
-      upTo,
-      user,
-      readReports,
+      'update chat_message set peer_read = ? where thread = ? and seq in (select value from json_each(?))',
+      ...[changed, thread, JSON.stringify(read.map(({ seq }) => seq))],
     )
     this.db.update('chat_thread', { changed }, { id: thread })
-    return this.db.all<MessageRow>(
-      `${messages} where m.thread = ? and m.peer_read = ? order by m.seq desc`,
-      thread,
-      changed,
+    return read
+  }
+
+  /** The first of what a condition finds, as many as one answer holds. */
+  some(condition: string, ...values: (string | number)[]) {
+    const found = this.db.all<{ id: string; size: number }>(
+      `select m.id, octet_length(m.payload) as size from chat_message m ${condition}`,
+      ...values,
     )
+    return this.named(found.slice(0, fitting(found)).map(({ id }) => id))
   }
 
   pin(user: string, conversationID: string, pinned: boolean) {
@@ -422,12 +464,30 @@ export class Threads {
     }
   }
 
+  /** Tells what `side` does as JSON, of thousands of members in a moment. */
+  private sidesOf(thread: string) {
+    const common = this.common(thread)
+    const beginning = JSON.stringify(common).slice(0, -1)
+    const called = new Set(
+      this.db
+        .all<{ user: string }>('select distinct user from chat_mention where thread = ?', thread)
+        .map(({ user }) => user),
+    )
+    return (view: ViewRow) =>
+      `${beginning},${JSON.stringify(this.ownSide(view, common, called.has(view.user))).slice(1)}`
+  }
+
   /** The conversation as one member sees it, without its newest message. */
-  private side(
-    view: Pick<ViewRow, 'user' | 'thread' | 'conversation'> & Partial<ViewRow>,
+  private side = (view: Side, common: ReturnType<Threads['common']>): WireConversation => ({
+    ...common,
+    ...this.ownSide(view, common),
+  })
+
+  private ownSide(
+    { user, thread, conversation, unread = 0, pinned = 0, remind }: Side,
     common: ReturnType<Threads['common']>,
-  ): WireConversation {
-    const { user, thread, conversation, unread = 0, pinned = 0, remind } = view
+    isCalled = true,
+  ) {
     const peer = common.type === TYPES.C2C ? conversation.slice(TYPES.C2C.length) : ''
     const friend =
       peer &&
@@ -436,36 +496,41 @@ export class Threads {
         user,
         peer,
       )
-    const mentions = unread
-      ? this.db.all<{ seq: number; kind: number }>(
-          'select seq, kind from chat_mention where user = ? and thread = ?',
-          user,
-          thread,
-        )
-      : []
+    const mentions =
+      unread && isCalled
+        ? this.db.all<{ seq: number; kind: number }>(
+            'select seq, kind from chat_mention where user = ? and thread = ? order by seq desc limit ?',
+            ...[user, thread, mostMentions],
+          )
+        : []
     return {
-      ...common,
       conversationID: conversation,
       remark: friend ? friend.remark : '',
       userProfile: peer ? this.profiles.of(peer) : undefined,
       unreadCount: unread,
       isPinned: !!pinned,
       messageRemindType: common.groupProfile && (remind as RemindType),
-      groupAtInfoList: mentions.map(({ seq, kind }) => ({ atTypeArray: [kind], messageSequence: seq })),
+      groupAtInfoList: mentions
+        .reverse()
+        .map(({ seq, kind }) => ({ atTypeArray: [kind], messageSequence: seq })),
     }
   }
 
   /** A conversation with its newest message, as the user sees both. */
   conversationOf(view: ViewRow, common = this.common(view.thread)): WireConversation {
-    const { user, thread, from_seq } = view
-    const last = this.db.get<MessageRow>(
-      `${previews} where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
-      thread,
-      from_seq,
-      user,
-    )
+    const { user, thread } = view
+    const seq = this.lastOf(view)?.seq ?? 0
+    const last = this.db.get<MessageRow>(`${previews} where m.thread = ? and m.seq = ?`, thread, seq)
     return { ...this.side(view, common), lastMessage: last && this.wire(last, user) }
   }
+
+  /** The newest message that the user sees there. */
+  private lastOf = ({ user, thread, from_seq }: ViewRow) =>
+    this.db.get<LastRow>(
+      `select m.seq, m.sender from chat_message m
+        where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
+      ...[thread, from_seq, user],
+    )
 
   /** Messages in the order in which they were written. */
   named = (ids: string[]) =>

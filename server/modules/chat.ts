@@ -2,7 +2,19 @@ import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { formatDate } from '../../src/app/dates'
-import { body, change, listQuery, membersOnly, ok, query, readJson, Refused } from '../answers'
+import {
+  body,
+  change,
+  listQuery,
+  listText,
+  membersOnly,
+  ok,
+  okText,
+  query,
+  readJson,
+  Refused,
+  withField,
+} from '../answers'
 import { noticesToRead } from '../chat/chat'
 import { saidIn } from '../chat/entries'
 import { seedChat } from '../chat/seed'
@@ -78,9 +90,10 @@ export function routes({ chat, people, access, search }: Services) {
           { isQuiet: true },
         )
       })
-      .get('/im/record/v1/list', c =>
-        ok(c, chat.history.page(c.get('user').userCode, query(c, historyQuery))),
-      )
+      .get('/im/record/v1/list', c => {
+        const { list, ...page } = chat.history.page(c.get('user').userCode, query(c, historyQuery))
+        return okText(c, withField(page, 'list', listText(list)))
+      })
       .get('/im/record/v1/queryPageNum', c =>
         ok(c, chat.history.pagesTo(c.get('user').userCode, c.req.query('id') ?? '', 20)),
       )

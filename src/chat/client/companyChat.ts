@@ -8,7 +8,7 @@ import { wholeMessages } from './damage'
 import { ConversationList, readConversation } from './conversationList'
 import { completeAddress, newMessage, readMessage, wirePayload } from './messages'
 import {
-  largestFrame,
+  longestContent,
   type Missed,
   type WireConversation,
   type WireEvent,
@@ -59,8 +59,6 @@ interface Accepted {
 const noLine: ChatFailure = { code: CODE.NO_LINE, message: '网络异常，请检查网络后重试' }
 const closed: ChatFailure = { code: CODE.CLOSED, message: '聊天已退出登录' }
 const tooLong: ChatFailure = { code: CODE.WRONG_REQUEST, message: '内容过长，无法发送' }
-/** Characters, each of up to three bytes, with room for the rest of the frame. */
-const longestContent = Math.floor((largestFrame - 64 * 1024) / 3)
 const ok = <Data>(data: Data): Answer<Data> => ({ code: 0, data })
 
 /** Between two reports of a changed conversation list, however fast messages come. */

@@ -4,6 +4,10 @@ import type { Conversation, FriendApplications, MessageElement, MessageFields, S
 
 /** Bytes. The service closes a connection that brings more at once. */
 export const largestFrame = 4 * 1024 * 1024
+const rest = 64 * 1024
+/** Characters of what a request says, each of up to three bytes, with room for the rest of the frame. */
+export const longestContent = Math.floor((largestFrame - rest) / 3)
+export const longestRequest = longestContent + rest
 
 /** A message as every member sees it. Each client adds whose side it stands on. */
 export type WireMessage = Pick<
