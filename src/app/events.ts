@@ -4,24 +4,23 @@ import { onScopeDispose } from 'vue'
 /** What pages tell each other without waiting for an answer. */
 export type AppEvents = {
   /** A chat page came back to the top: files sent from WeChat may have arrived. */
-  refreshWeiXinList: void
-  refreshTopMsg: void
+  chatShown: void
+  /** Messages were pinned, unpinned or confirmed. */
+  pinsChanged: void
   /** The user has changed something, perhaps on another phone: lists and numbers may be old. */
   work: void
   /** The text of a recalled message goes back into the input. */
   reEdit: { text: string; atUserList?: string[] }
   /** A message is being answered: the input awaits the text. */
-  replyDom: void
+  replyBegun: void
   /** Mentions someone in the message being written. */
   mentionUser: { text: string; userIds: string[] }
   /** Makes the tab with this index the current one, while the tab page shows. */
-  pageNumChange: number
+  openTab: number
   /** The user has started an approval. */
   newApproval: void
   /** The user has written a work order. */
   newWorkOrder: void
-  /** The user comes back from an assistant's chat. */
-  refreshAiChat: void
 }
 
 const events = mitt<AppEvents>()

@@ -30,7 +30,7 @@ export function usePins(groupID = '') {
   }
   onScopeDispose(() => asked++)
 
-  onApp('refreshTopMsg', load)
+  onApp('pinsChanged', load)
   const isHere = ({ conversationType, to }: ChatMessage) => conversationType === TYPES.GROUP && to === groupID
   onChat(EVENT.MESSAGE_RECEIVED, ({ data }) => {
     const isNotice = (message: ChatMessage) =>
@@ -61,5 +61,5 @@ export async function pinMessage(message: ChatMessage, chat: OpenChat) {
   const content = JSON.stringify(message)
   if (!(await addTopMsg({ topType: 1, content, imId: chat.to, userCodes }))) return
   sendPinNotice(chat, '置顶了消息')
-  emitApp('refreshTopMsg')
+  emitApp('pinsChanged')
 }

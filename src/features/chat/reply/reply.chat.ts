@@ -16,7 +16,7 @@ export const chat: ChatExtension = {
       shows: (message, { isWritable }) => isWritable && isQuotable(message),
       run(message, { id }) {
         useDrafts().setQuote(id, quoteOf(message))
-        emitApp('replyDom')
+        emitApp('replyBegun')
       },
     },
   ],

@@ -9,7 +9,7 @@ export const aiPicture = appIcon('aiR')
 export const systemPicture = appIcon('xitong')
 
 /** The shortcuts over the conversations. */
-export const gripList = [
+export const shortcuts = [
   { img: Home_To_Do_2x, name: '智库', url: '/subPackages/knowledge/index', count: 0 },
   { img: front_page_focus_2x, name: '重点', url: '/subPackages/importList/importList', count: 0 },
   { img: Home_Approval_2x, name: '工作流', url: '/examine_packages/examine/index', count: 0 },
@@ -17,7 +17,7 @@ export const gripList = [
   { img: appIcon('luyinhuiyi'), name: '听记', url: '/subPackages/meeting/index', count: 0 },
 ]
 
-export type Tile = (typeof gripList)[number]
+export type Tile = (typeof shortcuts)[number]
 
 const fileLabels: [types: string, label: string][] = [
   ['doc docx', '[Wold文档]'],
