@@ -73,7 +73,7 @@ const plainWords = new Set(
     /\s+/,
   ),
 )
-const plainSigns = new Set(
+const plainCharacters = new Set(
   '的了是在有我你他她它们这那和与及或到从对把被给让请问吗呢吧啊谁哪几个要能说都也就还不没找查看做用',
 )
 
@@ -91,10 +91,10 @@ export function wordsOf(text: string) {
   const words = new Set<string>()
   let last = ''
   const count = (segment: string, isWordLike?: boolean) => {
-    const isSign = /^\p{Script=Han}$/u.test(segment) && !plainSigns.has(segment)
-    if (isSign && last) words.add(last + segment)
-    last = isSign ? segment : ''
-    if (!isSign && isWordLike && segment.length > 1 && !plainWords.has(segment)) words.add(segment)
+    const isCharacter = /^\p{Script=Han}$/u.test(segment) && !plainCharacters.has(segment)
+    if (isCharacter && last) words.add(last + segment)
+    last = isCharacter ? segment : ''
+    if (!isCharacter && isWordLike && segment.length > 1 && !plainWords.has(segment)) words.add(segment)
   }
   // Of 70,000 characters without a mark the segmenter takes 6 s, of a million minutes.
   for (const piece of piecesOf(text.toLowerCase(), 1000))

@@ -1,8 +1,8 @@
 const turns = new Map<string, Promise<unknown>>()
 
 /**
- * What somebody asks for at once begins one after the other, and so does what is asked for at one address: what others
- * ask for is read in between.
+ * What to wait for before a request of somebody, or one to an address, begins. Of many that come at once each begins
+ * a round of the event loop after the one before, so that the requests of others are read in between.
  */
 export function turnOf(whose: string) {
   const before = turns.get(whose)

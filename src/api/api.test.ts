@@ -70,6 +70,6 @@ it('signs nobody in as a guest unless the build names one', async () => {
   expect(sent).toEqual([])
 })
 
-it('answers older pages through a callback', async () => {
+it('answers through a callback too', async () => {
   expect(await new Promise(success => http.get('/attendance/clock/count', {}, success))).toBe('found')
 })

@@ -3,7 +3,7 @@ import { localGet } from '@/platform/storage'
 import type { SessionRecord } from './records/session'
 
 /**
- * The session of this window. Pages read and change it through the root store; requests and the page stack, which
+ * The session of this window. Pages read and change it through `useSignedIn`; requests and the page stack, which
  * lie below the stores, look here.
  */
 export const sessionToken = ref(localGet<string>('token') ?? '')

@@ -184,7 +184,7 @@ const withCallbacks =
     )
   }
 
-/** The callback style of the older pages. */
+/** The same with callbacks in place of promises. */
 export const http = {
   get: withCallbacks('get'),
   post: withCallbacks('post'),

@@ -67,7 +67,7 @@ const chatStore = defineStore('chat', {
     setUnreadMessages(count: number) {
       this.unreadMessages = count
     },
-    changeID(id: string) {
+    setChatId(id: string) {
       this.chatId = id
     },
     setFriendApplicationList(list: FriendApplication[]) {

@@ -1,7 +1,7 @@
-export const unCheckedStatus = 0
-export const halfCheckedStatus = 1
-export const isCheckedStatus = 2
-export type CheckedStatus = typeof unCheckedStatus | typeof halfCheckedStatus | typeof isCheckedStatus
+export const unticked = 0
+export const partlyTicked = 1
+export const ticked = 2
+export type CheckedStatus = typeof unticked | typeof partlyTicked | typeof ticked
 
 export type TreeKey = string | number
 
@@ -160,7 +160,7 @@ export class Tree<Source extends object> {
       disabled,
       loaded: false,
       loading: false,
-      checkedStatus: unCheckedStatus,
+      checkedStatus: unticked,
       children: [],
       // A copy: callers put it into their forms.
       originItem: { ...record },
@@ -220,14 +220,14 @@ export class Tree<Source extends object> {
 
   /** Leaves exactly these ticked. What is open stays so. */
   replaceCheckedKeys(keys: readonly TreeKey[]) {
-    for (const item of this.datalist) item.checkedStatus = unCheckedStatus
+    for (const item of this.datalist) item.checkedStatus = unticked
     this.checkedKeys = [...keys]
     this.checkByKey(keys, true)
   }
 
   private checkByKey(keys: readonly TreeKey[], flag: boolean) {
     const items = this.withKeys(keys).filter(item => !item.disabled || this.options.checkedDisabled)
-    if (this.options.showCheckbox) this.tick(items, flag ? isCheckedStatus : unCheckedStatus, true)
+    if (this.options.showCheckbox) this.tick(items, flag ? ticked : unticked, true)
     else if (items.length && (items[0].isLeaf || !this.options.onlyRadioLeaf)) this.choose(items[0], flag)
   }
 
@@ -242,9 +242,9 @@ export class Tree<Source extends object> {
   }
 
   private choose(item: TreeItem<Source>, flag: boolean) {
-    for (const other of this.datalist) other.checkedStatus = unCheckedStatus
+    for (const other of this.datalist) other.checkedStatus = unticked
     if (!flag) return
-    item.checkedStatus = isCheckedStatus
+    item.checkedStatus = ticked
     this.updateParents([item])
   }
 
@@ -257,23 +257,23 @@ export class Tree<Source extends object> {
   }
 
   private getParentCheckedStatus({ children }: TreeItem<Source>) {
-    if (!this.options.showCheckbox) return halfCheckedStatus
+    if (!this.options.showCheckbox) return partlyTicked
     const [first, ...others] = children
     return others.every(child => child.checkedStatus === first.checkedStatus)
       ? first.checkedStatus
-      : halfCheckedStatus
+      : partlyTicked
   }
 
   /** A tap on a tick box, a radio mark or a label. Yields whether it changed the choice. */
   handleCheckChange(item: TreeItem<Source>) {
     if (item.disabled) return false
-    const flag = item.checkedStatus !== isCheckedStatus
+    const flag = item.checkedStatus !== ticked
     if (!this.options.showCheckbox) {
       this.choose(item, flag)
       this.checkedKeys = flag ? [item.key] : []
       return true
     }
-    const status = flag ? isCheckedStatus : unCheckedStatus
+    const status = flag ? ticked : unticked
     this.tick([item], status)
     this.tickTwins(item, status)
     if (this.options.expandChecked && !this.options.checkStrictly)
@@ -281,7 +281,7 @@ export class Tree<Source extends object> {
         one.expand = one.children.length > 0 && one.showArrow
     // What is ticked and not in the tree, such as someone who has left the company, stays ticked.
     const unknown = this.checkedKeys.filter(key => !this.datamap.has(key))
-    this.checkedKeys = [...new Set([...unknown, ...this.nodes(isCheckedStatus).map(({ key }) => key)])]
+    this.checkedKeys = [...new Set([...unknown, ...this.nodes(ticked).map(({ key }) => key)])]
     return true
   }
 

@@ -54,7 +54,7 @@ export function openConversation({
 
   function share() {
     if (!page?.shown.value) return
-    store.changeID(id)
+    store.setChatId(id)
     store.setConversation(conversation.value ?? {})
     store.setGroupUserList(members.value)
   }
@@ -109,7 +109,7 @@ export function openConversation({
     if (data.some(concerns)) void refresh()
   })
   onBack(() => {
-    if (backGroupID) store.changeID(TYPES.GROUP + backGroupID)
+    if (backGroupID) store.setChatId(TYPES.GROUP + backGroupID)
     return false
   })
 

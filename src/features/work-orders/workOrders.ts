@@ -11,7 +11,7 @@ import { tabs, tabStatusKey, type StatusKey } from './rules'
 export { tabs, tabStatusKey }
 
 /** In the order in which a list that is opened looks for a status with work in it. */
-const handleTabStatusKey: Record<StatusKey, string> = {
+const statusOrder: Record<StatusKey, string> = {
   overdue: '6',
   notStart: '1',
   underway: '2',
@@ -28,7 +28,7 @@ type Counts = Partial<WorkOrderStatusCounts>
 /** The first status with work in it: after a change of role in the order of the tabs, otherwise overdue work first. */
 export function statusWithWork(counts: Counts, after: 'show' | 'role') {
   const statuses: number[] =
-    after === 'role' ? tabs.map(({ value }) => value) : Object.values(handleTabStatusKey).map(Number)
+    after === 'role' ? tabs.map(({ value }) => value) : Object.values(statusOrder).map(Number)
   const status = statuses.find(status => counts[tabStatusKey[status]])
   return status ? { status, timeType: timeTypes[status] } : undefined
 }
