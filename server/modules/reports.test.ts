@@ -70,6 +70,8 @@ it('shows a report to its writer and receivers, with who has read and discussed 
   })
   // Another company, and a guest of this one.
   for (const name of ['hanxue', 'shenyue']) expect((await user(name).open(id)).code).toBe(1001)
+  const guest = user('shenyue')
+  expect((await guest.open((await guest.add('合作进展')).data)).data.nickName).toBe('沈悦')
   await zhao.del('/sys/monitor/v1/online/logoutAndDel')
   expect((await chen.list())[0].carbon).toBe('赵子轩（已离职）,林小满')
 })

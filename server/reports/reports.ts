@@ -48,10 +48,8 @@ class Reports {
     this.comments = commentsOf(services)
     services.access.add('report', {
       find: id => this.records.get(id),
-      read: (report, user) =>
-        report.isDraft
-          ? report.createId === user.userId
-          : this.services.people.isColleague(user.userId, report.companyId),
+      read: ({ createId, isDraft, companyId }, { userId }) =>
+        createId === userId || (!isDraft && this.services.people.isColleague(userId, companyId)),
       change: ({ isDraft, createId }, { userId }) => isDraft && createId === userId,
     })
     services.search.add('汇报', {
