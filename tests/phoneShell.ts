@@ -22,6 +22,7 @@ export const answers: Record<string, Record<string, unknown>> = {
   Filesystem: {
     mkdir: null,
     rmdir: null,
+    readdir: { files: [] },
     getUri: { uri: 'file:///data/app/report.zip' },
     stat: { size: 5 },
   },

@@ -3,6 +3,7 @@ import { openLink } from './links'
 import type { TransferOptions } from './phoneFiles'
 import { randomId } from './randomId'
 import { networkTimeout } from './settings'
+import { isOwned } from './storage'
 import { fromStored, toStored, type StoredFile } from './storedFile'
 import { onPhone } from './system'
 
@@ -114,7 +115,10 @@ async function keptFiles() {
   return { ...database, store: database.createStore('files', 'kept') }
 }
 
-/** Fetches a file that stays on this device until the session ends. Yields where it lies and its bytes. */
+/**
+ * Fetches a file that stays on this device until the session ends or, when something that belongs to the user names
+ * it, until they sign out. Yields where it lies and its bytes.
+ */
 export async function keepFile(address: string, name: string, options: TransferOptions = {}) {
   if (onPhone) return (await import('./phoneFiles')).keep(address, name, options)
   const content = await transfer<Blob>(address, 'blob', options)
@@ -138,15 +142,16 @@ export async function dropKeptFile(path: string) {
   await del(path, store)
 }
 
-/** Nothing that was opened or kept stays on this device. */
+/** Nothing that was opened or kept stays on this device, but for what belongs to a user who has not signed out. */
 export async function removeFiles() {
   fetched = undefined
   if (onPhone) await (await import('./phoneFiles')).removeAll()
   else if (globalThis.indexedDB) {
     // Earlier versions kept opened files there.
     indexedDB.deleteDatabase('keyval-store')
-    const { clear, store } = await keptFiles()
-    await clear(store)
+    const { keys, delMany, store } = await keptFiles()
+    const left = (await keys<string>(store)).filter(path => !isOwned(path))
+    await delMany(left, store)
   }
 }
 

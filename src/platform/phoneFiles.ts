@@ -2,6 +2,7 @@ import { FileTransfer } from '@capacitor/file-transfer'
 import { FileViewer } from '@capacitor/file-viewer'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { randomId } from './randomId'
+import { isOwned } from './storage'
 
 export interface TransferOptions {
   headers?: Record<string, string>
@@ -22,7 +23,12 @@ const remove = (path: string) =>
   Filesystem.rmdir({ directory, path, recursive: true }).catch(() => {
     // There was none.
   })
-export const removeAll = () => Promise.all([downloads, kept].map(remove))
+
+export async function removeAll() {
+  const { files } = await Filesystem.readdir({ directory, path: kept }).catch(() => ({ files: [] }))
+  const left = files.filter(({ name }) => !isOwned(name)).map(({ name }) => `${kept}/${name}`)
+  await Promise.all([downloads, ...left].map(remove))
+}
 
 /** Where a file lies on the disk. An update of the app can move it: what is kept is known by its path. */
 const uriOf = async (path: string) => (await Filesystem.getUri({ directory, path })).uri

@@ -3,7 +3,7 @@ import type { CloudFile } from '@/api/records/cloud'
 import { mayOpenInDrive } from '@/app/files'
 import { toast } from '@/app/notices'
 import { dropKeptFile, keepFile } from '@/platform/files'
-import { localGet, localSave } from '@/platform/storage'
+import { ownGet, ownSave } from '@/stores/ownStorage'
 import { pinia } from '@/stores/pinia'
 
 /** A file of the drive on this phone, or on its way there. */
@@ -25,11 +25,11 @@ export interface CloudDownloadRecord {
 }
 
 const storageKey = 'downloadFiles'
-const stored = () => localGet<CloudDownloadRecord[]>(storageKey) ?? []
+const stored = () => ownGet<CloudDownloadRecord[]>(storageKey) ?? []
 
 const downloadStore = defineStore('downloads', {
   state: () => ({
-    /** Saved copies, the newest first. They alone outlast the end of the app. */
+    /** Saved copies, the newest first. They alone outlast the end of the app, and stay until their user signs out. */
     saved: stored(),
     running: [] as CloudDownloadRecord[],
   }),
@@ -41,11 +41,16 @@ const downloadStore = defineStore('downloads', {
     ],
   },
   actions: {
+    /** They are those of another user after a change of the company. */
+    renew() {
+      this.saved = stored()
+    },
+
     /** Another window of the app may have saved some as well. */
     keep(record: CloudDownloadRecord) {
       const others = stored().filter(({ pkid }) => pkid !== record.pkid)
       this.saved = [record, ...others]
-      localSave(storageKey, this.saved)
+      ownSave(storageKey, this.saved)
     },
 
     /** Whether the copy is saved. */
