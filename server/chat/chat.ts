@@ -146,6 +146,19 @@ export class Chat {
     else if (codes.length) this.put({ ...card, to: codes[0] })
   }
 
+  /** Puts the company's notice of an earlier day there, for samples. With `isKnown` its receivers have read it. */
+  putEarlier(
+    { to, description, data }: Pick<Notice, 'to' | 'description' | 'data'>,
+    at: number,
+    isKnown = false,
+  ) {
+    const payload = { description, data: JSON.stringify(data), extension: '' }
+    const notice = { type: TYPES.CUSTOM, conversationType: TYPES.C2C, from: administrator, payload } as const
+    return this.people
+      .chatAccounts([to].flat())
+      .map(to => this.threads.append({ ...notice, ID: newId(), to }, { at, knownTo: isKnown ? [to] : [] }))
+  }
+
   /** For one person, a group or, a little later, several people. */
   put({ to, ...notice }: Card) {
     const {

@@ -2,12 +2,9 @@ import { randomBytes } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { z } from 'zod'
-import { TYPES } from '../../src/chat/client/types'
 import { askedOf } from '../audit'
-import { administrator } from '../../src/api/records/chat'
 import { commentsOf } from '../comments'
 import { industries } from '../dictionaries/entries'
-import { newId } from '../records'
 import { forSamples, type Services } from '../services'
 import { Articles, articlesOf } from './articles'
 import type { ArticleKind } from './kinds'
@@ -180,25 +177,11 @@ export function seedClasses(services: Services, company: string) {
 /** Asks the auditors for what waits in the samples, as something that they have seen. */
 export function seedAuditCards(services: Services, company: string) {
   if (!hasSamples(services, company)) return
-  const { people, chat } = services
+  const { chat } = services
   const { records } = articlesOf(services)
   const waiting = records.list({ company, where: { kind: 'article', status: 1 } })
   // A chat keeps the order of time.
-  for (const article of waiting.sort((one, other) => one.time - other.time)) {
-    const { description, data } = auditCard(article)
-    const payload = { description, data: JSON.stringify(data), extension: '' }
-    for (const to of people.chatAccounts(askedOf(article.audit)))
-      chat.threads.append(
-        {
-          ID: newId(),
-          type: TYPES.CUSTOM,
-          conversationType: TYPES.C2C,
-          from: administrator,
-          to,
-          payload,
-        },
-        { at: article.time, knownTo: [to] },
-      )
-  }
+  for (const article of waiting.sort((one, other) => one.time - other.time))
+    chat.putEarlier({ to: askedOf(article.audit), ...auditCard(article) }, article.time, true)
   chat.threads.sortByTime()
 }

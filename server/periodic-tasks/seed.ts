@@ -1,6 +1,3 @@
-import { TYPES } from '../../src/chat/client/types'
-import { administrator } from '../../src/api/records/chat'
-import { newId } from '../records'
 import { forSamples, type Services } from '../services'
 import { pastTasks } from '../todos/seed'
 import { PeriodicTasks } from './periodicTasks'
@@ -68,24 +65,10 @@ export function seedPeriodicTasks(services: Services, company: string) {
   for (const { form, last } of forms.sort((one, other) => one.last - other.last)) {
     const tasks = new PeriodicTasks(forSamples(services, () => last))
     const task = tasks.records.get(tasks.save(people.called('linxm'), form))!
-    const { to: receivers, description, data } = tasks.noticeOf(task)
-    const payload = { description, data: JSON.stringify(data), extension: '' }
-    for (const receiver of people.chatAccounts(receivers)) {
-      const { thread } = chat.threads.append(
-        {
-          ID: newId(),
-          type: TYPES.CUSTOM,
-          conversationType: TYPES.C2C,
-          from: administrator,
-          to: receiver,
-          payload,
-        },
-        { at: last },
-      )
-      // What lay there unread before stays so.
+    // What lay there unread before stays so.
+    for (const { thread } of chat.putEarlier(tasks.noticeOf(task), last))
       for (const { user, conversation, unread } of chat.threads.members(thread))
         if (unread === 1) chat.threads.markRead(user, conversation)
-    }
   }
   chat.threads.sortByTime()
 }
