@@ -110,6 +110,35 @@ it('gives what was written into one record to no other form of the same page', a
   expect(app.errors).toEqual([])
 })
 
+it('gives what was written into one periodic task to no other', async () => {
+  const phone = await app.phoneOf('linxm')
+  const content = top(phone).getByPlaceholder('请输入内容')
+  async function edit(task: string) {
+    await phone.goto(`${app.url}/subPackages/periodic-transactions/index`)
+    await top(phone)
+      .getByRole('article')
+      .filter({ hasText: task })
+      .getByRole('button', { name: '编辑' })
+      .click()
+    await content.waitFor()
+  }
+  await edit('看看版本演示')
+  await content.fill('写到一半')
+  app.services.sessions.endAllOf(app.services.people.called('linxm').userId)
+  await top(phone).getByRole('button', { name: '确定', exact: true }).click()
+  await fillAccount(phone, 'linxm')
+  await phone.getByRole('button', { name: '登录', exact: true }).click()
+  await phone.waitForURL('**/pages/tabbar/tabbar')
+
+  await edit('核对周期事务')
+  expect(await content.inputValue()).toMatch(/^核对周期事务/)
+  await top(phone).getByRole('button', { name: '取消', exact: true }).click()
+  await content.waitFor({ state: 'detached' })
+  await edit('看看版本演示')
+  expect(await content.inputValue()).toBe('写到一半')
+  expect(app.errors).toEqual([])
+})
+
 it('keeps what was written when somebody else was faster, and shows the record as it is now', async () => {
   const { people, sessions } = app.services
   const idOf = (userName: string) => people.called(userName).userId

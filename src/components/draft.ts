@@ -51,7 +51,7 @@ const isReadable = (text = '') => !!text && !/^\d{16,}$/.test(text)
 export function useDraft<Form extends object>(
   form: Ref<Form>,
   isSaving?: () => boolean,
-  /** Tells the form of a popup from that of its page. */
+  /** Tells the forms of a page apart, also those of several records: one never gets what was written into another. */
   name = 'page',
 ) {
   const page = usePage()
