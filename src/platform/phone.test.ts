@@ -62,7 +62,7 @@ it('says in the words of the app why a phone can not open a file', async () => {
   viewer.mockRestore()
 })
 
-it('keeps files on a phone beside the opened one until their user signs out', async () => {
+it('keeps files on a phone beside the opened one until their user signs out, at whatever company', async () => {
   const { path, size } = await keepFile('https://files/1', 'a/b.zip')
   expect([path, size]).toEqual([expect.stringMatching(/^kept\/\w+\/a_b.zip$/), 5])
   await download('https://files/2', 'plan.zip')
@@ -73,7 +73,7 @@ it('keeps files on a phone beside the opened one until their user signs out', as
   const removed = () => calls.filter(({ method }) => method === 'rmdir').map(({ options }) => options.path)
   await removeFiles()
   expect(removed()).not.toContain(`kept/${name}`)
-  clearOwn('CG-1')
+  clearOwn('HC-2')
   await removeFiles()
   expect(removed()).toContain(`kept/${name}`)
 })

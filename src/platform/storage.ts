@@ -41,8 +41,12 @@ export function localClear() {
 export const isOwned = (text: string) =>
   Object.entries(localStorage).some(([key, value]) => key.startsWith(ownPrefix) && value.includes(text))
 
-/** Removes what belongs to a user. */
+/** The list of files that a user keeps on this device. */
+export const keptFilesKey = 'downloadFiles'
+
+/** Removes what belongs to a user who signs out. No kept files stay then, not even those of their other companies. */
 export function clearOwn(userCode: string) {
   for (const key of Object.keys(localStorage))
-    if (key.startsWith(`${ownPrefix}${userCode} `)) localStorage.removeItem(key)
+    if (key.startsWith(`${ownPrefix}${userCode} `) || key.endsWith(` ${keptFilesKey}`))
+      localStorage.removeItem(key)
 }

@@ -3,6 +3,7 @@ import type { CloudFile } from '@/api/records/cloud'
 import { mayOpenInDrive } from '@/app/files'
 import { toast } from '@/app/notices'
 import { dropKeptFile, keepFile } from '@/platform/files'
+import { keptFilesKey } from '@/platform/storage'
 import { ownGet, ownSave } from '@/stores/ownStorage'
 import { pinia } from '@/stores/pinia'
 
@@ -24,8 +25,7 @@ export interface CloudDownloadRecord {
   source: string
 }
 
-const storageKey = 'downloadFiles'
-const stored = () => ownGet<CloudDownloadRecord[]>(storageKey) ?? []
+const stored = () => ownGet<CloudDownloadRecord[]>(keptFilesKey) ?? []
 
 const downloadStore = defineStore('downloads', {
   state: () => ({
@@ -50,7 +50,7 @@ const downloadStore = defineStore('downloads', {
     keep(record: CloudDownloadRecord) {
       const others = stored().filter(({ pkid }) => pkid !== record.pkid)
       this.saved = [record, ...others]
-      ownSave(storageKey, this.saved)
+      ownSave(keptFilesKey, this.saved)
     },
 
     /** Whether the copy is saved. */
