@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import type { Server } from 'node:http'
+import type { HttpBindings } from '@hono/node-server'
 import { Hono, type Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
@@ -7,6 +8,7 @@ import { cors } from 'hono/cors'
 import { matchedRoutes } from 'hono/route'
 import { secureHeaders } from 'hono/secure-headers'
 import { Refused, sessionOver } from './answers'
+import { goesToDisk } from './connections'
 import { answerOnce, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
 import type { DomainSteps } from './steps'
@@ -72,7 +74,10 @@ function createApi(modules: Module[], services: Services) {
   api.use(async (c, next) => {
     const userId = services.sessions.userOf(c.req.header('Authorization') ?? '')
     await turnOf(userId ?? phoneAddress(c, services.settings))
-    if (matchedRoutes(c).some(({ handler }) => handler === takesFile)) return next()
+    if (matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
+      goesToDisk((c.env as Partial<HttpBindings> | undefined)?.incoming)
+      return next()
+    }
     return userId ? limit(c, next) : strangersLimit(c, next)
   })
   api.use((c, next) => {
@@ -107,7 +112,9 @@ export async function createCompany(services: Services) {
   const company = new Hono()
   company.onError((error, c) => {
     if (error instanceof Refused) return c.json({ code: error.code, msg: error.message, field: error.field })
-    console.error(c.req.method, c.req.path, error)
+    // The phone has lost its connection. Of thousands at once, each line held up the others.
+    const isGone = (error as NodeJS.ErrnoException).code === 'ECONNRESET'
+    if (!isGone) console.error(c.req.method, c.req.path, error)
     return c.json({ code: 500, msg: '服务器异常，请重试！' })
   })
   company.use(

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
+import { connect } from 'node:net'
 import { afterAll, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { serve } from './serve'
@@ -43,6 +44,14 @@ it.each(['//', '/api/nothing'])('closes connections to %s, which nobody takes', 
   expect(answer.statusCode).toBe(404)
   await once(answer.socket, 'close')
   expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
+})
+
+it('closes a connection on which requests come faster than their answers', async () => {
+  const { hostname, port } = new URL(server.url)
+  const client = connect(Number(port), hostname)
+  client.resume()
+  client.write('GET /api/nothing HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(20))
+  await once(client, 'close')
 })
 
 it.each([

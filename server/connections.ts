@@ -1,4 +1,5 @@
-import type { IncomingMessage, Server } from 'node:http'
+import type { IncomingMessage, RequestListener, Server } from 'node:http'
+import type { Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { settings, shells } from './settings'
@@ -30,6 +31,71 @@ export const refuseOthers = (server: Server) =>
     if (!taken.has(stream)) refuse(stream, '404 Not Found')
   })
 
+/** Bytes of requests that are still coming in, of all together. They lie in the memory. */
+const mostComing = 128 * 1024 * 1024
+/** One that began so is nobody's form. */
+const shortRequest = 16 * 1024
+/** Milliseconds. */
+const betweenLooks = 250
+
+/** Requests whose content goes to the disk as it comes. */
+const toDisk = new WeakSet<IncomingMessage>()
+export const goesToDisk = (request?: IncomingMessage) => void (request && toDisk.add(request))
+
+/** By connection: the request that is coming in, and the bytes that came before it. */
+const coming = new Map<Socket, { before: number; request?: IncomingMessage }>()
+
+function follow(socket: Socket) {
+  const begin = () => coming.set(socket, { before: socket.bytesRead })
+  begin()
+  socket.on('close', () => coming.delete(socket))
+  return begin
+}
+
+/** Closes the longest of the requests that nobody ends, once they fill the memory: it took 300 to hold a gigabyte. */
+export function limitComing(server: Server) {
+  server.on('connection', follow)
+  // `takeConnections` follows those of phones.
+  server.on('upgrade', ({ socket }) => coming.delete(socket))
+  server.on('request', request => {
+    const { socket } = request
+    const place = coming.get(socket)
+    if (!place) return
+    place.request = request
+    request.on('close', () => Object.assign(place, { before: socket.bytesRead, request: undefined }))
+  })
+  const look = setInterval(() => {
+    const unfinished = [...coming]
+      .filter(([, { request }]) => !request || !toDisk.has(request))
+      .map(([socket, { before }]) => ({ socket, size: socket.bytesRead - before }))
+      .filter(({ size }) => size > shortRequest)
+    let sum = unfinished.reduce((sum, { size }) => sum + size, 0)
+    if (sum <= mostComing) return
+    for (const { socket, size } of unfinished.sort((one, other) => other.size - one.size)) {
+      socket.destroy()
+      sum -= size
+      if (sum <= mostComing / 2) return
+    }
+  }, betweenLooks)
+  server.on('close', () => clearInterval(look))
+}
+
+/** Requests of one connection that wait for their answers. Browsers, phones and proxies send one after the other. */
+const mostAtOnce = 10
+
+/** Closes connections on which somebody asks on and on without reading: the answers would fill the memory. */
+export function oneByOne(listen: RequestListener): RequestListener {
+  const waiting = new WeakMap<Socket, number>()
+  return (request, response) => {
+    const { socket } = request
+    const count = (waiting.get(socket) ?? 0) + 1
+    if (count > mostAtOnce) return void socket.destroy()
+    waiting.set(socket, count)
+    response.on('close', () => waiting.set(socket, waiting.get(socket)! - 1))
+    return listen(request, response)
+  }
+}
+
 /**
  * Takes the connections that phones open at an address. `welcome` calls `letIn` once it knows who is there.
  * A connection is closed after 10 s without a login, and after 30 to 60 s in which the phone answered nothing.
@@ -57,6 +123,7 @@ export function takeConnections(
         clearTimeout(late)
         stream.off('data', measure)
       }
+      phone.on('message', follow(stream as Socket))
       heard.add(phone)
       phone.on('pong', () => heard.add(phone))
       phone.on('close', letIn)

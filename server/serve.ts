@@ -4,7 +4,7 @@ import { getRequestListener } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context, Hono } from 'hono'
 import { createCompany } from './app'
-import { refuseOthers } from './connections'
+import { limitComing, oneByOne, refuseOthers } from './connections'
 import type { Services } from './services'
 import { removePartial } from './uploads'
 
@@ -45,7 +45,8 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
   const maxHeaderSize = 256 * 1024
   // A large file may take hours. `receiveFile` ends uploads that stand still.
   const server = createServer({ maxHeaderSize, headersTimeout: 60_000, requestTimeout: 0 })
-  server.on('request', dev ? await developing(company, server) : built(company))
+  server.on('request', oneByOne(dev ? await developing(company, server) : built(company)))
+  limitComing(server)
   attach(server)
   // Vite has a connection of its own.
   if (!dev) refuseOthers(server)
