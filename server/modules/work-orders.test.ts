@@ -533,15 +533,23 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
   expect(told).toContainEqual(expect.stringMatching(/^赵子轩（已离职），请转派其负责的工单：“机房巡检”/))
 })
 
-it('goes to no friend who has left', async () => {
+it('goes to a friend of another company, who has a name there, until they leave', async () => {
   const { as, services } = await openCompany()
-  const [lin, chen, he] = ['linxm', 'chenyn', 'hejs'].map(name => services.people.called(name))
-  services.chat.friends.befriend(lin.userCode, [he.userCode])
-  services.people.leave(he.userId)
-  const order = { title: '盘点仓库', description: '', hasLimit: 2, isRepetition: 1, principal: chen.userId }
-  for (const leaver of [{ principal: he.userId }, { carbon: he.userId }])
-    expect(await as('linxm').post('/workOrder/insertByAddBo', { ...order, ...leaver })).toMatchObject({
-      code: 1001,
-      msg: '所选人员不在通讯录中',
-    })
+  const [lin, chen, han] = ['linxm', 'chenyn', 'hanxue'].map(name => services.people.called(name))
+  services.chat.friends.befriend(lin.userCode, [han.userCode])
+  const order = {
+    title: '盘点仓库',
+    description: '',
+    hasLimit: 2,
+    isRepetition: 2,
+    repetitionStartTime: '08:00',
+  }
+  const add = (people: object) => as('linxm').post('/workOrder/insertByAddBo', { ...order, ...people })
+  const { data: id } = await add({ principal: `${chen.userId},${han.userId}` })
+  const names = async () => (await as('linxm').get(`/workOrder/getWorkOrderById/${id}`)).data.names
+  expect(await names()).toEqual({ [han.userId]: '韩雪' })
+  services.people.leave(han.userId)
+  expect(await names()).toEqual({ [han.userId]: '韩雪（已离职）' })
+  for (const leaver of [{ principal: han.userId }, { principal: chen.userId, carbon: han.userId }])
+    expect(await add(leaver)).toMatchObject({ code: 1001, msg: '所选人员不在通讯录中' })
 })

@@ -49,12 +49,16 @@ export class Series {
   /** The work order as its form edits it. */
   form(me: string, id: string): WorkOrder {
     const { principal, carbon, skipDayOfWeek, ...order } = this.own(me, id)
+    const { people } = this.services
     return {
       ...order,
       workOrderId: order.id,
       initiator: order.createId,
       status: 1,
       principal: principal.join(),
+      names: Object.fromEntries(
+        people.unknownTo(me, principal).map(userId => [userId, people.nameOf(userId)]),
+      ),
       skipDayOfWeek: skipDayOfWeek.join(),
       carbonList: carbon.map(userId => ({ carbon: userId })),
       workOrderStatisticsVos: this.occurrences

@@ -81,6 +81,8 @@ export interface WorkOrder extends WorkOrderContent, Repetition {
   status: number
   /** The `userId` of each principal, joined by ",". */
   principal: string
+  /** Of principals whom the user does not find in the organisation, by `userId`: friends, and who has left. */
+  names: Record<string, string>
   /** Days without an occurrence, 1 to 7, joined by ",". */
   skipDayOfWeek: string
   carbonList: { carbon: string }[]

@@ -42,7 +42,12 @@ useOrganizationStore().setOrganizationList([
   group('shop', '门店', [ann, person('cat', '凯')]),
 ])
 
-function open(props: { modelValue: string | string[] | null; multiple?: boolean; disabled?: boolean }) {
+function open(props: {
+  modelValue: string | string[] | null
+  multiple?: boolean
+  disabled?: boolean
+  others?: Record<string, string>
+}) {
   const field = mount(PeopleLine, { props: { label: '负责人：', ...props }, attachTo: document.body })
   const buttons = () => [...document.querySelectorAll('button')]
   const tap = async (name: string) => {
@@ -57,13 +62,17 @@ function open(props: { modelValue: string | string[] | null; multiple?: boolean;
 }
 
 it('gives the people of ticked departments, each once, and keeps who has left the company', async () => {
-  const { field, tap, value } = open({ modelValue: ['gone', 'cat'], multiple: true })
-  await tap('已离职,凯')
+  const { field, tap, value } = open({
+    modelValue: ['gone', 'friend', 'cat'],
+    multiple: true,
+    others: { friend: '韩雪' },
+  })
+  await tap('已离职,韩雪,凯')
   await tap('市场部')
   await tap('本')
   expect(value()).toBeUndefined()
-  await tap('确定(3)')
-  expect(new Set(value() as string[])).toEqual(new Set(['gone', 'cat', 'ann']))
+  await tap('确定(4)')
+  expect(new Set(value() as string[])).toEqual(new Set(['gone', 'friend', 'cat', 'ann']))
   await field.get('[aria-label=清空]').trigger('click')
   expect(value()).toEqual([])
   field.unmount()
