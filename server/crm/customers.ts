@@ -283,7 +283,10 @@ export class Customers {
 
   handOver(me: SessionUser, id: string, follower: string) {
     this.checkColleague(me, follower)
-    this.records.change(this.followed(me, id).id, { follower })
+    const { customerName } = this.followed(me, id)
+    this.records.change(id, { follower })
+    if (follower !== me.userId)
+      this.services.chat.write(follower, `${me.nickName}已将客户“${customerName}”转交给您`)
   }
 
   release(me: SessionUser, id: string) {

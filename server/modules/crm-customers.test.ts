@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { customersOf } from '../crm/customers'
-import { noticesTo, openCompany } from '../testing'
+import { noticesTo, openCompany, textsTo } from '../testing'
 
 const { services, as } = await openCompany()
 const [liu, zheng, huang, lin, visitor] = ['liusy', 'zhengkx', 'huangyt', 'linxm', 'lusq'].map(as)
@@ -80,7 +80,10 @@ it('gives a customer of the pool to the first who takes it', async () => {
   expect((await zheng.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1001)
   const toVisitor = { customerId, followUpPersonId: services.people.called('lusq').userId }
   expect((await liu.put('/customer/v1/customerChange', toVisitor)).msg).toBe('请选择用户')
-  expect((await liu.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1000)
+  const toZheng = { customerId, followUpPersonId: services.people.called('zhengkx').userId }
+  await liu.put('/customer/v1/customerChange', toZheng)
+  expect(textsTo(services, 'zhengkx')).toContain('刘思远已将客户“东港贸易”转交给您')
+  expect((await zheng.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1000)
   expect((await named('东港贸易')).followUpPersonId).toBe('')
 })
 
