@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { AgencyJobItem } from '../../src/api/records/todos'
 import { Records } from '../records'
 import { hire } from '../../tests/largeCompany'
-import { noticesTo, openCompany } from '../testing'
+import { noticesTo, openCompany, textsTo } from '../testing'
 import { steps } from './todos'
 
 const start = new Date('2025-03-05T10:00').getTime()
@@ -140,7 +140,7 @@ it('keeps a job that is cancelled or done until its sender sets it going again',
 })
 
 it('lets its sender add people once and delete what nobody has begun', async () => {
-  const { phone, idOf } = await openTodos()
+  const { phone, idOf, services } = await openTodos()
   const [lin, chen] = ['linxm', 'chenyn'].map(phone)
   await lin.add(['chenyn'])
   const task = await lin.task()
@@ -158,6 +158,8 @@ it('lets its sender add people once and delete what nobody has begun', async () 
   })
   expect(await chen.del(`/todos/v1/remove/${jobIds[1]}`)).toMatchObject({ code: 1001 })
   await lin.del(`/todos/v1/remove/${jobIds[1]}`)
+  const told = ['lusq', 'chenyn'].map(name => textsTo(services, name))
+  expect(told).toEqual([['工单“写发布说明”已删除，无需继续处理'], []])
   // What is done to a job that is gone hits no other.
   expect(await lin.set(jobIds[1], 4)).toMatchObject({ code: 1001 })
   expect((await lin.task()).agencyJobMergeVos).toMatchObject([{ jobId: jobIds[0], status: 2 }])

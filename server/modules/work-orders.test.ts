@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderDetail, WorkOrderPrincipal } from '../../src/api/records/workOrders'
 import { AddForm, formToWorkOrder } from '../../src/features/work-orders/workOrderForm'
-import { noticesTo, openCompany } from '../testing'
+import { noticesTo, openCompany, textsTo } from '../testing'
 import { workOrdersOf } from '../work-orders/workOrders'
 
 const day = 24 * 3600_000
@@ -274,7 +274,7 @@ it('shows work as it proceeds to everyone concerned', async () => {
 })
 
 it('changes a series for what lies ahead', async () => {
-  const { user, idOf, wait } = await openAtNine()
+  const { user, idOf, wait, services } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
   wait(day)
@@ -310,6 +310,7 @@ it('changes a series for what lies ahead', async () => {
     '机房巡检',
   ])
   await lin.del(`/workOrder/delTWorkOrder/${workOrderDetailId}`)
+  expect(textsTo(services, 'zhaozx')).toEqual(['工单“巡检和记录”已删除，无需继续处理'])
   wait(day)
   expect(await lin.list()).toEqual([])
 })

@@ -30,7 +30,7 @@ const mostInReminder = 200
 export class TaskNews {
   constructor(
     private readonly services: Pick<Services, 'people' | 'agenda'> & {
-      chat: Pick<Services['chat'], 'notify'>
+      chat: Pick<Services['chat'], 'notify' | 'write'>
     },
     private readonly records: Records<Task>,
   ) {
@@ -58,6 +58,12 @@ export class TaskNews {
     const { task } = this.told
     const job = task?.jobs.find(({ id }) => id === jobId)
     if (task && job) this.tell(job.reciever, task, job, news(task))
+  }
+
+  /** Nothing is left that a card could lead to. */
+  tellOfRemoval({ type, content, createId }: Stored<Task>, jobs: Job[]) {
+    const doers = jobs.flatMap(({ reciever }) => (reciever === createId ? [] : reciever))
+    if (type === 1) this.services.chat.write(doers, `工单“${brief(content, 50)}”已删除，无需继续处理`)
   }
 
   tellSender = (task: Stored<Task>, job: Job, news: News) => this.tell(task.createId, task, job, news)

@@ -417,6 +417,10 @@ export class Tasks {
       const jobs = removed.has(taskId) ? [] : task.jobs.filter(({ id }) => !removed.has(id))
       if (task.jobs.some(job => job.schedule > 0 && !jobs.includes(job)))
         throw new Refused('相关负责人已有进度，无法删除！')
+      this.news.tellOfRemoval(
+        task,
+        task.jobs.filter(job => isOpen(job) && (removed.has(taskId) || removed.has(job.id))),
+      )
       if (jobs.length) this.save(task, { jobs })
       else this.drop(taskId)
     }

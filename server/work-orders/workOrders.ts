@@ -12,7 +12,7 @@ import type { SendType } from '../../src/chat/noticeKinds'
 import { Refused, savedAlready } from '../answers'
 import type { PageQuery, Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { excerptOf, periodText } from '../search'
+import { brief, excerptOf, periodText } from '../search'
 import { domain, type Services } from '../services'
 import { inheritWorkOrders } from './leavers'
 import {
@@ -262,7 +262,10 @@ export class WorkOrders {
 
   /** Removes one occurrence, or with `whole` the work order with all of them. */
   remove(me: string, id: string, whole: boolean) {
-    const { workOrderId, isRepetition } = this.allow(me, id, 'deleteWorkOrder')
+    const { workOrderId, isRepetition, title, type, parts } = this.allow(me, id, 'deleteWorkOrder')
+    const doers = peopleOf(parts.filter(({ closed }) => !closed)).filter(userId => userId !== me)
+    // Notes and questions ask for nothing.
+    if (type === 3) this.services.chat.write(doers, `工单“${brief(title, 50)}”已删除，无需继续处理`)
     if (whole || isRepetition === 1) this.series.remove(workOrderId)
     else this.occurrences.remove(id)
   }
