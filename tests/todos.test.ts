@@ -38,6 +38,8 @@ it('hands a to-do to three people, who report until it is reviewed', async () =>
   await lin.page().getByText('选择新的负责人').first().click()
   for (const name of ['陈一诺', '吴俊杰'])
     await lin.page().getByRole('button', { name, pressed: false }).click()
+  await lin.phone.reload()
+  await lin.page().getByRole('button', { name: '吴俊杰', pressed: true }).waitFor()
   await lin.button('确定').click()
   await title(lin.phone, '创建工单事项')
   // Whoever is chosen later joins them.

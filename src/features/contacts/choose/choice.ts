@@ -1,6 +1,7 @@
-import { computed, onUnmounted, shallowRef } from 'vue'
+import { computed, onUnmounted, shallowRef, watch } from 'vue'
 import { addGroupUser } from '@/api/chat'
 import { hideLoading, showLoading } from '@/app/notices'
+import { useKept } from '@/app/kept'
 import { useOneRun } from '@/app/oneRun'
 import { goBack, openPage, replacePage, stack, topPage, usePage } from '@/app/pageStack'
 import { askChat } from '@/chat/askChat'
@@ -44,28 +45,32 @@ const personOf = (user: PickedUser) => ({
   avatar: text(user.avatar),
 })
 
-/** The people chosen so far: the pages of a choice share them. */
-const chosen = shallowRef<PickedUser[]>([])
+/** The people chosen so far: the pages of a choice share them. Nothing before the first page since a reload. */
+const chosen = shallowRef<PickedUser[]>()
 
 export function useChoice({ groupId, friend, type }: ChoicePurpose) {
   const page = usePage()
+  const { kept, keep } = useKept<PickedUser[]>('chosen')
+  const users = computed(() => chosen.value ?? [])
+  chosen.value ??= kept
+  watch(users, keep)
   const remarks = useRemarks()
   const purpose = friend === 'true' ? 'friend' : groupId ? 'group' : 'todo'
 
   const people = computed(() =>
-    chosen.value.map(personOf).map(person => ({
+    users.value.map(personOf).map(person => ({
       ...person,
       remark: remarks.value.get(person.id),
       stays: Number(type) === 1,
     })),
   )
   const codes = computed(() => new Set(people.value.map(({ id }) => id)))
-  const choose = (users: PickedUser[]) => (chosen.value = users)
+  const choose = (people: PickedUser[]) => (chosen.value = people)
   // The choice ends with its pages, or whoever was left there would get the next to-do.
   onUnmounted(() => {
     if (!stack.some(({ record }) => choicePaths.includes(record.path))) choose([])
   })
-  const remove = (code: string) => choose(chosen.value.filter(user => personOf(user).id !== code))
+  const remove = (code: string) => choose(users.value.filter(user => personOf(user).id !== code))
 
   /** Who belongs to the group already. */
   const members = shallowRef<ReadonlySet<string>>(new Set())
@@ -83,7 +88,7 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
       return openPage('/friend_packages/friend-list/add-friend', { avatar, name, userCode: id })
     if (members.value.has(id)) return
     if (codes.value.has(id)) remove(id)
-    else choose([...chosen.value, user])
+    else choose([...users.value, user])
   }
 
   async function addToGroup(groupID: string) {
@@ -101,7 +106,7 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
     await returnToGroup(groupID)
   }
   const { running, run: confirm } = useOneRun(() =>
-    purpose === 'group' ? addToGroup(groupId!) : replacePage(newTodo, { people: chosen.value }),
+    purpose === 'group' ? addToGroup(groupId!) : replacePage(newTodo, { people: users.value }),
   )
 
   return { purpose, people, codes, members, remarks, tap, remove, choose, confirm, running } as const
