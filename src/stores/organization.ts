@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { markRaw } from 'vue'
+import { sessionToken } from '@/api/currentSession'
 import { getOrganizing } from '@/api/people'
 import type { OrganizationNode } from '@/api/records/people'
 import type { Candidate } from '@/app/candidates'
@@ -12,13 +13,21 @@ const organizationStore = defineStore('organization', {
     organizationList: markRaw(localGet<OrganizationNode[]>('organizationList') ?? []),
     /** Everybody whom searches go through: colleagues and friends. */
     candidates: markRaw([] as Candidate[]),
+    /** The question to the server that waits for its answer. */
+    asked: null as { token: string; answer: Promise<OrganizationNode[] | undefined> } | null,
   }),
   actions: {
     setOrganizationList(list: OrganizationNode[]) {
       this.organizationList = markRaw(list)
     },
-    /** Yields the company as it is now; nothing after a failure. */
-    async fetchOrganizationList() {
+    /** Yields the company as it is now; nothing after a failure. The fields of a form ask all at once. */
+    fetchOrganizationList() {
+      if (this.asked?.token === sessionToken.value) return this.asked.answer
+      const answer = this.askForList().finally(() => (this.asked = null))
+      this.asked = markRaw({ token: sessionToken.value, answer })
+      return answer
+    },
+    async askForList() {
       const answer = await getOrganizing()
       if (!answer) return
       const list = answer.data ?? []

@@ -47,6 +47,11 @@ it('leaves nothing of a session behind', async () => {
   await Promise.race([late, new Promise(resolve => setTimeout(resolve, 50))])
   expect([signedIn.token, organization.organizationList, chat.conversationList]).toEqual(['', [], []])
   expect({ ...localStorage }).toEqual({ permission: '{"CAMERA":1}' })
+
+  // The next one does not wait for what the former one asked.
+  signedIn.setToken('second')
+  await organization.fetchOrganizationList()
+  expect(organization.organizationList).toHaveLength(1)
 })
 
 it('explains a permission while the system asks for it', async () => {
