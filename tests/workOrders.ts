@@ -15,7 +15,7 @@ export async function openOnMonday() {
   /** A phone that shows the list of work orders. */
   async function phoneOf(userName: string) {
     const phone = await app.phoneOf(userName)
-    await phone.clock.setFixedTime(now)
+    await phone.clock.install({ time: now })
     await phone.goto(`${app.url}/work_order_packages/list/newIndex`)
     const page = () => top(phone)
     const card = page().locator('article')
