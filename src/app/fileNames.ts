@@ -1,5 +1,8 @@
 import { ossUrl } from '@/platform/settings'
 
+/** What an address ends with: "/" gives the name, "." the extension. */
+export const afterLast = (mark: string, text: string) => text.slice(text.lastIndexOf(mark) + 1)
+
 /** An extension counts at the end of the name, or of the address before its query. */
 const endsWith = (extensions: string) => {
   const pattern = new RegExp(`\\.(${extensions})($|[?#&!])`, 'i')

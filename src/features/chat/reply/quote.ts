@@ -1,3 +1,4 @@
+import { afterLast } from '@/app/fileNames'
 import { jsonField } from '@/app/values'
 import { TYPES, type ChatMessage, type MessageElement, type MessageType } from '@/chat/client/types'
 import { nameInGroup } from '@/chat/names'
@@ -41,7 +42,6 @@ export function quoteOf(message: ChatMessage): Quote {
   return { id, name, type, payload } as Quote
 }
 
-const afterLast = (mark: string, text: string) => text.slice(text.lastIndexOf(mark) + 1)
 /** Some addresses begin with "//". */
 export const withScheme = (address: string) => (address.startsWith('//') ? `https:${address}` : address)
 export const isPictureType = (type = '') => /^(png|jpe?g|gif|webp)$/i.test(type)

@@ -16,6 +16,9 @@ const amountUnitOptions = [
 export const unitOf = ({ basicGoalType, goalUnit }: Pick<ProjectPlan, 'basicGoalType' | 'goalUnit'>) =>
   basicGoalType === 2 ? labelOf(amountUnitOptions, goalUnit) : ''
 
+/** "12元", or "-" for none. */
+export const money = (amount: number) => (amount ? `${amount}元` : '-')
+
 interface Period {
   startTime: string
   endTime: string

@@ -1,5 +1,6 @@
 import type { AttachmentItem } from '@/api/records/common'
 import { formatDate } from '@/app/dates'
+import { afterLast } from '@/app/fileNames'
 import { hideLoading, showLoading } from '@/app/notices'
 import { codeToId, partsOfCode, type Organization } from '@/app/organization'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
@@ -44,8 +45,6 @@ export function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
   }
   chat.newWork = { ...work, ...long, ...people }
 }
-
-const afterLast = (mark: string, text: string) => text.slice(text.lastIndexOf(mark) + 1)
 
 /** A voice message as an attachment. */
 const voiceAttachment = (
