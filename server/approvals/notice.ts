@@ -17,6 +17,8 @@ export function tellNext(
   const { id, createId, status, workflowTemplateName, extendTitle, sponsorName, createdAt } = approval
   const { approver, rebutReason } = currentStep(approval)
   const receiver = people.user(status === 1 ? approver : createId)!
+  // Who decides on what they ask for themselves would get a chat with themselves.
+  if (receiver.userId === doer.userId) return
   const notice = {
     optName: doer.nickName,
     createBy: sponsorName,

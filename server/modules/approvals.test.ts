@@ -126,6 +126,10 @@ it('tells whoever comes next, and the sponsor how it ended', async () => {
   const { data: short } = await user('chenyn').ask('通用申请')
   await user('linxm').pass(short)
   expect(told('chenyn')).toContain('pass 林小满 2')
+  const head = user('zhoumy')
+  const { data: own } = await head.ask('通用申请')
+  expect(await head.pass(own)).toMatchObject({ code: 1000 })
+  expect(told('zhoumy')).toEqual([])
 })
 
 it('names in the flow whoever will decide', async () => {
