@@ -189,7 +189,7 @@ it('sets the password of everyone who proves the phone number, and signs them ou
 })
 
 it('deletes an account and leaves its people with the next superior', async () => {
-  const { as, signIn } = await start()
+  const { as, stranger, signIn, sendCode } = await start()
   const lin = as('linxm')
   expect((await lin.del('/sys/monitor/v1/online/logoutAndDel')).code).toBe(1000)
   expect((await lin.get('/getInfo')).code).toBe(1002)
@@ -197,6 +197,10 @@ it('deletes an account and leaves its people with the next superior', async () =
   expect((await signIn('linxm.hc')).code).toBe(1000)
   const { data } = await as('chenyn').get('/todos/v1/getJobPersonnelList')
   expect(data.superiorPersonnel).toMatchObject([{ userName: '周明远' }])
+  // Without an account left a new password would open nothing.
+  await as('linxm.hc').del('/sys/monitor/v1/online/logoutAndDel')
+  const form = { username: phoneOfLin, code: 'KERN', uuid: await sendCode(phoneOfLin), password: 'New word' }
+  expect(await stranger.post('/resetPwd', form)).toMatchObject({ msg: '该手机号尚未注册' })
 })
 
 it('registers a company with its first administrator', async () => {

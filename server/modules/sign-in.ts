@@ -119,12 +119,13 @@ export function openRoutes(services: Services) {
       const { username, code, uuid, password } = await body(c, resetForm)
       if (!isStrongPassword(password)) throw new Refused('密码强度不足')
       sms.check(username, code, uuid)
-      const person = people.persons.find({ where: { phonenumber: username } })
-      if (!person) throw new Refused('该手机号尚未注册')
+      const [account] = people.accountsOfPhone(username)
+      if (!account) throw new Refused('该手机号尚未注册')
+      const { personId } = account
       const hashed = await hashPassword(password)
-      tries.forget('password', `${person.id} ${phoneAddress(c, settings)}`)
-      tries.forget('passwordAnywhere', person.id)
-      return change(c, () => changePassword(services, person.id, hashed))
+      tries.forget('password', `${personId} ${phoneAddress(c, settings)}`)
+      tries.forget('passwordAnywhere', personId)
+      return change(c, () => changePassword(services, personId, hashed))
     })
     .post('/weixin/appWxinLogin', async c => {
       const { accessToken } = await body(c, weChatForm)
