@@ -11,6 +11,9 @@ import type { Profiles } from './profiles'
 import { ChatRefusal, notFound } from './refusals'
 import { threadOf, type Threads } from './threads'
 
+/** In all groups of one user: each look at the list of friends reads them. */
+const mostGrouped = 20_000
+
 /** Friendships, what leads to them, and whom a user has blocked. */
 export class Friends {
   constructor(
@@ -22,7 +25,9 @@ export class Friends {
   ) {}
 
   list(user: string, among?: string[]): Friend[] {
-    const groups = this.groups(user)
+    const groupsOf = new Map<string, string[]>()
+    for (const { name, userIDList } of this.groups(user))
+      for (const id of userIDList) groupsOf.set(id, [...(groupsOf.get(id) ?? []), name])
     return this.db
       .all<{ friend: string; remark: string }>(
         'select friend, remark from chat_friend where user = ? order by since, friend',
@@ -33,7 +38,7 @@ export class Friends {
         userID: friend,
         remark,
         profile: this.profiles.of(friend),
-        groupList: groups.filter(group => group.userIDList.includes(friend)).map(group => group.name),
+        groupList: groupsOf.get(friend) ?? [],
       }))
   }
 
@@ -206,14 +211,16 @@ export class Friends {
     if (held && held.userIDList.join() !== userIDs.join())
       throw new ChatRefusal(CODE.WRONG_REQUEST, '分组已存在')
     if (held) return
-    this.db.run(
-      `insert into chat_friend_group (user, name, position)
-        select ?, ?, coalesce(max(position), 0) + 1 from chat_friend_group where user = ?`,
-      user,
-      name,
-      user,
-    )
-    this.addToGroup(user, name, userIDs)
+    this.db.atomic(() => {
+      this.db.run(
+        `insert into chat_friend_group (user, name, position)
+          select ?, ?, coalesce(max(position), 0) + 1 from chat_friend_group where user = ?`,
+        user,
+        name,
+        user,
+      )
+      this.addToGroup(user, name, userIDs)
+    })
   }
 
   renameGroup(user: string, oldName: string, newName: string) {
@@ -240,9 +247,14 @@ export class Friends {
   }
 
   private setGroup(user: string, name: string, change: (held: string[]) => string[]) {
-    const group = this.group(user, name)
+    const groups = this.groups(user)
+    const group = groups.find(group => group.name === name)
     if (!group) throw notFound('分组不存在')
-    this.db.update('chat_friend_group', { members: JSON.stringify(change(group.userIDList)) }, { user, name })
+    const members = change(group.userIDList)
+    const others = groups.reduce((sum, { userIDList }) => sum + userIDList.length, -group.userIDList.length)
+    if (members.length > group.userIDList.length && members.length + others > mostGrouped)
+      throw new ChatRefusal(CODE.WRONG_REQUEST, '分组内人数过多，请删减后重试')
+    this.db.update('chat_friend_group', { members: JSON.stringify(members) }, { user, name })
   }
 
   // ---- Black list
@@ -267,6 +279,9 @@ export class Friends {
   }
 
   unblock(user: string, others: string[]) {
-    for (const other of others) this.db.remove('chat_block', { user, blocked: other })
+    this.db.run(
+      'delete from chat_block where user = ? and blocked in (select value from json_each(?))',
+      ...[user, JSON.stringify(others)],
+    )
   }
 }
