@@ -18,9 +18,10 @@ const form = z.object({
 
 /** Comments on the records of every domain. */
 export function routes(services: Services) {
-  const { access, people, now } = services
+  const { access, people, agenda, now } = services
   const comments = commentsOf(services)
   const { records } = comments
+  agenda.on('reply to remove', id => records.remove(id))
 
   /** Of who has left the administrators can. */
   const canRemove = ({ createId, companyId }: Stored<Comment>, user: SessionUser) =>
@@ -59,7 +60,8 @@ export function routes(services: Services) {
       const user = c.get('user')
       if (!comment || !canRemove(comment, user)) throw new Refused('只能删除自己的评论')
       return change(c, () => {
-        for (const reply of records.list({ where: { threadId: comment.id } })) records.remove(reply.id)
+        // There may be thousands: they go between the requests of others.
+        agenda.forEach('reply to remove', records.ids({ where: { threadId: comment.id } }))
         return records.remove(comment.id)
       })
     })

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, ok, Refused } from '../answers'
+import { body, change, listText, ok, okText, Refused } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
 import { writtenPage } from '../plainPage'
 import { projectsOf } from '../projects/projects'
@@ -32,7 +32,7 @@ export function routes(services: Services) {
     .post('/target-plan/v1/processTipCount', c => ok(c, projects.countSteps(c.get('user'))))
     .get('/target-plan/v1/getTargetPlanInfo/:id', c => ok(c, projects.get(c.get('user'), c.req.param('id'))))
     .get('/target-plan/v1/detailHisByDetailId/:id', c =>
-      ok(c, projects.history(c.get('user'), c.req.param('id'))),
+      okText(c, listText(projects.history(c.get('user'), c.req.param('id')))),
     )
     .get('/target-plan/v1/getSheetPage/:id', c =>
       change(

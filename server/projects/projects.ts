@@ -360,11 +360,17 @@ export class Projects {
     [1, 2, 3].map(status => ({ status, num: this.steps.count(this.doing(me, status)) }))
 
   /** What was reported on a step, the newest first. */
-  history(me: SessionUser, stepId: string): SubPlanProgress[] {
+  history(me: SessionUser, stepId: string) {
     const step = this.steps.get(stepId)
     this.find(me, step?.projectId ?? '')
+    return this.reportsOn(stepId)
+  }
+
+  /** Each is read when it is taken: some have hundreds of photos. */
+  private *reportsOn(stepId: string): Generator<SubPlanProgress> {
     const userOf = remembering(this.services.people.user.bind(this.services.people))
-    return this.reports.list({ where: { stepId } }).map(report => this.rows.report(report, userOf))
+    for (const id of this.reports.ids({ where: { stepId } }))
+      for (const report of this.reports.named([id])) yield this.rows.report(report, userOf)
   }
 
   /** What somebody who leaves is in charge of, has to review or to do goes to the next one up. */

@@ -151,6 +151,7 @@ export class Occurrences {
       ],
       people: occurrence => this.involved(occurrence),
       long: ['description'],
+      unlisted: ['attachment', 'cooperativeFile'],
       isForMany: true,
       texts: ({ title, description, createId, parts }) => [
         title,
