@@ -8,7 +8,7 @@ import type { ChatDatabase, MessageRow } from './database'
 import { keepEntry, kinds } from './entries'
 import { placeOf, type PageQuery } from '../records'
 import { notFound } from './refusals'
-import { groupThread, longestPreview, notDeletedBy, threadOf, type Threads } from './threads'
+import { groupThread, longestSearched, notDeletedBy, threadOf, type Threads } from './threads'
 
 export interface HistoryQuery extends PageQuery {
   toAccount: string
@@ -90,7 +90,7 @@ export class History {
           `select m.*, ${words.map(() => '(instr(e.words, ?) > 0)').join('+')} as found
             from chat_entry e join chat_message m on m.thread = e.thread and m.seq = e.seq
             where e.thread = ? and e.seq > ? and e.seq <= ? and found > 0 and ${notDeletedBy('?')}
-              and octet_length(m.payload) <= ${longestPreview} and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
+              and octet_length(m.payload) <= ${longestSearched} and (m.type <> ? or json_extract(m.payload, '$.description') in ('reply', 'yunPan'))
             order by found desc, m.time desc limit ?`,
           ...[...words, thread, seq, seq + 5000, user, TYPES.CUSTOM, count],
         )

@@ -44,12 +44,18 @@ export const notDeletedBy = (user: '?' | 'v.user') => `not exists
   (select 1 from chat_deleted d where d.user = ${user} and d.thread = m.thread and d.seq = m.seq)`
 const messages = `select ${messageColumns} from chat_message m ${bothSides}`
 
-/** Bytes of a message from which on lists of conversations do without what it says: a hundred filled the memory. */
-export const longestPreview = 400_000
+/** Bytes of a message that searches read. */
+export const longestSearched = 400_000
+/** Bytes of a message from which on lists of conversations have its beginning, or its kind: a thousand took 1.3 s. */
+const longestPreview = 20_000
 const previews = messages.replace(
   'm.*',
   `m.thread, m.seq, m.id, m.sender, m.receiver, m.time, m.type, m.extra, m.revoked, m.peer_read, m.created, m.changed,
-    case when octet_length(m.payload) > ${longestPreview} then '{}' else m.payload end as payload`,
+    case when octet_length(m.payload) <= ${longestPreview} then m.payload
+      when m.type = '${TYPES.TEXT}' then json_object('text', substr(m.payload ->> 'text', 1, 1000))
+      when m.type = '${TYPES.CUSTOM}'
+        then json_object('description', m.payload ->> 'description', 'data', '{}', 'extension', '')
+      else '{}' end as payload`,
 )
 
 type Side = Pick<ViewRow, 'user' | 'thread' | 'conversation'> & Partial<ViewRow>
