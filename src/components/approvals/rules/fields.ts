@@ -34,7 +34,7 @@ export interface RelatedApproval {
 
 /** What is missing in a required field, by the kind of the field. */
 const missing: { [Kind in TemplateField['fieldType']]: (value: never) => string | false } = {
-  1: (text: string) => !text && '请填写内容',
+  1: (text: string) => !text?.trim() && '请填写内容',
   2: (number: number | string) => (number === '' || !Number.isFinite(Number(number))) && '请填写数字',
   3: (time: string) => !time && '请选择时间',
   4: (files: AttachmentItem[]) => !files?.length && '选择文件',
