@@ -36,7 +36,11 @@ export function openRoutes(services: Services) {
   const { db, people } = services
   const sms = new SmsCodes(services)
   const requests = new Records<z.output<typeof requestForm>>(db, 'registrationRequest')
-  const isTaken = (companyName: string) => !!people.companies.find({ where: { companyName } })
+  /** Not by a company that everybody has left: its founder may begin anew. */
+  const isTaken = (companyName: string) =>
+    people.companies
+      .list({ where: { companyName } })
+      .some(({ id: company }) => people.accounts.find({ company, where: { gone: false, visitor: false } }))
 
   function freeCode(): string {
     const code = Array.from({ length: 6 }, () => codeLetters[randomInt(codeLetters.length)]).join('')
@@ -62,7 +66,9 @@ export function openRoutes(services: Services) {
       if (!isStrongPassword(password)) throw new Refused('密码强度不足')
       const checkNames = () => {
         if (isTaken(companyName)) throw new Refused('公司名称已存在')
-        if (people.accounts.find({ where: { userName } })) throw new Refused('账号已存在')
+        const namesake = people.accounts.find({ where: { userName } })
+        const isFormer = namesake?.gone && people.user(namesake.id)!.phonenumber === phonenumber
+        if (namesake && !isFormer) throw new Refused('账号已存在')
       }
       checkNames()
       sms.check(phonenumber, form.phonenuCode, form.uuid)

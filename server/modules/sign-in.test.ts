@@ -204,7 +204,7 @@ it('deletes an account and leaves its people with the next superior', async () =
 })
 
 it('registers a company with its first administrator', async () => {
-  const { stranger, signIn } = await start()
+  const { stranger, signIn, withToken, sendCode } = await start()
   const { rows: industries } = await stranger.get(
     '/system/dict/data/list?dictType=industry&pageSize=100&pageNum=1',
   )
@@ -231,5 +231,14 @@ it('registers a company with its first administrator', async () => {
     msg: '刚才已注册成功，请返回登录',
   })
   expect(await taken()).toBe(1)
-  expect((await signIn('xiayuanshan', 'Yuanshan1')).code).toBe(1000)
+  const { data: token } = await signIn('xiayuanshan', 'Yuanshan1')
+
+  // Who was alone in it and has left may register it again, under the same name. Nobody else gets that.
+  await withToken(token).del('/sys/monitor/v1/online/logoutAndDel')
+  expect(await taken()).toBe(0)
+  const other = { ...form, phonenumber: '13900000010' }
+  expect(await stranger.post('/system/user/register', other)).toMatchObject({ msg: '账号已存在' })
+  const again = { ...form, password: 'Yuanshan2', uuid: await sendCode(phonenumber) }
+  expect(await stranger.post('/system/user/register', again)).toMatchObject({ code: 1000 })
+  expect((await signIn('xiayuanshan', 'Yuanshan2')).code).toBe(1000)
 })
