@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { AddForm, formToWorkOrder } from '../src/features/work-orders/workOrderForm'
+import { blankWorkOrder, formToWorkOrder } from '../src/features/work-orders/workOrderForm'
 import type { WorkOrderDetail } from '../src/api/records/workOrders'
 import { back, fillAccount, startApp, title, top } from './app'
 
@@ -151,7 +151,7 @@ it('keeps what was written when somebody else was faster, and shows the record a
     })
     return ((await answer.json()) as { data: Data }).data
   }
-  const form = { ...AddForm(), title: '机房巡检', principal: [idOf('chenyn')], hasLimit: 2 }
+  const form = { ...blankWorkOrder(), title: '机房巡检', principal: [idOf('chenyn')], hasLimit: 2 }
   await ask('linxm', 'POST', '/insertByAddBo', formToWorkOrder(form))
 
   const list = '/queryWorkOrderDetailList?title=机房巡检'

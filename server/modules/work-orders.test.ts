@@ -1,6 +1,10 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderDetail, WorkOrderPrincipal } from '../../src/api/records/workOrders'
-import { AddForm, formToWorkOrder } from '../../src/features/work-orders/workOrderForm'
+import {
+  blankWorkOrder,
+  formToWorkOrder,
+  type WorkOrderForm,
+} from '../../src/features/work-orders/workOrderForm'
 import { noticesTo, openCompany, textsTo } from '../testing'
 import { workOrdersOf } from '../work-orders/workOrders'
 
@@ -20,8 +24,11 @@ async function openAtNine(date = '2025-03-03') {
     return {
       ...phone,
       list,
-      add: (form: Partial<AddForm>) =>
-        phone.post('/workOrder/insertByAddBo', formToWorkOrder({ ...AddForm(), title: '机房巡检', ...form })),
+      add: (form: Partial<WorkOrderForm>) =>
+        phone.post(
+          '/workOrder/insertByAddBo',
+          formToWorkOrder({ ...blankWorkOrder(), title: '机房巡检', ...form }),
+        ),
       /** The user's part in their newest work order. */
       part: async () => {
         const [{ workOrderDetailId }] = await list('showType=2')
@@ -65,7 +72,7 @@ const weekly = { timeType: 2, repetitionStartWeekday: 5, repetitionEndWeekday: 7
 const monthly = (start: number, end: number) =>
   ({ timeType: 3, repetitionStartDate: start, repetitionEndDate: end }) as const
 
-it.each<[what: string, rule: Partial<AddForm>, from: string, to: string, days: string]>([
+it.each<[what: string, rule: Partial<WorkOrderForm>, from: string, to: string, days: string]>([
   ['weekdays', {}, '2025-12-30', '2026-01-06', '12-30, 12-31, 01-01, 01-02, 01-05, 01-06'],
   ['nights', nightly, '2025-02-27', '2025-03-01', '02-27 to 02-28, 02-28 to 03-01, 03-01 to 03-02'],
   ['Friday to Sunday', weekly, '2025-01-27', '2025-02-10', '01-31 to 02-02, 02-07 to 02-09'],
@@ -144,10 +151,10 @@ it('keeps one work order and one report, with the last text, when answers get lo
   const { user, idOf } = await openAtNine()
   const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(user)
   const saving = lin.lossyForm()
-  const save = (form: Partial<AddForm>) =>
+  const save = (form: Partial<WorkOrderForm>) =>
     saving.post(
       '/workOrder/insertByAddBo',
-      formToWorkOrder({ ...AddForm(), title: '机房巡检', ...period, ...form }),
+      formToWorkOrder({ ...blankWorkOrder(), title: '机房巡检', ...period, ...form }),
     )
   const { data: id } = await save({ principal: [idOf('chenyn')] })
   expect((await save({ principal: [idOf('zhaozx')], isRepetition: 2 })).data).toBe(id)
@@ -211,7 +218,7 @@ it('gives no rights on others’ work orders to who sends their id in a form tha
   expect(changed).toEqual([1000, 1001])
 })
 
-it.each<[what: string, rule: Partial<AddForm>]>([
+it.each<[what: string, rule: Partial<WorkOrderForm>]>([
   ['every weekday skipped', { skipDayOfWeek: [1, 2, 3, 4, 5, 6, 7] }],
   ['a weekend', { startTime: '2025-03-08 00:00:00', endTime: '2025-03-09 20:00:00' }],
   ['a period that has passed', { startTime: '2025-02-03 09:00:00', endTime: '2025-02-28 18:00:00' }],
@@ -428,7 +435,7 @@ it.each<[what: string, fields: object]>([
   ['files that are none', { cooperativeFile: '[1]' }],
 ])('refuses %s', async (_, fields) => {
   const { user, idOf } = await openAtNine()
-  const form = formToWorkOrder({ ...AddForm(), title: '巡检', principal: [idOf('chenyn')], ...period })
+  const form = formToWorkOrder({ ...blankWorkOrder(), title: '巡检', principal: [idOf('chenyn')], ...period })
   expect(await user('linxm').post('/workOrder/insertByAddBo', { ...form, ...fields })).toMatchObject({
     code: 1001,
   })
@@ -456,7 +463,13 @@ it('leaves the period of a work order to it when the repeating note behind it ch
   const { data: workOrderId } = await lin.add(form)
   const [note] = await lin.list('type=1')
   await lin.put('/workOrder/modifyToWorkOrder', { ...note, type: 3, ...period })
-  const changed = { ...AddForm(), ...form, title: '机房巡检', principal: [idOf('chenyn')], workOrderId }
+  const changed = {
+    ...blankWorkOrder(),
+    ...form,
+    title: '机房巡检',
+    principal: [idOf('chenyn')],
+    workOrderId,
+  }
   expect((await lin.put('/workOrder/updateByWorkOrder', formToWorkOrder(changed))).code).toBe(1000)
   const [order] = await lin.list('type=3')
   expect(order).toMatchObject({ ...period, workOrderDetailPrincipalVos: [{ principal: idOf('chenyn') }] })

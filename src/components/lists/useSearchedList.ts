@@ -31,7 +31,7 @@ type PlainList<Data, Row> = (
  * A list under tabs with numbers, a search and filters. All conditions stand in `form`, which the page's fields
  * change; `search` shows what they find. After an action on a record `list.reload()` renews records and numbers.
  *
- *     const { form, list, counts, search } = useSearchedList(SearchForm, getExamineList, {
+ *     const { form, list, counts, search } = useSearchedList(blankSearch, getExamineList, {
  *       id: 'workflowId',
  *       tabs: ['operation', 'status'],
  *       count: async () => (await workflowTotal())?.data.count,

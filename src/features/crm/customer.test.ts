@@ -3,7 +3,7 @@ import { mount } from '@vue/test-utils'
 import { Field, Form, type FormInstance } from 'vant'
 import { expect, it } from 'vitest'
 import { h } from 'vue'
-import { AddForm, rules } from './customer'
+import { blankCustomer, rules } from './customer'
 
 const complete = {
   customerName: '晨光科技',
@@ -18,7 +18,7 @@ const complete = {
 }
 
 it.each<[string, Record<string, unknown>, unknown[]]>([
-  ['a blank form', AddForm(), Object.values(rules).map(([rule]) => rule.message)],
+  ['a blank form', blankCustomer(), Object.values(rules).map(([rule]) => rule.message)],
   ['a complete form', complete, []],
   ['a region kept as text', { ...complete, region: '12' }, ['请选择所属区域']],
 ])('says what is wrong with %s', async (_, form, messages) => {

@@ -62,7 +62,7 @@ export const dayTurnover = options(
 type Choice = number | ''
 
 /** The customer form as it opens for a new customer. */
-export const AddForm = () => ({
+export const blankCustomer = () => ({
   customerName: '',
   customerNumber: '',
   customerTypeId: '',
@@ -88,7 +88,7 @@ export const AddForm = () => ({
   longitude: '' as Choice,
 })
 
-type Blank = ReturnType<typeof AddForm>
+type Blank = ReturnType<typeof blankCustomer>
 /** The form with what else the server knows of a customer that is changed. */
 export type CustomerForm = Blank & Partial<Omit<CrmCustomer, keyof Blank>>
 

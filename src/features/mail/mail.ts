@@ -16,7 +16,7 @@ export const readTabList = [
 ] as const
 
 /** What a list of mails asks for: without a choice the unread ones. */
-export const InboxSearch = (boxType: number | string = 2, readed: 0 | 1 | '' = 0) => ({
+export const blankSearch = (boxType: number | string = 2, readed: 0 | 1 | '' = 0) => ({
   emailUserId: '',
   emailType: '',
   searchValue: '',

@@ -1,7 +1,7 @@
 import type { MoreSearchField } from '@/components/search/moreSearch'
 import { statusList } from './tables'
 
-export const SearchForm = () => ({
+export const blankSearch = () => ({
   title: '',
   startTime: '',
   endTime: '',
@@ -16,7 +16,7 @@ export const moreSearchType: MoreSearchField[] = [
 ]
 
 /** Both days of a period count as a whole. */
-export const withWholeDays = <Form extends Pick<ReturnType<typeof SearchForm>, 'startTime' | 'endTime'>>(
+export const withWholeDays = <Form extends Pick<ReturnType<typeof blankSearch>, 'startTime' | 'endTime'>>(
   form: Form,
 ): Form =>
   form.startTime && form.endTime

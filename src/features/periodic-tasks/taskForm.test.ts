@@ -2,9 +2,9 @@
 import { expect, it } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
 import type { PeriodicTask } from '@/api/records/periodicTasks'
-import { formToTask, remindedOf, rhythmProblem, TaskForm, taskToForm, treeDownTo } from './taskForm'
+import { formToTask, remindedOf, rhythmProblem, blankTask, taskToForm, treeDownTo } from './taskForm'
 
-const form = TaskForm(new Date(2024, 2, 5, 14, 30, 25).getTime())
+const form = blankTask(new Date(2024, 2, 5, 14, 30, 25).getTime())
 const stored = {
   ...form,
   periodicTaskId: '7',

@@ -22,7 +22,7 @@ export interface Reminded {
 export const minuteOf = (moment: number) => formatDate(moment, 'YYYY-MM-DD HH:mm:00')
 
 /** A new task. It reminds once, now. */
-export const TaskForm = (now: number) => ({
+export const blankTask = (now: number) => ({
   title: '',
   content: '',
   timeType: 5 as PeriodicTask['timeType'],
@@ -38,7 +38,7 @@ export const TaskForm = (now: number) => ({
   isSchedule: true,
   annex: [] as AttachmentItem[],
 })
-export type TaskForm = ReturnType<typeof TaskForm> &
+export type TaskForm = ReturnType<typeof blankTask> &
   Partial<Pick<PeriodicTask, 'periodicTaskId' | 'scheduleId'>>
 
 export function taskToForm(task: PeriodicTask): TaskForm {

@@ -39,7 +39,7 @@ export const unitList = [
 ]
 
 /** What the list asks for. Another tab begins with a fresh one. */
-export const SearchData = (operation = 1) => ({
+export const blankSearch = (operation = 1) => ({
   operation,
   title: '',
   status: '' as number | string,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { StaffLists } from '@/api/records/people'
 import type { TodoStatus } from '@/api/records/todos'
-import { editableFiles, flagsOf, isOverdue, searchOf, TodoTabs, withUnlisted } from './rules'
+import { editableFiles, flagsOf, isOverdue, searchOf, firstTabs, type TodoTabs, withUnlisted } from './rules'
 
 const people = (...ids: string[]) => ids.map(userId => ({ userId }) as StaffLists['defaultPersonnel'][0])
 const staff: StaffLists = {
@@ -25,7 +25,7 @@ it.each<[what: string, tabs: Partial<TodoTabs>, asked: object]>([
     { showType: 6, chatWithId: '', excludedObjectId: 'zhou,chen,lin' },
   ],
 ])('asks for %s', (_, tabs, asked) => {
-  expect(searchOf({ ...TodoTabs(), ...tabs }, staff, 'lin')).toMatchObject(asked)
+  expect(searchOf({ ...firstTabs(), ...tabs }, staff, 'lin')).toMatchObject(asked)
 })
 
 it.each<[statuses: TodoStatus[], flags: string]>([

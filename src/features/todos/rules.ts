@@ -22,11 +22,11 @@ export const levelTypeList = [
   { value: 5, label: '其他' },
 ]
 
-export const SearchParams = (status: TodoStatus | '' = 2) => ({ showType: 1, status })
+export const blankSearch = (status: TodoStatus | '' = 2) => ({ showType: 1, status })
 
 /** The tabs of the list. */
-export const TodoTabs = () => ({ level: 1, ...SearchParams() })
-export type TodoTabs = ReturnType<typeof TodoTabs>
+export const firstTabs = () => ({ level: 1, ...blankSearch() })
+export type TodoTabs = ReturnType<typeof firstTabs>
 
 const idsOf = (people: { userId: string }[] = []) => people.map(({ userId }) => userId)
 

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
 import { repetitionProblem } from './rules'
-import { AddForm, formToWorkOrder } from './workOrderForm'
+import { blankWorkOrder, type WorkOrderForm, formToWorkOrder } from './workOrderForm'
 
 const weekly = { isRepetition: 2, timeType: 2, repetitionStartWeekday: 1, repetitionEndWeekday: 3 } as const
 const monthly = { isRepetition: 2, timeType: 3, repetitionStartDate: 30, repetitionEndDate: 32 } as const
 const all = { ...monthly, repetitionStartWeekday: 1, repetitionEndWeekday: 3 } as const
 
-it.each<[what: string, form: Partial<AddForm>, fields: object]>([
+it.each<[what: string, form: Partial<WorkOrderForm>, fields: object]>([
   ['once', { ...all, isRepetition: 1 }, { timeType: 3 }],
   [
     'daily',
@@ -34,7 +34,7 @@ it.each<[what: string, form: Partial<AddForm>, fields: object]>([
     },
   ],
 ])('sends what repeating %s needs, and the rest empty', (_, form, fields) => {
-  expect(formToWorkOrder({ ...AddForm(), ...form })).toMatchObject({
+  expect(formToWorkOrder({ ...blankWorkOrder(), ...form })).toMatchObject({
     repetitionStartTime: '',
     repetitionEndTime: '',
     skipDayOfWeek: '',
@@ -47,13 +47,13 @@ it.each<[what: string, form: Partial<AddForm>, fields: object]>([
 })
 
 it('tells people never chosen from people taken away again', () => {
-  const sent = formToWorkOrder({ ...AddForm(), principal: ['12', '15'] })
+  const sent = formToWorkOrder({ ...blankWorkOrder(), principal: ['12', '15'] })
   expect(sent).toMatchObject({ principal: '12,15', attachment: null, cooperativeFile: null })
   expect(sent).not.toHaveProperty('carbon')
-  expect(formToWorkOrder({ ...AddForm(), carbon: [] })).toHaveProperty('carbon', '')
+  expect(formToWorkOrder({ ...blankWorkOrder(), carbon: [] })).toHaveProperty('carbon', '')
 })
 
-it.each<[form: Partial<AddForm>, problem: string]>([
+it.each<[form: Partial<WorkOrderForm>, problem: string]>([
   [{ ...weekly, isRepetition: 1, repetitionStartTime: '' }, ''],
   [{ isRepetition: 2, repetitionStartTime: '' }, '请选择每天重复时间'],
   [{ isRepetition: 2, repetitionEndTime: '' }, ''],
@@ -61,5 +61,5 @@ it.each<[form: Partial<AddForm>, problem: string]>([
   [{ ...weekly, repetitionEndWeekday: '' }, '请选择每周重复时间'],
   [{ ...monthly, repetitionEndTime: '' }, '请选择每月重复时间'],
 ])('%j lacks "%s"', (form, problem) => {
-  expect(repetitionProblem({ ...AddForm(), ...form })).toBe(problem)
+  expect(repetitionProblem({ ...blankWorkOrder(), ...form })).toBe(problem)
 })

@@ -3,7 +3,7 @@ import type { Repetition, WorkOrder } from '@/api/records/workOrders'
 import { required, requiredNumber } from '@/components/fields/rules'
 
 /** An empty form of a work order. */
-export const AddForm = () => ({
+export const blankWorkOrder = () => ({
   title: '',
   initiator: null as string | null,
   principal: null as string[] | null,
@@ -38,7 +38,7 @@ export const AddForm = () => ({
   /** 1 flash note, 2 question, 3 work order. */
   type: 3,
 })
-export type AddForm = ReturnType<typeof AddForm> & { workOrderId?: Id }
+export type WorkOrderForm = ReturnType<typeof blankWorkOrder> & { workOrderId?: Id }
 
 export const weekList = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'].map((label, index) => ({
   label,
@@ -91,8 +91,8 @@ export const orderToForm = ({ carbonList, ...order }: WorkOrder) => ({
 })
 
 /** The form as the server takes it. Fields that the chosen kind of repetition does not use are sent empty. */
-export function formToWorkOrder(form: AddForm) {
-  const { principal, carbon, ...copy } = JSON.parse(JSON.stringify(form)) as AddForm
+export function formToWorkOrder(form: WorkOrderForm) {
+  const { principal, carbon, ...copy } = JSON.parse(JSON.stringify(form)) as WorkOrderForm
   const kind = copy.isRepetition === 2 ? copy.timeType : 0
   const onlyIf = <T>(used: boolean, value: T) => (used ? value : '')
   return {

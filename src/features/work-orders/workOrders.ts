@@ -108,7 +108,7 @@ export const scores = [
 ] as const
 
 /** What a list of work orders asks for. */
-export const SearchForm = (status = 1, hasCooperativeFile: number | string = '') => ({
+export const blankSearch = (status = 1, hasCooperativeFile: number | string = '') => ({
   showType: 1,
   title: '',
   hasCooperativeFile,
@@ -125,7 +125,7 @@ export const SearchForm = (status = 1, hasCooperativeFile: number | string = '')
   /** Goes with a status that the list has chosen by itself. */
   timeType: undefined as number | undefined,
 })
-export type SearchForm = ReturnType<typeof SearchForm>
+export type SearchForm = ReturnType<typeof blankSearch>
 
 /** The badge of a principal's part. */
 export const statusText = ({ status, schedule }: Partial<WorkOrderPrincipal>) =>

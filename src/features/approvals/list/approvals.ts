@@ -26,7 +26,7 @@ export interface Filters {
   endTime: string
 }
 
-export const Filters = (operation: string | number = 2): Filters => ({
+export const blankFilters = (operation: string | number = 2): Filters => ({
   operation: tabs.find(({ value }) => value === Number(operation))?.value ?? 2,
   status: '',
   keyword: '',

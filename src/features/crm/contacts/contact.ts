@@ -29,7 +29,7 @@ export const notes = {
   directions: '补充说明',
 }
 
-export const AddForm = () => ({
+export const blankContact = () => ({
   personnelName: '',
   phoneNumber: '',
   email: '',
@@ -50,7 +50,7 @@ export const AddForm = () => ({
   directions: '',
   personType: undefined as 1 | 2 | undefined,
 })
-export type ContactForm = ReturnType<typeof AddForm> & Pick<Partial<CrmContact>, 'customerPersonnelId'>
+export type ContactForm = ReturnType<typeof blankContact> & Pick<Partial<CrmContact>, 'customerPersonnelId'>
 
 export const contactToForm = (contact: CrmContact): ContactForm => ({
   ...contact,

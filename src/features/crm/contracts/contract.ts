@@ -10,7 +10,7 @@ export const contractTypes = [
 ]
 
 /** The form as it opens for a new contract of a user. */
-export const AddForm = (userId = '', customerId = '') => ({
+export const blankContract = (userId = '', customerId = '') => ({
   title: '',
   contractCode: '',
   salesman: userId,
@@ -27,7 +27,7 @@ export const AddForm = (userId = '', customerId = '') => ({
   paymentDate: '',
   amount: '' as number | string,
 })
-export type ContractForm = ReturnType<typeof AddForm>
+export type ContractForm = ReturnType<typeof blankContract>
 
 export const contractToForm = (contract: CrmContract) => ({
   ...contract,

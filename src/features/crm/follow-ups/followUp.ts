@@ -9,7 +9,7 @@ export const followTypeList = [
   { value: 4, label: '客户拜访' },
 ]
 
-export const AddForm = (followPersonId = '') => ({
+export const blankFollowUp = (followPersonId = '') => ({
   customerFollowRecordId: '',
   customerContactPerson: '',
   followType: 1 as number | '',

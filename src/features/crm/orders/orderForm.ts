@@ -8,7 +8,7 @@ import { linesToForm } from '../products/lines'
 type Choice = number | ''
 
 /** The order form as it opens for a new order. */
-export const AddForm = (customerId = '') => ({
+export const blankOrder = (customerId = '') => ({
   orderName: '',
   platformCode: '' as Choice,
   orderCode: '',
@@ -24,7 +24,7 @@ export const AddForm = (customerId = '') => ({
   annex: [] as AttachmentItem[],
   remark: '',
 })
-export type OrderForm = ReturnType<typeof AddForm> & { orderInfoId?: string; version?: number }
+export type OrderForm = ReturnType<typeof blankOrder> & { orderInfoId?: string; version?: number }
 
 /** An order or draft to go on with. Its state begins anew, and a copy is another deal, made at another time. */
 export function orderToForm(order: CrmOrder, isAnother: boolean): OrderForm {

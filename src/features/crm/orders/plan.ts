@@ -3,7 +3,7 @@ import { required, requiredNumber, valid } from '@/components/fields/rules'
 
 type Choice = number | ''
 
-export const PlanForm = () => ({
+export const blankPlan = () => ({
   orderName: '',
   customerId: '',
   planName: '',
@@ -18,7 +18,7 @@ export const PlanForm = () => ({
 })
 
 /** A payment that has come in. */
-export const FollowUpPlan = () => ({
+export const blankPayment = () => ({
   collectionAmount: '' as number | string,
   collectionTime: '',
   collectionMethod: '' as Choice,

@@ -15,7 +15,7 @@ export function totalsOf(details: CrmOrderLine[]) {
 }
 
 /** The form as it opens for a new quotation of a user. */
-export const AddForm = (bidder = '', customerId = '') => ({
+export const blankQuotation = (bidder = '', customerId = '') => ({
   quotationName: '',
   customerId,
   bidder,

@@ -25,7 +25,7 @@ export const placeOf = (customer?: Place): Place =>
     : { ...nowhere }
 
 /** The visit form as it opens. */
-export const AddForm = (customerId = '') => ({
+export const blankVisit = (customerId = '') => ({
   customerId,
   customerContactId: '',
   startTime: '',
@@ -38,7 +38,7 @@ export const AddForm = (customerId = '') => ({
 })
 
 /** What the approval of a new visit holds. */
-export const NewWay = () => ({
+export const blankWay = () => ({
   /** Both stay while the user goes from one type to the other. */
   records: { 1: new LeaveInfo(), 2: new BusinessTripRecord() },
   /** Minutes for the steps whose limit was changed, by their ids. */

@@ -2,7 +2,7 @@ import type { AttachmentItem } from '@/api/records/common'
 import { attachmentsOf } from '@/components/files/attachments'
 import type { AnyArticle } from '../article/articles'
 
-export const ArticleForm = () => ({
+export const blankArticle = () => ({
   title: '',
   tab: '0',
   /** One file, like the cover. */
@@ -20,7 +20,7 @@ export const ArticleForm = () => ({
   mustRead: [] as string[],
   mustComment: [] as string[],
 })
-export type ArticleForm = ReturnType<typeof ArticleForm>
+export type ArticleForm = ReturnType<typeof blankArticle>
 
 /** The file behind a stored path, which says nothing of its name, as file fields hold it. */
 function fileAt(name: string, url?: string): AttachmentItem[] {

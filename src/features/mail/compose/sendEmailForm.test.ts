@@ -4,7 +4,7 @@ import { bareAddress, hasAddress, isBareAddress, splitAddresses } from '@/app/ma
 import { paths } from '../../../../server/fields'
 import { attachmentText, formatAttachment } from '../attachments'
 import { ReplyTitle, sectionsOf } from './replyTitle'
-import { formFrom } from './sendEmailForm'
+import { formFrom } from './mailForm'
 
 const mail = {
   emailUserId: '7',

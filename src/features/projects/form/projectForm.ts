@@ -5,7 +5,7 @@ import { attachmentsOf } from '@/components/files/attachments'
 import { randomId } from '@/platform/randomId'
 
 /** A step of the project. Amounts are texts while they are typed. */
-export const PlanDetails = () => ({
+export const blankStep = () => ({
   /** Tells the steps of the form apart. */
   key: randomId(),
   assignStaff: '',
@@ -20,10 +20,10 @@ export const PlanDetails = () => ({
   weights: '100',
   performanceTargets: 0,
 })
-export type PlanDetails = ReturnType<typeof PlanDetails>
+export type StepForm = ReturnType<typeof blankStep>
 
 /** A new project. Whoever writes it is in charge and reviews it until they choose others. */
-export const AddProjectForm = (userId: string) => ({
+export const blankProject = (userId: string) => ({
   title: '',
   targetType: '',
   /** 0: the plan is HTML, else a sheet, which the form shows only. */
@@ -35,16 +35,16 @@ export const AddProjectForm = (userId: string) => ({
   generalManager: [userId],
   approver: [userId],
   CCRecipient: [] as string[],
-  planDetails: [PlanDetails()],
+  planDetails: [blankStep()],
 })
-export type ProjectForm = ReturnType<typeof AddProjectForm>
+export type ProjectForm = ReturnType<typeof blankProject>
 
 const daysOf = ({ startTime, endTime }: Pick<ProjectPlan, 'startTime' | 'endTime'>) => ({
   startTime: getDate(startTime),
   endTime: getDate(endTime),
 })
 
-const stepToForm = (step: ProjectSubPlan, isHere: (userId: string) => boolean): PlanDetails => ({
+const stepToForm = (step: ProjectSubPlan, isHere: (userId: string) => boolean): StepForm => ({
   key: step.targetPlanDetailId,
   assignStaff: isHere(step.assignStaff) ? step.assignStaff : '',
   fileUrl: attachmentsOf(step.fileUrl),

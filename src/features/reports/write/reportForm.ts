@@ -5,7 +5,7 @@ import { jsonField } from '@/app/values'
 import { required, valid } from '@/components/fields/rules'
 
 /** What the page of a report is filled in with. People are named by their `userId`. */
-export const ReportForm = (title = '') => ({
+export const blankReport = (title = '') => ({
   title,
   type: '',
   recipient: [] as string[],
@@ -15,7 +15,7 @@ export const ReportForm = (title = '') => ({
   voucher: [] as AttachmentItem[],
   formContent: [] as FormContentEntry[],
 })
-export type ReportForm = ReturnType<typeof ReportForm>
+export type ReportForm = ReturnType<typeof blankReport>
 
 export const formRules = {
   type: [required('请选择类型')],

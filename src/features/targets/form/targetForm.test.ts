@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { TargetPlanV2 } from '@/api/records/targets'
-import { AddForm, AddFormItem, convertAmounts, formToRequest, targetToForm } from './targetForm'
+import { blankTarget, blankPart, convertAmounts, formToRequest, targetToForm } from './targetForm'
 
 const target = {
   targetPlanId: '1',
@@ -44,8 +44,8 @@ it('asks for another head where one has left, but not where the head is given', 
 })
 
 it('gives parts without days those of the target, and sends none of a target that is not broken down', () => {
-  const form = { ...AddForm(), startTime: '2025-03-01', endTime: '2025-03-31' }
-  form.parts.list = [{ ...AddFormItem(form), startTime: '', endTime: '2025-03-05' }]
+  const form = { ...blankTarget(), startTime: '2025-03-01', endTime: '2025-03-31' }
+  form.parts.list = [{ ...blankPart(form), startTime: '', endTime: '2025-03-05' }]
   expect(formToRequest(form).subTargetPlans).toMatchObject([
     { startTime: '2025-03-01 00:00:00', endTime: '2025-03-05 23:59:59' },
   ])
@@ -56,8 +56,8 @@ it.each([
   ['targetAmount', '100', ['100', '200.00', '33.33']],
   ['amountProportion', '25', ['75.00', '150.00', '25']],
 ] as const)('has a part follow the target above, by its own %s', (typed, value, expected) => {
-  const above = { ...AddForm(), targetAmount: '200', sprintAmount: '400', dareAmount: '600' }
-  const part = { ...AddFormItem(above), [typed]: value, typed }
+  const above = { ...blankTarget(), targetAmount: '200', sprintAmount: '400', dareAmount: '600' }
+  const part = { ...blankPart(above), [typed]: value, typed }
   convertAmounts(part, above)
   convertAmounts(part, { ...above, targetAmount: '300', sprintAmount: '600' })
   expect([part.targetAmount, part.sprintAmount, part.amountProportion]).toEqual(expected)

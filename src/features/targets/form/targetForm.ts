@@ -6,7 +6,7 @@ import { randomId } from '@/platform/randomId'
 import { amountsByOne, amountsOfShare, type AmountKey } from '../amounts'
 
 /** A target as its form holds it: amounts as they are typed, days, files as a list. */
-export const TargetFields = () => ({
+export const blankFields = () => ({
   targetPlanId: '',
   parentId: '',
   /** Nothing for one that was just added. */
@@ -28,10 +28,10 @@ export const TargetFields = () => ({
   createSubtarget: 1 as 0 | 1,
   isNeedCheck: 2 as 1 | 2,
 })
-export type TargetFields = ReturnType<typeof TargetFields>
+export type TargetFields = ReturnType<typeof blankFields>
 
 /** One of those that a target is broken down into. */
-export interface AddFormItem extends TargetFields {
+export interface PartForm extends TargetFields {
   key: string
   /** Its share and its amounts follow each other. */
   isComputed: boolean
@@ -39,8 +39,8 @@ export interface AddFormItem extends TargetFields {
   typed?: AmountKey | 'amountProportion'
 }
 
-export const AddFormItem = ({ startTime, endTime, amountUnit }: TargetFields): AddFormItem => ({
-  ...TargetFields(),
+export const blankPart = ({ startTime, endTime, amountUnit }: TargetFields): PartForm => ({
+  ...blankFields(),
   amountProportion: '',
   startTime,
   endTime,
@@ -50,7 +50,7 @@ export const AddFormItem = ({ startTime, endTime, amountUnit }: TargetFields): A
 })
 
 /** Has the share and the amounts of a part follow what was typed in it last, in parts of the target above. */
-export function convertAmounts(part: AddFormItem, above: TargetFields) {
+export function convertAmounts(part: PartForm, above: TargetFields) {
   const { typed, isComputed, amountUnit, amountProportion } = part
   if (!typed || !isComputed || amountUnit !== above.amountUnit) return
   const isShare = typed === 'amountProportion'
@@ -60,19 +60,19 @@ export function convertAmounts(part: AddFormItem, above: TargetFields) {
   )
 }
 
-export const AddForm = () => ({
-  ...TargetFields(),
+export const blankTarget = () => ({
+  ...blankFields(),
   /** Together with what was loaded of them: when both change meanwhile, neither is taken for a change of the user. */
-  parts: { list: [] as AddFormItem[], loaded: [] as AddFormItem[] },
-  loaded: TargetFields(),
+  parts: { list: [] as PartForm[], loaded: [] as PartForm[] },
+  loaded: blankFields(),
 })
-export type AddForm = ReturnType<typeof AddForm>
+export type TargetForm = ReturnType<typeof blankTarget>
 
 type IsHere = (userId: string) => boolean
 
 /** Someone who has left has to be replaced, where that can be done. */
 function fieldsOf(target: TargetPlanV2, isHere: IsHere, isHeadGiven = false): TargetFields {
-  const names = Object.keys(TargetFields())
+  const names = Object.keys(blankFields())
   const own = Object.fromEntries(Object.entries(target).filter(([name]) => names.includes(name)))
   return {
     ...(own as unknown as TargetFields),
@@ -87,9 +87,9 @@ function fieldsOf(target: TargetPlanV2, isHere: IsHere, isHeadGiven = false): Ta
   }
 }
 
-export function targetToForm(target: TargetPlanV2, isHere: IsHere): AddForm {
+export function targetToForm(target: TargetPlanV2, isHere: IsHere): TargetForm {
   const fields = () => fieldsOf(target, isHere, !!target.parentId)
-  const parts = (): AddFormItem[] =>
+  const parts = (): PartForm[] =>
     (target.subTargetPlans ?? []).map(part => ({
       ...fieldsOf({ ...part, content: part.content || target.content }, isHere),
       key: part.targetPlanId,
@@ -106,8 +106,8 @@ const requestOf = (fields: TargetFields, above = fields) => ({
 })
 
 /** What is sent: the target as it is now and, for the server to see what was changed here, as it was loaded. */
-export function formToRequest({ parts, loaded, ...fields }: AddForm) {
-  const whole = (target: TargetFields, list: AddFormItem[]) => ({
+export function formToRequest({ parts, loaded, ...fields }: TargetForm) {
+  const whole = (target: TargetFields, list: PartForm[]) => ({
     ...requestOf(target),
     subTargetPlans: list.map(part => requestOf(part, target)),
   })

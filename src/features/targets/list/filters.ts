@@ -1,7 +1,7 @@
 import type { MoreSearchField } from '@/components/search/moreSearch'
 import { targetStatusList } from '../rules'
 
-export const SearchForm = () => ({
+export const blankSearch = () => ({
   title: '',
   headUserId: '',
   createUserId: '',

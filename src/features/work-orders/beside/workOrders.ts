@@ -6,7 +6,7 @@ import { useSignedIn } from '@/stores/signedIn'
 import type { OpenChat } from '@/features/chat/openChat'
 
 /** What the work orders beside a chat are asked with. */
-export const SearchForm = (status: number | '' = 1, hasCooperativeFile: number | '' = '') => ({
+export const blankSearch = (status: number | '' = 1, hasCooperativeFile: number | '' = '') => ({
   showType: 4,
   title: '',
   hasCooperativeFile,
@@ -22,7 +22,7 @@ export const SearchForm = (status: number | '' = 1, hasCooperativeFile: number |
 })
 
 /** What their counts are asked with. */
-const SearchStatusForm = () => ({
+const countSearch = () => ({
   showType: 4,
   title: '',
   hasCooperativeFile: '',
@@ -76,7 +76,7 @@ export function peopleOfSearch(chat: People, showType: number) {
 
 /** How many work orders the user shares with the people of the chat. Nothing when it can't be told. */
 export async function chatWorkOrderTotal(chat: People) {
-  const answer = await getWorkOrderStatusNub({ ...SearchStatusForm(), ...peopleOfSearch(chat, 4) })
+  const answer = await getWorkOrderStatusNub({ ...countSearch(), ...peopleOfSearch(chat, 4) })
   return answer && openTotal(answer.data)
 }
 

@@ -7,7 +7,7 @@ import { partsOf, ReplyTitle } from './replyTitle'
 /** What a mail is written for: an answer, a forward, or once more what was sent or kept as a draft. */
 export type ComposeType = '' | 'reply' | 'relay' | 'reRdit'
 
-export const SendEmailForm = () => ({
+export const blankMail = () => ({
   /** Typed. */
   receiveAddr: '',
   carbonAddr: '',
@@ -20,12 +20,12 @@ export const SendEmailForm = () => ({
   /** The account to send from; without a choice the first one. */
   emailUserId: '',
 })
-export type SendEmailForm = ReturnType<typeof SendEmailForm>
+export type MailForm = ReturnType<typeof blankMail>
 
 /** The form with what it takes over from an earlier mail, and what stands quoted below the text. */
-export function formFrom(mail: EmailInfo, type: ComposeType): { form: SendEmailForm; quoted: string } {
+export function formFrom(mail: EmailInfo, type: ComposeType): { form: MailForm; quoted: string } {
   const { emailUserId, subject, receiveAddr, carbonAddr } = mail
-  const form = { ...SendEmailForm(), emailUserId, attachment: formatAttachment(mail.attachment) }
+  const form = { ...blankMail(), emailUserId, attachment: formatAttachment(mail.attachment) }
   if (type === 'reRdit') {
     const { content, quoted } = partsOf(mail.content)
     return { form: { ...form, subject, receiveAddr, carbonAddr, content }, quoted }
