@@ -1,3 +1,5 @@
+// Before all that reads from it.
+import './platform/refusedStorage'
 import { createApp, watch } from 'vue'
 import { sessionRecord, sessionToken } from './api/currentSession'
 import App from './App.vue'

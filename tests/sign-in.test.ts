@@ -66,6 +66,23 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   expect(app.errors).toEqual([])
 })
 
+it('signs in where the browser refuses to store anything', async () => {
+  const phone = await app.openPhone()
+  await phone.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('Access is denied for this document.', 'SecurityError')
+    }
+    for (const name of ['localStorage', 'sessionStorage'])
+      Object.defineProperty(window, name, { get: refuse, configurable: true })
+  })
+  await phone.reload()
+  await fillAccount(phone, 'chenyn')
+  await submit(phone)
+  await onTabPage(phone)
+  expect(app.errors).toEqual([])
+  await phone.context().close()
+})
+
 it('keeps the sign-in page as it was when the session can not be loaded', async () => {
   const phone = await app.openPhone()
   await phone.route('**/api/getInfo*', route => route.abort())
