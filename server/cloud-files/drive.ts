@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { constants, rmSync } from 'node:fs'
-import { copyFile } from 'node:fs/promises'
+import { copyFileSync, existsSync, linkSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { TYPES } from '../../src/chat/client/types'
 import type { CloudListType } from '../../src/api/records/cloud'
@@ -12,7 +11,7 @@ import { reachable } from '../chat/sending'
 import { groupThread, threadOf } from '../chat/threads'
 import { atomic } from '../database'
 import { storedName } from '../filePlaces'
-import { pageOf, Records, type PageQuery, type Stored } from '../records'
+import { newId, pageOf, Records, type PageQuery, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { folderOf, nowhere, placeOf, readTop, type Top } from './places'
 
@@ -41,6 +40,18 @@ export interface Entry {
 }
 
 export type StoredEntry = Stored<Entry>
+
+type Maker = Pick<SessionUser, 'companyId' | 'userId'>
+
+/** How entries are listed a second time. */
+interface Copying extends Maker {
+  /** Each with a content of its own, which ends with it. */
+  isApart: boolean
+}
+/** The ids of an entry, of its copy and of what the copy lies in. */
+type Pair = [original: string, copy: string, place: string]
+/** So many are copied in one turn. */
+const copiedAtOnce = 20
 
 const keptDays = 30
 
@@ -92,6 +103,16 @@ export class Drive {
       if (readTop(this.entries.get(id)?.place ?? nowhere)?.isBin) this.removeForGood(id)
     })
     services.agenda.on('drive removal', id => this.removeForGood(id))
+    services.agenda.on('drive emptying', folder =>
+      services.agenda.forEach('drive removal', this.entries.ids({ where: { place: folder } })),
+    )
+    services.agenda.on('drive copies', text => {
+      const [copying, ...pairs] = JSON.parse(text) as [Copying, ...Pair[]]
+      for (const [original, id, place] of pairs) {
+        const entry = this.entries.get(original)
+        if (entry && this.canCopy(entry, copying)) this.addCopy(entry, copying, { place }, id)
+      }
+    })
     services.chat.threads.onRecall.add(message => this.follow(message))
     services.access.add('cloud-file', {
       find: id => this.entries.get(id),
@@ -330,11 +351,12 @@ export class Drive {
     return this.topFor(listType, user)
   }
 
-  add(entry: Omit<Entry, 'sort'>, { companyId, userId }: Pick<SessionUser, 'companyId' | 'userId'>) {
+  add(entry: Omit<Entry, 'sort'>, { companyId, userId }: Maker, id?: string) {
     const sort = isFolder(entry) ? 0 : 1
     return this.entries.insert(
       { ...entry, sort },
       { company: companyId, owner: userId, at: this.services.now() },
+      id,
     )
   }
 
@@ -351,50 +373,78 @@ export class Drive {
     )
   }
 
-  /** Lists a folder, known by its path, a second time with all it holds. */
+  /** Lists a folder, known by its path, a second time with all it holds; for the same message once. */
   addFolderAgain(path: string, place: string, user: SessionUser, message?: string) {
-    const folder = this.readable(folderPath.exec(path)?.[1] ?? '', user)
-    return this.addAll(this.treeOf(folder), place, user, message)
+    const known =
+      message && this.entries.find({ owner: user.userId, where: { place, message, fileType: 'list' } })
+    return known || this.copy(folderPath.exec(path)?.[1] ?? '', place, user, { message })
   }
 
-  /** A file or a folder with all it holds, each with a content of its own, for `addAll`. */
-  async copiesOf(pkid: string, user: SessionUser) {
-    const tree = this.treeOf(this.readable(pkid, user)).filter(({ mark }) => !mark)
-    const copies: StoredEntry[] = []
-    for (const entry of tree) copies.push({ ...entry, filePath: await this.copyContent(entry.filePath) })
-    return copies
+  /**
+   * Lists a file or a folder a second time. What lies in a folder by now follows between the requests of others:
+   * there may be thousands.
+   */
+  copy(
+    pkid: string,
+    place: string,
+    user: SessionUser,
+    { message, isApart = false }: { message?: string; isApart?: boolean },
+  ) {
+    const { companyId, userId } = user
+    const copying = { companyId, userId, isApart }
+    const entry = this.readable(pkid, user)
+    if (!this.canCopy(entry, copying)) throw new Refused('文件内容已不存在')
+    // Before the copy stands: it may lie in the folder itself.
+    const below = isFolder(entry) ? this.below(pkid) : []
+    const copy = this.addCopy(entry, copying, { place, message, fileShowName: this.nameFor(entry, user) })
+
+    const copies = new Map([[pkid, copy.id]])
+    for (const { id } of below) copies.set(id, newId())
+    const pairs = below.map(({ id, place }): Pair => [id, copies.get(id)!, copies.get(place)!])
+    const turns = []
+    while (pairs.length) turns.push(JSON.stringify([copying, ...pairs.splice(0, copiedAtOnce)]))
+    this.services.agenda.forEach('drive copies', turns)
+    return copy
   }
 
-  private async copyContent(path: string) {
-    if (!storedName(path)) return path
-    const name = basename(path).replace(/^[0-9a-f]{32}/, randomBytes(16).toString('hex'))
-    const { files } = this.services
-    await copyFile(join(files, basename(path)), join(files, name), constants.COPYFILE_FICLONE).catch(() => {
-      throw new Refused('文件内容已不存在')
-    })
-    return `/files/${name}`
+  /** All that lies in a folder and the folders below it. */
+  private below(folder: string) {
+    const levels = []
+    for (let above = [folder]; above.length;) {
+      const level = this.entries.brief(['place', 'sort'], { where: { place: above }, oldestFirst: true })
+      levels.push(level)
+      above = level.filter(({ sort }) => !sort).map(({ id }) => id)
+    }
+    return levels.flat()
   }
 
-  /** An entry and all below it, each behind what it lies in. */
-  private treeOf(entry: StoredEntry): StoredEntry[] {
-    const below = isFolder(entry) ? this.entries.list({ where: { place: entry.id }, oldestFirst: true }) : []
-    return [entry, ...below.flatMap(each => this.treeOf(each))]
+  private canCopy({ filePath, mark }: Entry, { isApart }: Copying) {
+    return !isApart || (!mark && (!storedName(filePath) || existsSync(this.fileAt(filePath))))
   }
 
-  addAll([first, ...below]: StoredEntry[], place: string, user: SessionUser, message?: string) {
-    return atomic(this.services.db, () => {
-      const places = new Map<string, string>()
-      const addTo = (entry: StoredEntry, to: string, own: Partial<Entry> = {}) => {
-        const { fileShowName, fileType, filePath, fileSize, mark } = entry
-        const added = this.add({ fileShowName, fileType, filePath, fileSize, mark, place: to, ...own }, user)
-        places.set(entry.id, added.id)
-        return added
-      }
-      const copy = addTo(first, place, { fileShowName: this.nameFor(first, user), message })
-      for (const entry of below) addTo(entry, places.get(entry.place)!)
-      return copy
-    })
+  private addCopy(
+    { fileShowName, fileType, filePath, fileSize, mark }: Entry,
+    { isApart, ...maker }: Copying,
+    own: Pick<Entry, 'place'> & Partial<Entry>,
+    id?: string,
+  ) {
+    const content = isApart && storedName(filePath) ? this.nameAgain(filePath) : filePath
+    return this.add({ fileShowName, fileType, filePath: content, fileSize, mark, ...own }, maker, id)
   }
+
+  /** Gives a stored content, which never changes, a second name: each ends by itself. */
+  private nameAgain(path: string) {
+    const name = `/files/${basename(path).replace(/^[0-9a-f]{32}/, randomBytes(16).toString('hex'))}`
+    try {
+      linkSync(this.fileAt(path), this.fileAt(name))
+    } catch {
+      // Disks know some ten thousand names for a content, or only one.
+      copyFileSync(this.fileAt(path), this.fileAt(name))
+    }
+    return name
+  }
+
+  private fileAt = (path: string) => join(this.services.files, basename(path))
 
   rename(pkid: string, fileShowName: string, user: SessionUser) {
     this.entries.change(this.ownEntry(pkid, user).id, { fileShowName })
@@ -461,18 +511,17 @@ export class Drive {
 
   /**
    * The content stays as long as a form or a message has it; so does its entry, by which they open it. What lies in
-   * a folder follows by itself, since there may be thousands.
+   * a folder follows by itself, since there may be thousands: behind the copies that are still made of it, or in it.
    */
   private removeForGood(pkid: string) {
     const entry = this.entries.get(pkid)
     if (!entry) return
-    if (isFolder(entry))
-      this.services.agenda.forEach('drive removal', this.entries.ids({ where: { place: pkid } }))
+    if (isFolder(entry)) this.services.agenda.afterwards('drive emptying', pkid)
     if (this.isNeeded(entry)) this.entries.change(pkid, { place: nowhere })
     else this.entries.remove(pkid)
     const path = pathOf(entry)
     if (storedName(path) && !this.entries.count({ where: { filePath: [path, path.slice(1)] } }))
-      rmSync(join(this.services.files, basename(path)), { force: true })
+      rmSync(this.fileAt(path), { force: true })
   }
 
   private isNeeded(entry: StoredEntry) {

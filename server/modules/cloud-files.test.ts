@@ -1,6 +1,7 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { expect, it } from 'vitest'
+import { driveOf } from '../cloud-files/drive'
 import { openCompany } from '../testing'
 
 /** A company whose people keep files. Chen and Zhao are of one department, Lin is of another. */
@@ -186,6 +187,47 @@ it('moves, deletes and restores a folder with all it holds', async () => {
     { fileShowName: '内层', where: '部门文件 / 外层' },
     { fileShowName: '外层', where: '部门文件' },
   ])
+})
+
+it('copies a folder as it is at that moment, whatever becomes of either while that goes on', async () => {
+  const { who, later, services } = await openDrive()
+  const { agenda, chat, files, people } = services
+  const drive = driveOf(services)
+  const chen = who('chenyn')
+  const outer = await chen.addFolder('外层')
+  const inner = await chen.addFolder('内层', { parentPkid: outer })
+  for (let count = 0; count < 30; count++) await chen.upload(`${count}.txt`, { parentPkid: inner })
+  const below = (place: string): unknown[] =>
+    drive.entries.list({ where: { place } }).map(entry => [entry.fileShowName, ...below(entry.id)])
+  const before = below(outer)
+
+  const folder = { ...file, filePath: `/folders/${outer}`, fileType: 'list' }
+  const intoItself = { ...folder, parentPkid: inner, message: 'message-0' }
+  const { data: copy } = await chen.post('/system/list/addFile', intoItself)
+  expect(below(copy.pkid)).toEqual(before)
+  // A phone that was started anew and has no answer.
+  expect((await chen.post('/system/list/addFile', intoItself)).data.pkid).toBe(copy.pkid)
+
+  const user = people.called('chenyn')
+  const { userCode: to } = people.called('linxm')
+  const { id: place } = drive.chatFolder(user, 1, to)
+  const copyFor = (message: string) => drive.copy(outer, place, user, { message, isApart: true }).id
+  const counts = () => [drive.entries.count(), readdirSync(files).length]
+  const counted = counts()
+  const message = { ID: 'message-1', from: user.userCode, to, conversationType: 'C2C' } as const
+  chat.threads.append({ ...message, type: 'TIMTextElem', payload: { text: '' } })
+  copyFor(message.ID)
+  chat.threads.recall(user.userCode, message.ID)
+  await agenda.settle()
+  expect(counts()).toEqual(counted)
+
+  await chen.post(`/system/list/recover/${copy.pkid},${outer}`)
+  later(30)
+  const last = copyFor('message-2')
+  drive.addFolder('新', inner, user)
+  await agenda.settle()
+  expect(drive.entries.get(outer)).toBeUndefined()
+  expect(below(last)).toEqual(before)
 })
 
 it('empties the bin after 30 days, but for what a form or a chat still shows', async () => {

@@ -201,12 +201,13 @@ export function routes(services: Services) {
         return show(c, entry)
       })
     })
-    .get('/system/list/copyFile', async c => {
+    .get('/system/list/copyFile', c => {
       const { pkid, cooperateType, userCode, message } = query(c, copying)
       const user = c.get('user')
-      const folder = drive.chatFolder(user, cooperateType, userCode)
-      const copies = await drive.copiesOf(pkid, user)
-      return change(c, () => show(c, drive.addAll(copies, folder.id, user, message)))
+      return change(c, () => {
+        const folder = drive.chatFolder(user, cooperateType, userCode)
+        return show(c, drive.copy(pkid, folder.id, user, { message, isApart: true }))
+      })
     })
     .get('/oss/auth/getAuth', c => ok(c, drive.rightOn(c.req.query('pkid') ?? '', c.get('user'))))
     .get('/system/list/editFile', c => {
