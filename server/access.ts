@@ -11,6 +11,8 @@ export interface Rights<Record> {
   comment?: (record: Record, user: SessionUser) => boolean
   /** Who may read what others have written about it; the same holds. */
   readComments?: (record: Record, user: SessionUser) => boolean
+  /** What the app calls it: whoever is answered there reads where that was. */
+  name?: (record: Record) => string
 }
 
 type Question = (id: string, user: SessionUser) => boolean
@@ -22,10 +24,15 @@ type Question = (id: string, user: SessionUser) => boolean
 export class Access {
   private readonly domains = new Map<
     string,
-    Record<'canRead' | 'canChange' | 'canComment' | 'canReadComments', Question>
+    Record<'canRead' | 'canChange' | 'canComment' | 'canReadComments', Question> & {
+      nameOf: (id: string) => string
+    }
   >()
 
-  add<Entry>(domain: string, { find, read, change, comment = read, readComments = read }: Rights<Entry>) {
+  add<Entry>(
+    domain: string,
+    { find, read, change, comment = read, readComments = read, name }: Rights<Entry>,
+  ) {
     const question =
       (allows: typeof read): Question =>
       (id, user) => {
@@ -37,6 +44,10 @@ export class Access {
       canChange: question(change),
       canComment: question(comment),
       canReadComments: question(readComments),
+      nameOf(id) {
+        const record = name && find(id)
+        return record ? name!(record) : ''
+      },
     })
   }
 
@@ -48,6 +59,15 @@ export class Access {
 
   canReadComments: Question = (id, user) =>
     [...this.domains.values()].some(domain => domain.canReadComments(id, user))
+
+  /** What the app calls the record with this id, such as 工单. */
+  nameOf(id: string) {
+    for (const domain of this.domains.values()) {
+      const name = domain.nameOf(id)
+      if (name) return name
+    }
+    return ''
+  }
 
   /** Refuses who may not read what has this id, in any domain: a domain's own routes look among its own records. */
   checkRead(id: string, user: SessionUser) {

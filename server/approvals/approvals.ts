@@ -13,12 +13,13 @@ import { approvalActions, type ApprovalAction } from '../../src/features/approva
 import { builtInKey } from '../../src/components/approvals/rules/records'
 import { Refused, savedAlready } from '../answers'
 import { attendanceOf } from '../attendance/attendance'
+import { commentsOf } from '../comments'
 import { remembering, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
 import { periodText } from '../search'
 import { domain, type Services } from '../services'
 import { builtInOf } from './builtIns'
-import { tellNext } from './notice'
+import { tellNext, tellOfComment } from './notice'
 import type { Decision, NewApproval, Search } from './requests'
 import { approvalRecords, currentStep, type Approval, type Step } from './store'
 import { Templates } from './templates'
@@ -53,6 +54,11 @@ export class Approvals {
       find: id => this.records.get(id),
       read: this.canRead,
       change: ({ createId }, { userId }) => createId === userId,
+      name: () => '工作流',
+    })
+    commentsOf(services).onNew((id, writer, answered) => {
+      const approval = this.records.get(id)
+      if (approval) tellOfComment(services, approval, writer, answered)
     })
     services.people.onLeave(userId => this.handOverAll(userId))
     // What is asked for some days counts then, not on the day of the request.

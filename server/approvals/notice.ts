@@ -44,3 +44,27 @@ export function tellNext(
     data: notice,
   })
 }
+
+/** Tells the sponsor, and whoever decides now, that somebody has said something about an approval. */
+export function tellOfComment(
+  { chat }: Pick<Services, 'chat'>,
+  approval: Stored<Approval>,
+  writer: SessionUser,
+  answered?: string,
+) {
+  const { createId, status, workflowTemplateName, createdAt } = approval
+  const concerned = new Set([createId, ...(status === 1 ? [currentStep(approval).approver] : [])])
+  for (const to of concerned)
+    if (to !== writer.userId && to !== answered)
+      chat.notify({
+        to,
+        from: writer.userId,
+        description: 'comment',
+        data: {
+          optName: writer.nickName,
+          workflowTemplateName,
+          createTime: formatDate(createdAt),
+          des: '来自工作流评论',
+        },
+      })
+}

@@ -11,6 +11,8 @@ interface Tab {
 }
 
 interface Difference {
+  /** What the app calls its place. */
+  name: string
   /** What phones call the article's id, its readers, that the user has collected it, and the id of a type. */
   id: string
   readers: string
@@ -24,6 +26,7 @@ const ofKnowledge = { id: 'repositoryId', readers: 'trepositoryViewBo', collecte
 
 export const kinds: Record<ArticleKind, Difference> = {
   article: {
+    name: '智库',
     ...ofKnowledge,
     type: 'repositoryTypeId',
     tabs: {
@@ -35,8 +38,9 @@ export const kinds: Record<ArticleKind, Difference> = {
       7: () => ({ isVideo: true }),
     },
   },
-  'space article': { ...ofKnowledge, type: 'spaceTypeTypeId', tabs: {} },
+  'space article': { name: '友商空间', ...ofKnowledge, type: 'spaceTypeTypeId', tabs: {} },
   class: {
+    name: 'Morva大学',
     id: 'universityId',
     readers: 'universityViewBo',
     collected: 'universityCollectId',

@@ -4,6 +4,7 @@ import { Refused } from '../answers'
 import { Records, type Stored } from '../records'
 import type { Services } from '../services'
 import { everybody, findersOf, keeperOf, type Article } from './article'
+import { kinds } from './kinds'
 import { spaceRecords } from './spaces'
 
 interface Auditors {
@@ -34,6 +35,7 @@ export class Readers {
       change: (article, { userId }) => keeperOf(article) === userId,
       comment: (article, user) => this.canRead(user, article),
       readComments: (article, user) => this.canRead(user, article),
+      name: ({ kind }) => kinds[kind].name,
     })
     services.search.add('智库', {
       records: articles,

@@ -132,6 +132,27 @@ it('tells whoever comes next, and the sponsor how it ended', async () => {
   expect(told('zhoumy')).toEqual([])
 })
 
+it('tells its sponsor and whoever decides of a comment, but not those who know of it', async () => {
+  const { user, services } = await openOnThursday()
+  const { data: id } = await user('chenyn').ask('事假申请', leave())
+  const say = async (userName: string, parentId = '') =>
+    (await user(userName).post('/comment/v1/reply', { businessId: id, parentId, content: '附件呢' })).data
+  const told = () =>
+    ['chenyn', 'linxm', 'mawj'].map(userName =>
+      noticesTo(services, userName)
+        .flatMap(({ description, optName }) =>
+          description.startsWith('comment') ? [optName ?? 'answer'] : [],
+        )
+        .sort(),
+    )
+  const question = await say('linxm')
+  expect(told()).toEqual([['林小满'], [], []])
+  await say('chenyn', question)
+  expect(told()).toEqual([['林小满'], ['answer'], []])
+  await say('mawj')
+  expect(told()).toEqual([['林小满', '马文静'], ['answer', '马文静'], []])
+})
+
 it('names in the flow whoever will decide', async () => {
   const { user } = await openOnThursday()
   const approvers = async (userName: string, templateName: string) => {

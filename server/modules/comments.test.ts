@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { openCompany } from '../testing'
+import { noticesTo, openCompany } from '../testing'
 
 it('shows a thread to those who may read the record, and keeps each comment with its author', async () => {
   const { services, as } = await openCompany()
@@ -31,6 +31,40 @@ it('shows a thread to those who may read the record, and keeps each comment with
   expect(await lin.del(`/comment/v1/remove/${first}`)).toMatchObject({ code: 1001 })
   expect(await chen.del(`/comment/v1/remove/${first}`)).toMatchObject({ code: 1000 })
   expect(await thread()).toHaveLength(1)
+})
+
+it('tells whoever is answered, once, unless they can no longer read it', async () => {
+  const { services, as } = await openCompany()
+  const readers = new Set(['chenyn', 'linxm', 'mawj'])
+  services.access.add('order', {
+    find: id => (id === 'order-1' ? readers : undefined),
+    read: (readers, { userName }) => readers.has(userName),
+    change: () => false,
+    name: () => '订单',
+  })
+  const reply = async (userName: string, content: string, parentId = '', form = as(userName).lossyForm()) =>
+    (await form.post('/comment/v1/reply', { businessId: 'order-1', parentId, content })).data as string
+  const told = (userName: string) =>
+    noticesTo(services, userName)
+      .flatMap(({ description, replyText, remark }) =>
+        description === 'commentReply' ? `${remark} ${replyText}` : [],
+      )
+      .sort()
+  const everyone = () => ['chenyn', 'linxm', 'mawj'].map(told)
+
+  const question = await reply('chenyn', '请看一下')
+  await reply('chenyn', '急', question)
+  const answer = await reply('linxm', '好的', question)
+  // In the thread of one the other is answered.
+  await reply('mawj', '谢谢', answer)
+  expect(everyone()).toEqual([['订单 好的'], ['订单 谢谢'], []])
+
+  const lossy = as('mawj').lossyForm()
+  await reply('mawj', '收到', question, lossy)
+  await reply('mawj', '收到了', question, lossy)
+  readers.delete('linxm')
+  await reply('mawj', '内部价', answer)
+  expect(everyone()).toEqual([['订单 好的', '订单 收到', '订单 收到了'], ['订单 谢谢'], []])
 })
 
 it('stops words that may not be published, also between tags', async () => {

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
 import type { SessionUser } from '../../src/api/records/session'
 import { isAdministrator } from '../../src/app/organization'
-import { body, change, okText, Refused, savedAlready } from '../answers'
+import { body, change, okText, Refused } from '../answers'
 import { commentsOf, type Comment } from '../comments'
 import { attachments, id, idOrNone } from '../fields'
 import type { Stored } from '../records'
@@ -18,7 +18,7 @@ const form = z.object({
 
 /** Comments on the records of every domain. */
 export function routes(services: Services) {
-  const { access, people, agenda, now } = services
+  const { access, people, agenda } = services
   const comments = commentsOf(services)
   const { records } = comments
   agenda.on('reply to remove', id => records.remove(id))
@@ -35,9 +35,9 @@ export function routes(services: Services) {
       return okText(c, comments.on(businessId))
     })
     .post('/comment/v1/reply', async c => {
-      const { userId, companyId } = c.get('user')
+      const user = c.get('user')
       const { businessId, parentId, content, voucher } = await body(c, form)
-      access.checkComment(businessId, c.get('user'))
+      access.checkComment(businessId, user)
       if (!content.trim() && !voucher?.length) throw new Refused('请输入评论')
       const parent = parentId ? records.get(parentId) : undefined
       if (parentId && parent?.businessId !== businessId) throw new Refused('该评论已删除')
@@ -48,11 +48,8 @@ export function routes(services: Services) {
         content: content.trim(),
         voucher: voucher ?? [],
       }
-      return change(c, () => records.insert(comment, { company: companyId, owner: userId, at: now() }).id, {
-        again(saved) {
-          const isAnswered = records.count({ where: { threadId: saved } })
-          if (isAnswered || !records.change(saved, comment)) throw savedAlready()
-        },
+      return change(c, () => comments.add(user, comment), {
+        again: saved => comments.addAgain(user, saved, comment),
       })
     })
     .delete('/comment/v1/remove/:id', c => {

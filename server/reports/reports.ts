@@ -51,6 +51,7 @@ class Reports {
       read: ({ createId, isDraft, companyId }, { userId }) =>
         createId === userId || (!isDraft && this.services.people.isColleague(userId, companyId)),
       change: ({ isDraft, createId }, { userId }) => isDraft && createId === userId,
+      name: () => '成果汇报',
     })
     services.search.add('汇报', {
       records: this.records,

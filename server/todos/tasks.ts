@@ -97,7 +97,12 @@ export class Tasks {
           task.waiting.map(({ reciever }) => reciever),
         )
     })
-    services.access.add('task', { find: this.find, read: this.isConcerned, change: this.isSender })
+    services.access.add('task', {
+      find: this.find,
+      read: this.isConcerned,
+      change: this.isSender,
+      name: () => '工单事项',
+    })
     inherit(services, '待办', this.records, { open: this.openOf })
     giveBack(services, '请转派其负责的工单事项', leaver =>
       this.records

@@ -54,6 +54,7 @@ export class WorkOrders {
       read: (occurrence, { userId }) => mayRead(occurrence, userId),
       change: ({ createId }, { userId }) => createId === userId,
       comment: (occurrence, { userId }) => concernedBy(occurrence).includes(userId),
+      name: () => '工单',
     })
     services.search.add('工单', {
       records: this.occurrences.records,

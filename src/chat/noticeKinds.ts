@@ -171,11 +171,16 @@ const noticeKinds = {
     },
     isReduced: true,
   },
-  updTime: { label: '[工作流自动提醒]', about: ({ info }) => [info], isReduced: true },
+  updTime: {
+    label: '[工作流自动提醒]',
+    about: ({ info }) => [info],
+    isReduced: true,
+  },
   comment: {
     label: '[评论消息]',
     about: ({ workflowTemplateName, optName }) => [workflowTemplateName, optName],
     sent: '发来了评论消息',
+    news: ({ optName, workflowTemplateName }) => `${optName} 评论了 ${workflowTemplateName}`,
     isReduced: true,
   },
   commentReply: {
@@ -183,6 +188,7 @@ const noticeKinds = {
     preview: '评论消息待你查看',
     about: ({ replyText, remark }) => [replyText, remark],
     sent: '发来了评论回复消息',
+    news: ({ replyText }) => `评论回复：${replyText}`,
     isReduced: true,
   },
 
