@@ -16,8 +16,9 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
     settings: { ...settings, fixedCode, ...changed },
   })
   const server = await serve(services)
-  // At some times of the day people are told to clock: that would come between the steps of a journey.
-  if (!now) services.db.exec(`delete from agenda where kind = 'attendance-reminder'`)
+  // At some times of the day people are reminded of their clocks or of samples: that would come between the steps of a
+  // journey.
+  if (!now) services.db.exec(`delete from agenda where kind in ('attendance-reminder', 'approval overdue')`)
   const browser = await openBrowser()
 
   /** A phone of its own. Errors on its page fail the test that looks at `errors`. */

@@ -19,10 +19,12 @@ import { newId, type Filter, type PageQuery, type Stored } from '../records'
 import { periodText } from '../search'
 import { domain, type Services } from '../services'
 import { builtInOf } from './builtIns'
-import { tellNext, tellOfComment } from './notice'
+import { remind, tellNext, tellOfComment } from './notice'
 import type { Decision, NewApproval, Search } from './requests'
-import { approvalRecords, currentStep, type Approval, type Step } from './store'
+import { approvalRecords, currentStep, deadlineOf, type Approval, type Step } from './store'
 import { Templates } from './templates'
+
+const agendaOf = { reminder: 'approval overdue', waiting: 'approval of earlier version' }
 
 const changed = () => new Refused('您没有权限，或工作流已有变化，请刷新后重试')
 
@@ -60,6 +62,8 @@ export class Approvals {
       const approval = this.records.get(id)
       if (approval) tellOfComment(services, approval, writer, answered)
     })
+    services.agenda.on(agendaOf.reminder, id => this.runOut(id))
+    services.agenda.on(agendaOf.waiting, id => this.planReminderOfEarlier(id))
     services.people.onLeave(userId => this.handOverAll(userId))
     // What is asked for some days counts then, not on the day of the request.
     for (const { where, day } of [
@@ -140,6 +144,7 @@ export class Approvals {
       },
       { company: sponsor.companyId, owner: sponsor.userId, at: this.services.now() },
     )
+    this.planReminder(approval)
     tellNext(this.services, approval, 'new', sponsor)
     return approval.id
   }
@@ -333,6 +338,7 @@ export class Approvals {
       isLast ? { status: 2 } : { detailSort: sort + 1 },
     )
     if (isLast && approval.AdMakeupCardRecord) this.attendance.makeUp(approval, approval.AdMakeupCardRecord)
+    this.planReminder(passed)
     tellNext(this.services, passed, 'pass', me)
   }
 
@@ -359,7 +365,29 @@ export class Approvals {
   }
 
   private callOff(approval: Stored<Approval>) {
+    this.planReminder(approval)
     for (const handle of this.offHandlers) handle(approval)
+  }
+
+  /** Once for each step: with the next one it has another time, at the end none. */
+  private planReminder(approval: Stored<Approval>) {
+    this.services.agenda.set(agendaOf.reminder, approval.id, deadlineOf(approval))
+  }
+
+  private runOut(id: string) {
+    const approval = this.records.get(id)
+    if (approval?.status === 1) remind(this.services, approval)
+  }
+
+  /** For databases in which approvals wait without a reminder. */
+  remindOfWaiting() {
+    this.services.agenda.forEach(agendaOf.waiting, this.records.ids({ where: { status: 1 } }))
+  }
+
+  /** What was late before stays as it is: there may be thousands. */
+  private planReminderOfEarlier(id: string) {
+    const approval = this.records.get(id)
+    if (approval && deadlineOf(approval)! > this.services.now()) this.planReminder(approval)
   }
 
   /** Its sponsor has changed the form before they heard that it was saved: another one takes its place. */

@@ -1,5 +1,6 @@
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
+import { approvalStep } from '../../src/chat/noticeKinds'
 import type { Stored } from '../records'
 import type { Services } from '../services'
 import { currentStep, type Approval } from './store'
@@ -67,4 +68,15 @@ export function tellOfComment(
           des: '来自工作流评论',
         },
       })
+}
+
+/** Tells whoever decides now that they are late. */
+export function remind({ chat }: Pick<Services, 'chat'>, approval: Stored<Approval>) {
+  const { id, extendTitle, sponsorName, workflowTemplateName } = approval
+  const info = `${extendTitle}：${approvalStep({ sponsorName, workflowTemplateName })}已超时，待你处理`
+  chat.notify({
+    to: currentStep(approval).approver,
+    description: 'updTime',
+    data: { workflowId: id, info },
+  })
 }

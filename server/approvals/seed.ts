@@ -193,7 +193,8 @@ export function seedApprovals(services: Services, company: string) {
 export function addSamples(services: Services, company: string, samples: ApprovalSample[]) {
   const { people, now } = services
   let clock = now()
-  const approvals = approvalsOf(forSamples(services, () => clock))
+  const then = forSamples(services, () => clock)
+  const approvals = approvalsOf(then)
   const attendance = attendanceOf(services)
   const dayOf = (days: number) => {
     const date = new Date(now())
@@ -275,4 +276,7 @@ export function addSamples(services: Services, company: string, samples: Approva
       approvals.decide(people.user(approver)!, { workflowDetailId, ...decision })
     }
   }
+  // What is late already reminds nobody.
+  clock = now()
+  then.agenda.run(Infinity)
 }

@@ -5,8 +5,10 @@ import type {
   TemplateField,
   WorkflowDetails,
 } from '../../src/api/records/approvals'
+import { timeToDate } from '../../src/app/dates'
+import { minute } from '../../src/app/moments'
 import type { Base } from '../base'
-import { Records, type Filter, type Involvement } from '../records'
+import { Records, type Filter, type Involvement, type Stored } from '../records'
 
 /** What a built-in form has left in an approval, by the name under which the app reads it. */
 export type BuiltIn = Pick<
@@ -62,6 +64,14 @@ export interface Approval extends BuiltIn {
 /** The step that decides now, or was the last to decide. */
 export const currentStep = ({ steps, detailSort }: Pick<Approval, 'steps' | 'detailSort'>) =>
   steps[detailSort - 1]
+
+/** When the step that decides now has waited as long as it may, as its page counts it. */
+export function deadlineOf({ status, steps, detailSort, createdAt }: Stored<Approval>) {
+  const { limit } = steps[detailSort - 1]
+  if (status !== 1 || !limit) return
+  const start = detailSort === 1 ? createdAt : timeToDate(steps[detailSort - 2].processingTime)!.getTime()
+  return start + limit * minute
+}
 
 function peopleOf(approval: Approval): Involvement[] {
   const { status, steps } = approval

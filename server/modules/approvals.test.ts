@@ -153,6 +153,52 @@ it('tells its sponsor and whoever decides of a comment, but not those who know o
   expect(told()).toEqual([['林小满', '马文静'], ['answer', '马文静'], []])
 })
 
+it('reminds whoever decides once of each step that has waited for too long', async () => {
+  const { user, services, wait } = await openOnThursday()
+  const [chen, lin] = [user('chenyn'), user('linxm')]
+  const ask = async (extendTitle: string, ...upLimitTime: number[]) =>
+    (await chen.ask('事假申请', { extendTitle, upLimitTime, ...leave() })).data as string
+  const told = async () => {
+    await services.agenda.settle()
+    return ['linxm', 'mawj'].map(userName =>
+      noticesTo(services, userName).flatMap(({ description, info }) =>
+        description === 'updTime' && info.includes('陈一诺') ? info.split('：')[0] : [],
+      ),
+    )
+  }
+  await chen.get(`/workflow/v1/withdrawWorkflow/${await ask('撤回', 60)}`)
+  const id = await ask('搬家', 60, 120)
+  wait(0.9)
+  expect(await told()).toEqual([[], []])
+  wait(0.2)
+  expect(await told()).toEqual([['搬家'], []])
+  await lin.pass(id)
+  wait(1.9)
+  expect(await told()).toEqual([['搬家'], []])
+  // The sponsor's next one up decides in place of the leaver.
+  await user('mawj').del('/sys/monitor/v1/online/logoutAndDel')
+  wait(0.2)
+  expect(await told()).toEqual([['搬家', '搬家'], []])
+  wait(100)
+  expect(await told()).toEqual([['搬家', '搬家'], []])
+})
+
+it('reminds of approvals from before there were reminders, unless they were late already', async () => {
+  const { user, services, wait } = await openOnThursday()
+  for (const [extendTitle, limit] of Object.entries({ 早已超时: 60, 即将超时: 180 }))
+    await user('chenyn').ask('通用申请', { extendTitle, upLimitTime: [limit] })
+  services.db.exec(`delete from agenda where kind = 'approval overdue'`)
+  wait(2)
+  approvalsOf(services).remindOfWaiting()
+  await services.agenda.settle()
+  wait(2)
+  await services.agenda.settle()
+  const infos = noticesTo(services, 'linxm').map(({ info }) => info ?? '')
+  expect(infos.filter(info => info.includes('超时：'))).toEqual([
+    '即将超时：陈一诺发起的【通用申请】已超时，待你处理',
+  ])
+})
+
 it('names in the flow whoever will decide', async () => {
   const { user } = await openOnThursday()
   const approvers = async (userName: string, templateName: string) => {

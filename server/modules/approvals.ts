@@ -67,6 +67,9 @@ export function routes(services: Services) {
   )
 }
 
+export const steps = {
+  'reminders of approvals': (services: Services) => approvalsOf(services).remindOfWaiting(),
+}
 export const companySteps = {
   'approval templates': seedTemplates,
   'approval samples': seedApprovals,

@@ -1,3 +1,4 @@
+import { approvalStep } from '../../src/chat/noticeKinds'
 import type { Approval } from '../approvals/store'
 import type { Report } from '../reports/reports'
 import { typeName } from '../reports/requests'
@@ -28,7 +29,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
       { ...result, isPass: true },
       { ...result, isPass: false, rebutReason: '当天有演示' },
     ],
-    updTime: [{ workflowId: workflow.workflowId, info: '你有 1 个工作流超过两天未处理' }],
+    updTime: [{ workflowId: workflow.workflowId, info: `${approvalStep(workflow)}已超时，待你处理` }],
     comment: [
       {
         optName: sender.nickName,

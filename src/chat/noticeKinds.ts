@@ -174,6 +174,7 @@ const noticeKinds = {
   updTime: {
     label: '[工作流自动提醒]',
     about: ({ info }) => [info],
+    news: ({ info }) => info,
     isReduced: true,
   },
   comment: {
