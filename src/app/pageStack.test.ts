@@ -154,6 +154,18 @@ it('returns to an open page, or puts one in the place of the page on top', async
   expect(names()).toEqual(['root'])
 })
 
+it('goes back to the tabs from the oldest page that the browser still knows', async () => {
+  for (const name of ['a', 'b', 'c', 'd']) await openPage('/folder', { name })
+  const kept = vi.spyOn(history, 'length', 'get').mockReturnValue(3)
+  await openPage('/folder', { name: 'e' })
+  kept.mockRestore()
+  await goBack()
+  await goBack()
+  expect(names()).toEqual(['root', 'a', 'b', 'c'])
+  await goBack()
+  expect(names()).toEqual(['root'])
+})
+
 it('wakes no page on the way of a relaunch', async () => {
   await openPage('/folder', { name: 'a' })
   await openPage('/folder', { name: 'b' })

@@ -148,7 +148,7 @@ const position = () => (history.state as { position?: number } | null)?.position
  * Where this run of the app began in the window's history. Each entry carries it, so that a reload finds it again;
  * what lies below may be an earlier run or another site.
  */
-const bottom = (history.state as { bottom?: number } | null)?.bottom ?? position()
+let bottom = (history.state as { bottom?: number } | null)?.bottom ?? position()
 // Another page stood here before the user went back out of the app.
 if (!isReload) forget(position())
 
@@ -215,6 +215,8 @@ router.beforeEach(async to => {
 router.afterEach((to, _from, failure) => {
   if (failure || passing) return arrived?.()
   const here = position()
+  // Browsers keep some 50 entries and drop the oldest: nothing leads back to those.
+  bottom = Math.max(bottom, here - history.length + 1)
   const former = topPage()
   if (former) startMove()
   const kept = asked?.kind === 'relaunch' ? [] : stack.filter(page => page.position <= here)
