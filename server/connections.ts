@@ -98,7 +98,7 @@ export function oneByOne(listen: RequestListener): RequestListener {
 
 /**
  * Takes the connections that phones open at an address. `welcome` calls `letIn` once it knows who is there.
- * A connection is closed after 10 s without a login, and after 30 to 60 s in which the phone answered nothing.
+ * A connection is closed after 10 s without a login, and after 30 to 60 s in which nothing came from the phone.
  */
 export function takeConnections(
   server: Server,
@@ -125,7 +125,8 @@ export function takeConnections(
       }
       phone.on('message', follow(stream as Socket))
       heard.add(phone)
-      phone.on('pong', () => heard.add(phone))
+      // Behind a long message, or before one has left, an answer to the ping would come too late.
+      stream.on('data', () => heard.add(phone))
       phone.on('close', letIn)
       phone.on('error', () => phone.terminate())
       welcome(phone, letIn)

@@ -22,11 +22,12 @@ export async function shakyLine(port: number) {
     const pair: [Socket, Socket] = [phone, server]
     pairs.add(pair)
     phone.pipe(server).pipe(phone)
-    phone.on('data', ({ length }: Buffer) => {
-      if (rate === Infinity) return
-      phone.pause()
-      setTimeout(() => phone.resume(), (1000 * length) / rate)
-    })
+    for (const socket of pair)
+      socket.on('data', ({ length }: Buffer) => {
+        if (rate === Infinity) return
+        socket.pause()
+        setTimeout(() => socket.resume(), (1000 * length) / rate)
+      })
     const end = () => {
       phone.destroy()
       server.destroy()
@@ -45,7 +46,7 @@ export async function shakyLine(port: number) {
       cut()
     },
     back: () => (isOut = false),
-    /** Carries only so many bytes a second from the phone to the server. */
+    /** Carries only so many bytes a second, each way. */
     slow: (bytes: number) => (rate = bytes),
     /** What the phone says still arrives, but no answer comes back. The connection stays open. */
     loseAnswers: () => pairs.forEach(([phone, server]) => server.unpipe(phone).resume()),

@@ -5,7 +5,8 @@ import type { Phone } from './phones'
 import { fitting, notDeletedBy, readReports } from './threads'
 
 const messagesAtOnce = 300
-const conversationsAtOnce = 100
+/** Few, since a slow line is taken for dead when nothing arrives whole for 5 s. */
+const conversationsAtOnce = 20
 
 /** Begins with the user's conversations: their versions say which hold something new, and only those are read. */
 const missedBy = `from chat_view v
@@ -20,8 +21,15 @@ interface Found {
   step: number
 }
 
-/** What a phone has missed since a version. With the last page it is live, and hears of the rest as it happens. */
-export function catchUp(chat: Chat, phone: Phone, since: number, listSince: number): Missed {
+/**
+ * What a phone has missed since a version, up to so many bytes. With the last page it is live, and hears of the rest
+ * as it happens.
+ */
+export function catchUp(
+  chat: Chat,
+  phone: Phone,
+  { since, listSince, room }: { since: number; listSince: number; room?: number },
+): Missed {
   const { db, threads, friends, signals } = chat
   const { user } = phone
   const reset = since > db.version
@@ -52,7 +60,7 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
     ...[user, since, since, since, messagesAtOnce],
   )
   const found = [...added, ...changed].sort((one, other) => one.step - other.step).slice(0, messagesAtOnce)
-  const number = fitting(found)
+  const number = fitting(found, room)
   const more = number === messagesAtOnce || number < found.length
   const version = more ? found[number - 1].step : db.version
   const read = db.all<Found>(
@@ -69,7 +77,7 @@ export function catchUp(chat: Chat, phone: Phone, since: number, listSince: numb
     reset,
     messages: news.flatMap(({ row, message }) => (row.created > since ? message : [])),
     changed: news.flatMap(({ row, message }) => (row.created > since ? [] : message)),
-    read: wire(read.slice(0, fitting(read))).map(({ message }) => message),
+    read: wire(read.slice(0, fitting(read, room))).map(({ message }) => message),
   }
   if (more) return { ...missed, deleted: [], removed: [] }
 

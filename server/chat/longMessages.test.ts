@@ -41,7 +41,7 @@ it('brings long messages in portions, and lists of conversations without what th
 
   const missed: string[] = []
   for (let from = since, more = true; more;) {
-    const part = catchUp(chat, phoneOf(gao), from, since)
+    const part = catchUp(chat, phoneOf(gao), { since: from, listSince: since })
     missed.push(...part.messages.map(({ ID }) => ID))
     ;({ version: from, more } = part)
   }
@@ -51,7 +51,7 @@ it('brings long messages in portions, and lists of conversations without what th
   for (const ID of IDs) chat.threads.changeData(lin, ID, { isRead: true })
   const changed: string[] = []
   for (let from = known, more = true; more;) {
-    const part = catchUp(chat, phoneOf(gao), from, known)
+    const part = catchUp(chat, phoneOf(gao), { since: from, listSince: known })
     expect(part.changed).toHaveLength(1)
     changed.push(...part.changed.map(({ ID }) => ID))
     ;({ version: from, more } = part)

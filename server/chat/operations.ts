@@ -72,8 +72,9 @@ export function operationsOf(chat: Chat) {
   const { threads, groups, friends, profiles, signals } = chat
   return {
     ping: operation(nothing, () => null),
-    catchUp: operation(z.object({ since: z.number(), listSince: z.number() }), (given, phone) =>
-      catchUp(chat, phone, given.since, given.listSince),
+    catchUp: operation(
+      z.object({ since: z.number(), listSince: z.number(), room: z.number().optional() }),
+      (given, phone) => catchUp(chat, phone, given),
     ),
 
     conversation: operation(conversation, ({ conversationID }, { user }) =>

@@ -69,10 +69,15 @@ const longestAnswer = 1_000_000
 /** Characters from which on a message is encoded once for all its phones: short ones are quicker as part of the frame. */
 const longMessage = 2000
 
+/** Bytes that a message takes besides what it says. */
+const envelope = 500
+
 /** How many messages of these sizes come in one answer. One always does. */
-export function fitting(messages: { size: number }[]) {
+export function fitting(messages: { size: number }[], room = longestAnswer) {
   let sum = 0
-  const end = messages.findIndex(({ size }, index) => (sum += size) > longestAnswer && index > 0)
+  const end = messages.findIndex(
+    ({ size }, index) => (sum += size + envelope) > Math.min(room, longestAnswer) && index > 0,
+  )
   return end < 0 ? messages.length : end
 }
 

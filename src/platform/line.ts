@@ -40,6 +40,9 @@ export const standardTiming = {
 export type Timing = typeof standardTiming
 type LineState = 'connected' | 'connecting' | 'disconnected'
 
+/** Characters that leave in a millisecond on the slowest line: whatever follows a long request waits for it. */
+const slowest = 5
+
 interface LineHandlers<Event> {
   /** A new connection: log in and catch up, then call `connected`. */
   onOpen: () => void
@@ -63,6 +66,8 @@ export class Line<Event extends { event: string }> {
   private lastId = 0
   private failures = 0
   private heard = false
+  /** Until then what was said may still be leaving. */
+  private leavesUntil = 0
   private closed = false
   private timers: Partial<Record<'retry' | 'connect' | 'beat' | 'quickBeat', ReturnType<typeof setTimeout>>> =
     {}
@@ -90,6 +95,7 @@ export class Line<Event extends { event: string }> {
     this.handlers.onState?.('connecting')
     const socket = new WebSocket(this.address.replace(/^http/, 'ws'))
     this.socket = socket
+    this.leavesUntil = 0
     this.timers.connect = setTimeout(() => this.drop(), this.timing.connect)
     socket.onopen = () => {
       this.clearTimers()
@@ -114,7 +120,10 @@ export class Line<Event extends { event: string }> {
   ask(name: string, data: unknown, onAnswer: (answer: LineAnswer) => void = () => {}) {
     const request: LineRequest = { id: ++this.lastId, name, data }
     this.asked.set(request.id, onAnswer)
-    if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(request))
+    if (this.socket?.readyState !== 1) return
+    const text = JSON.stringify(request)
+    this.leavesUntil = Math.max(this.leavesUntil, performance.now()) + text.length / slowest
+    this.socket.send(text)
   }
 
   /** The phone has found or lost a network, or is in use again: tries at once, or checks the open connection. */
@@ -125,7 +134,7 @@ export class Line<Event extends { event: string }> {
     this.ask('ping', undefined)
     this.timers.quickBeat = setTimeout(() => {
       this.timers.quickBeat = undefined
-      if (!this.heard) this.drop(true)
+      if (this.isDead()) this.drop(true)
     }, this.timing.quickBeat)
   }
 
@@ -141,8 +150,10 @@ export class Line<Event extends { event: string }> {
     this.drop()
   }
 
+  private isDead = () => !this.heard && performance.now() > this.leavesUntil
+
   private beat() {
-    if (!this.heard) return this.drop()
+    if (this.isDead()) return this.drop()
     this.heard = false
     this.ask('ping', undefined)
   }

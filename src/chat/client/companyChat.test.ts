@@ -161,6 +161,19 @@ it('fetches all that was missed, in order and once', async () => {
   )
 })
 
+it('carries all that was missed, and a long message, over a line that is slow', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  lin.line.out()
+  const texts = Array.from({ length: 300 }, (_, index) => String(index).padEnd(2000))
+  await Promise.all(texts.map(text => say(chen.client, lin.userID, text)))
+  lin.line.slow(400_000)
+  lin.line.back()
+  await vi.waitFor(() => expect(lin.received).toHaveLength(300), 15_000)
+  const long = '长'.repeat(100_000)
+  await say(lin.client, chen.userID, long)
+  expect(chen.texts()).toEqual([long])
+})
+
 it('learns after a break that its messages were read and changed', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const { data } = await say(chen.client, lin.userID, '看到了吗')

@@ -61,6 +61,9 @@ const closed: ChatFailure = { code: CODE.CLOSED, message: '聊天已退出登录
 const tooLong: ChatFailure = { code: CODE.WRONG_REQUEST, message: '内容过长，无法发送' }
 const ok = <Data>(data: Data): Answer<Data> => ({ code: 0, data })
 
+/** Bytes of missed messages that a new connection is asked for at first. More follow at once while they come quickly. */
+const firstPortion = 32 * 1024
+
 /** Between two reports of a changed conversation list, however fast messages come. */
 const listPause = 100
 
@@ -174,14 +177,16 @@ export class CompanyChat implements ChatClient {
   }
 
   /** Fetches what happened since this phone last knew everything, page by page. */
-  private catchUp() {
+  private catchUp(room = firstPortion) {
     const line = this.line!
-    const question = { since: this.version, listSince: this.listVersion }
+    const question = { since: this.version, listSince: this.listVersion, room }
+    const asked = performance.now()
     line.ask('catchUp', question, ({ code, message = '', data }) => {
       if (code) {
         this.emit(EVENT.ERROR, { code, message })
         return line.retry()
       }
+      const isQuick = performance.now() - asked < this.timing.beat / 5
       const missed = data as Missed
       if (missed.reset) this.startAnew()
       this.version = missed.version
@@ -189,7 +194,7 @@ export class CompanyChat implements ChatClient {
       this.receiveChanges(missed.changed)
       this.receiveRead(missed.read)
       if (missed.deleted.length) this.emit(EVENT.MESSAGE_DELETED, missed.deleted)
-      if (missed.more) return this.catchUp()
+      if (missed.more) return this.catchUp(isQuick ? 2 * room : room)
       missed.removed.forEach(this.conversations.remove)
       this.isOpen = true
       line.connected()

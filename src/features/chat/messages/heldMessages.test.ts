@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage } from '@/chat/client/types'
-import { withChanges, withMarks, withMessages, withUnsent, type HeldMessage } from './heldMessages'
+import { withChanges, withMarks, withMessages, withRead, withUnsent, type HeldMessage } from './heldMessages'
 
 const start = 1_700_000_000
 /** A group's message so many seconds after the first, named by them: "20b" is by b. */
@@ -45,6 +45,15 @@ it('leaves what is shown as it is when older messages come in front', () => {
 it('puts messages of one second in the order of the service', () => {
   const [first, second] = [said('0a', { sequence: 1 }), said('0b', { sequence: 2 })]
   expect(shown(withMessages(withMessages([], [second]), [first]))).toBe('|0a* |0b*')
+})
+
+it('takes own messages for read up to the newest that was', () => {
+  const messages = all('0a 1b 2a 3a').map((message, sequence) => {
+    const flow = message.from === 'a' ? ('out' as const) : ('in' as const)
+    return { ...message, sequence, flow, isPeerRead: false }
+  })
+  const held = withRead(withMessages([], messages), [messages[2]])
+  expect(held.map(({ isPeerRead }) => isPeerRead)).toEqual([true, false, true, false])
 })
 
 it('gives the time and the face of a message that has gone to the next one', () => {

@@ -94,6 +94,17 @@ export function withChanges(held: HeldMessage[], changed: ChatMessage[]) {
   )
 }
 
+/** The service names only the newest messages that were read at once: so were the own ones before them. */
+export function withRead(held: HeldMessage[], read: ChatMessage[]) {
+  const last = Math.max(...read.map(({ sequence }) => sequence))
+  const isNews = ({ flow, sequence, isPeerRead }: HeldMessage) =>
+    flow === 'out' && !isPeerRead && sequence <= last
+  return withChanges(
+    held,
+    held.filter(isNews).map(message => ({ ...message, isPeerRead: true })),
+  )
+}
+
 export const withMarks = (
   held: HeldMessage[],
   marks: ListMarks,

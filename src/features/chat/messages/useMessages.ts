@@ -10,6 +10,7 @@ import {
   withChanges,
   withMarks,
   withMessages,
+  withRead,
   withUnsent,
   type HeldMessage,
   type ListMarks,
@@ -132,7 +133,10 @@ export function useMessages(conversationID: string): Messages {
     arrived.push(...here(data))
     takeInArrived()
   })
-  onChat(EVENT.MESSAGE_READ, change)
+  onChat(EVENT.MESSAGE_READ, ({ data }) => {
+    takeInArrived()
+    held.value = withRead(held.value, here(data))
+  })
   onChat(EVENT.MESSAGE_RECALLED, change)
   onChat(EVENT.MESSAGE_MODIFIED, change)
   onChat(EVENT.MESSAGE_DELETED, ({ data }) => {
