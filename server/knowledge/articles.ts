@@ -336,9 +336,9 @@ export class Articles {
     return article
   }
 
-  /** `sharing` asks for whom it is: thousands of names, which readers need no sooner. */
+  /** `sharing` asks for whom it is: thousands of names, which readers need no sooner. It opens nothing. */
   get(user: SessionUser, id: string, seconds = 0, { sharing = false } = {}) {
-    const article = this.read(user, id, seconds)
+    const article = sharing ? this.readers.readable(user, id) : this.read(user, id, seconds)
     const [shown] = this.show(user, [article])
     if (!this.readers.canRead(user, article)) return { ...shown, trepositoryViewBo: [], isForeign: true }
     return {

@@ -234,9 +234,9 @@ it('names the readers of an article to its author, and to others when they share
   const { id } = await publish(chosen)
   const readers = { authorizedUser: [idOf('huangyt')], userInfos: [{ userName: '黄雅婷' }] }
   expect((await open('chenyn', id)).data).toMatchObject(readers)
-  expect((await open('huangyt', id)).data).not.toHaveProperty('userInfos')
   const { data } = await as('huangyt').get(`/repository/v2/getInfoById/${id}/0?sharing=true`)
-  expect(data).toMatchObject(readers)
+  expect(data).toMatchObject({ ...readers, isUnread: 0 })
+  expect((await open('huangyt', id)).data).not.toHaveProperty('userInfos')
 })
 
 it('gives attached files to those who may look at them', async () => {
