@@ -79,13 +79,19 @@ export class Friends {
   }
 
   end(user: string, others: string[]) {
-    this.db.atomic(() => {
-      for (const other of others) {
-        this.db.remove('chat_friend', { user, friend: other })
-        this.db.remove('chat_friend', { user: other, friend: user })
-      }
-    })
+    this.removePairs('chat_friend', ['user', 'friend'], user, others)
     this.changed([user, ...others])
+  }
+
+  /** What stands between the user and each of the others, whichever of them it began with. */
+  private removePairs(table: string, columns: [string, string], user: string, others: string[]) {
+    this.db.atomic(() => {
+      for (const [one, other] of [columns, columns.toReversed()])
+        this.db.run(
+          `delete from ${table} where ${one} = ? and ${other} in (select value from json_each(?))`,
+          ...[user, JSON.stringify(others)],
+        )
+    })
   }
 
   /** The account ends: it disappears from all friend lists and applications. */
@@ -266,14 +272,14 @@ export class Friends {
   }
 
   block(user: string, others: string[]) {
-    const known = others.filter(other => other !== user && this.profiles.isHere(other))
+    const known = this.profiles.present(others).filter(other => other !== user)
     if (!known.length) throw new ChatRefusal(CODE.WRONG_REQUEST, '不能将该用户加入黑名单')
     this.db.atomic(() => {
-      for (const other of known) {
-        this.db.insert('chat_block', { user, blocked: other }, 'ignore')
-        this.db.remove('chat_application', { applicant: other, receiver: user })
-        this.db.remove('chat_application', { applicant: user, receiver: other })
-      }
+      this.db.run(
+        'insert or ignore into chat_block (user, blocked) select ?, value from json_each(?)',
+        ...[user, JSON.stringify(known)],
+      )
+      this.removePairs('chat_application', ['applicant', 'receiver'], user, known)
     })
     this.end(user, known)
   }
