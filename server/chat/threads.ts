@@ -46,13 +46,16 @@ const messages = `select ${messageColumns} from chat_message m ${bothSides}`
 
 /** Bytes of a message that searches read. */
 export const longestSearched = 400_000
-/** Bytes of a message from which on lists of conversations have its beginning, or its kind: a thousand took 1.3 s. */
+/** Bytes of a message from which on lists of conversations have its kind alone: a thousand took 1.3 s. */
 const longestPreview = 20_000
+/** Of a text from which on they have its beginning, as much as phones show there. */
+const longestLine = 1000
 const previews = messages.replace(
   'm.*',
   `m.thread, m.seq, m.id, m.sender, m.receiver, m.time, m.type, m.extra, m.revoked, m.peer_read, m.created, m.changed,
-    case when octet_length(m.payload) <= ${longestPreview} then m.payload
-      when m.type = '${TYPES.TEXT}' then json_object('text', substr(m.payload ->> 'text', 1, 1000))
+    case when m.type = '${TYPES.TEXT}' and octet_length(m.payload) > ${longestLine}
+        then json_object('text', substr(m.payload ->> 'text', 1, 200))
+      when octet_length(m.payload) <= ${longestPreview} then m.payload
       when m.type = '${TYPES.CUSTOM}'
         then json_object('description', m.payload ->> 'description', 'data', '{}', 'extension', '')
       else '{}' end as payload`,
@@ -311,12 +314,19 @@ export class Threads {
       texts.set(key, text)
       return text
     }
+    let last: LastRow | undefined
     for (const view of this.members(row.thread)) {
       const { user, shown } = view
       if (!this.phones.isConnected(user)) continue
       this.phones.tell(user, ['{"event":"changed","messages":[', shared(row, user), ']}'])
       if (!shown) continue
-      const last = this.lastOf(view)
+      const seq = this.lastOf(view) ?? 0
+      // Nearly all see the same one.
+      if (last?.seq !== seq)
+        last = this.db.get<LastRow>(
+          'select seq, sender from chat_message where thread = ? and seq = ?',
+          ...[row.thread, seq],
+        )
       const side = sideOf(view)
       const end = last ? [`${side.slice(0, -1)},"lastMessage":`, shared(last, user, previews), '}'] : [side]
       this.phones.tell(user, ['{"event":"conversations","list":[', ...end, ']}'])
@@ -530,18 +540,21 @@ export class Threads {
   /** A conversation with its newest message, as the user sees both. */
   conversationOf(view: ViewRow, common = this.common(view.thread)): WireConversation {
     const { user, thread } = view
-    const seq = this.lastOf(view)?.seq ?? 0
+    const seq = this.lastOf(view) ?? 0
     const last = this.db.get<MessageRow>(`${previews} where m.thread = ? and m.seq = ?`, thread, seq)
     return { ...this.side(view, common), lastMessage: last && this.wire(last, user) }
   }
 
-  /** The newest message that the user sees there. */
+  /**
+   * The place of the newest message that the user sees there. The index has all that this takes: to find a message
+   * itself, the database reads the long ones around it.
+   */
   private lastOf = ({ user, thread, from_seq }: ViewRow) =>
-    this.db.get<LastRow>(
-      `select m.seq, m.sender from chat_message m
-        where m.thread = ? and m.seq > ? and ${notDeletedBy('?')} order by m.seq desc limit 1`,
+    this.db.get<{ seq: number }>(
+      `select m.seq from chat_message m indexed by chat_message_created
+        where m.thread = ? and +m.seq > ? and ${notDeletedBy('?')} order by m.created desc limit 1`,
       ...[thread, from_seq, user],
-    )
+    )?.seq
 
   /** Messages in the order in which they were written. */
   named = (ids: string[]) =>
