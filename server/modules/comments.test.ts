@@ -67,10 +67,11 @@ it('tells whoever is answered, once, unless they can no longer read it', async (
   expect(everyone()).toEqual([['订单 好的', '订单 收到', '订单 收到了'], ['订单 谢谢'], []])
 })
 
-it('stops words that may not be published, also between tags', async () => {
+it('stops words that may not be published, also with tags between them or around them', async () => {
   const { as } = await openCompany()
   const check = (checkText: string) =>
     as('chenyn').post('/sensitive/workds/check', { checkText, checkType: '评论内容' })
   expect(await check('正常的话')).toMatchObject({ code: 1000 })
-  expect(await check('<b>赌</b>博')).toMatchObject({ code: 1001, msg: '评论内容含有敏感词：赌博' })
+  for (const text of ['<b>赌</b>博', '一起<赌博>吧'])
+    expect(await check(text), text).toMatchObject({ code: 1001, msg: '评论内容含有敏感词：赌博' })
 })

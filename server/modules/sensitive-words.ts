@@ -21,8 +21,9 @@ export function routes(services: Services) {
   const words = wordsOf(services)
   return new Hono<CompanyEnv>().post('/sensitive/workds/check', async c => {
     const { checkText, checkType } = await body(c, form)
-    const plain = textOfHtml(checkText).replaceAll(/\s/g, '')
-    const found = words.list().filter(({ word }) => plain.includes(word))
+    // Titles and comments are no HTML: what looks like a tag there is read too.
+    const texts = [checkText, textOfHtml(checkText)].map(text => text.replaceAll(/\s/g, ''))
+    const found = words.list().filter(({ word }) => texts.some(text => text.includes(word)))
     if (found.length) throw new Refused(`${checkType}含有敏感词：${found.map(({ word }) => word).join('、')}`)
     return ok(c)
   })
