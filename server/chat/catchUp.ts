@@ -32,19 +32,17 @@ export function catchUp(
 ): Missed {
   const { db, threads, friends, signals } = chat
   const { user } = phone
-  const reset = since > db.version
+  const nothing = { messages: [], changed: [], read: [], deleted: [], removed: [] }
+  // It forgets all that it has before it asks again, as a new phone.
+  if (since > db.version) return { ...nothing, version: 0, more: true, reset: true }
   // A new phone gets the conversations alone. It asks for messages when a chat is opened.
-  if (reset || !since) {
+  if (!since) {
     goLive(chat, phone, 0)
     return {
+      ...nothing,
       version: db.version,
       more: false,
-      reset,
-      messages: [],
-      changed: [],
-      read: [],
-      deleted: [],
-      removed: [],
+      reset: false,
       applications: friends.applications(user),
       signals: signals.of(phone),
     }
@@ -74,7 +72,7 @@ export function catchUp(
   const missed = {
     version,
     more,
-    reset,
+    reset: false,
     messages: news.flatMap(({ row, message }) => (row.created > since ? message : [])),
     changed: news.flatMap(({ row, message }) => (row.created > since ? [] : message)),
     read: wire(read.slice(0, fitting(read, room))).map(({ message }) => message),

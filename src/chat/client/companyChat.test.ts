@@ -174,6 +174,18 @@ it('carries all that was missed, and a long message, over a line that is slow', 
   expect(chen.texts()).toEqual([long])
 })
 
+it('shows the conversations of a service that was set up from an earlier copy', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  await say(chen.client, lin.userID, '在吗')
+  await vi.waitFor(() => expect(lin.texts()).toEqual(['在吗']))
+  services.chat.db.version -= 1
+  lin.line.cut()
+  await vi.waitFor(() => expect(lin.told).toContain(EVENT.SDK_RELOAD))
+  await vi.waitFor(async () =>
+    expect((await lin.client.getConversationList()).data.conversationList).toHaveLength(1),
+  )
+})
+
 it('learns after a break that its messages were read and changed', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   const { data } = await say(chen.client, lin.userID, '看到了吗')
