@@ -34,6 +34,8 @@ const requests = {
   order: 'orderAudit',
 } as const
 
+const names = { customer: '客户', contract: '合同', quotation: '报价', order: '订单' }
+
 const statusOf: Record<AuditState, CrmAuditStatus> = {
   none: 0,
   waiting: 1,
@@ -89,7 +91,7 @@ export const keepOpen = <T extends Audited>(
 interface Needs extends Base {
   people: People
   agenda: Services['agenda']
-  chat: Pick<Chat, 'notify'>
+  chat: Pick<Chat, 'notify' | 'write'>
 }
 
 /** The audits of one kind of record, and its lists by what somebody has to do with it. */
@@ -100,10 +102,14 @@ export class Audits<T extends Audited> {
     private readonly services: Needs,
     private readonly kind: AuditKind,
     private readonly records: Records<T>,
-    /** What the card that asks an auditor says of the record. */
-    private readonly about: (record: Stored<T>) => { name: string; customerId?: string },
+    /** What notices say of the record, and who is responsible for it beside its maker. */
+    private readonly about: (record: Stored<T>) => {
+      name: string
+      customerId?: string
+      responsible?: string
+    },
     /** Follows when the last auditor has passed it, or one has rejected it. */
-    private readonly decided: (record: Stored<T>) => void = () => {},
+    private readonly decided = (record: Stored<T>) => this.tellOutcome(record),
   ) {
     const { people, agenda } = services
     this.table = auditorRecords(services)
@@ -189,6 +195,14 @@ export class Audits<T extends Audited> {
     }
     for (const to of newlyAsked(record.audit, former))
       chat.notify({ to, description: requests[this.kind], data })
+  }
+
+  private tellOutcome(record: Stored<T>) {
+    const { name, responsible } = this.about(record)
+    const reason = record.audit.entries.find(({ decision }) => decision === 'rejected')?.remark ?? ''
+    const outcome = record.auditStatus === 3 ? '已审核通过' : `已被驳回${reason && `，原因：${reason}`}`
+    for (const person of new Set([record.createId, responsible || record.createId]))
+      this.services.chat.write(person, `您的${names[this.kind]}“${name}”${outcome}`)
   }
 
   private keep(record: Stored<T>, audit: Audit) {

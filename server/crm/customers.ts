@@ -117,9 +117,10 @@ export class Customers {
         remark,
       ],
     })
-    this.audits = new Audits(services, 'customer', this.records, ({ id, customerName }) => ({
+    this.audits = new Audits(services, 'customer', this.records, ({ id, customerName, follower }) => ({
       name: customerName,
       customerId: id,
+      responsible: follower,
     }))
     access.add('customer', {
       find: id => this.records.get(id),

@@ -93,9 +93,10 @@ export class Orders {
     customers.count('orderNumber', this.records)
     keepOpen(services, '订单', this.records, { orderStatus: [1, 2] }, ({ createId }) => createId)
     contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
-    this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId }) => ({
+    this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId, keeper }) => ({
       name: orderName,
       customerId,
+      responsible: keeper,
     }))
 
     this.drafts = new Records<Draft>(db, 'order draft', {

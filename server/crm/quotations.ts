@@ -63,10 +63,16 @@ export class Quotations {
         remark,
       ],
     })
-    this.audits = new Audits(services, 'quotation', this.records, ({ quotationName, customerId }) => ({
-      name: quotationName,
-      customerId,
-    }))
+    this.audits = new Audits(
+      services,
+      'quotation',
+      this.records,
+      ({ quotationName, customerId, bidder }) => ({
+        name: quotationName,
+        customerId,
+        responsible: bidder,
+      }),
+    )
     this.find = addToCustomers(services, '报价', this.records, { change: this.canChange })
     customers.count('quotationNumber', this.records)
     keepOpen(services, '报价', this.records, { auditStatus: [1, 2] }, ({ bidder }) => bidder)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { auditorRecords } from '../crm/audits'
 import { contractsOf } from '../crm/contracts'
-import { noticesTo, openCompany } from '../testing'
+import { noticesTo, openCompany, textsTo } from '../testing'
 
 const { services, as } = await openCompany()
 // Liu follows the customer, Huang and Gao audit its contracts, Zheng has nothing to do with it.
@@ -157,6 +157,7 @@ it('works out a quotation from the catalogue, and lets it be changed until it is
   const [{ approvalNodes }] = (await get()).auditVoList
   const rejection = { quotationId, approvalNodes, status: 4, remark: '价格过低' }
   expect((await huang.put('/quotation/quotationStatusChange', rejection)).code).toBe(1000)
+  expect(textsTo(services, 'liusy').at(-1)).toMatch(/^您的报价“.+”已被驳回，原因：价格过低$/)
   expect(await total(huang, 'quotation', { queryType: 3, quotationName: '影像' })).toBe(1)
   const again = { ...quotation, quotationId, details: [] }
   expect((await liu.put('/quotation/quotationAddOrUpdBo', again)).msg).toBe('审核已开始，报价不能修改')
