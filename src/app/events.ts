@@ -7,7 +7,7 @@ export type AppEvents = {
   chatShown: void
   /** Messages were pinned, unpinned or confirmed. */
   pinsChanged: void
-  /** The user has changed something, perhaps on another phone: lists and numbers may be old. */
+  /** The user has changed something on another phone, or hears that somebody has: lists and numbers may be old. */
   work: void
   /** The text of a recalled message goes back into the input. */
   reEdit: { text: string; atUserList?: string[] }

@@ -412,7 +412,7 @@ export const onPullDownRefresh = hookOf('refresh')
 /** Runs when the server has refused a change: somebody else may have been faster, and what shows is old. */
 export const onRefused = hookOf('refused')
 
-/** Runs a moment after the user has changed something, perhaps on another phone, while the page shows. */
+/** Runs a moment after something that concerns the user was changed elsewhere, while the page shows. */
 export function onWork(refresh: () => unknown) {
   const page = usePage()
   onApp(

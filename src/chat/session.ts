@@ -1,6 +1,7 @@
 import { noticeConversation } from '@/api/records/push'
 import type { ImConfig } from '@/api/records/session'
 import { getInfo } from '@/api/session'
+import { emitApp } from '@/app/events'
 import { useChatStore } from '@/stores/chat'
 import { useSignedIn } from '@/stores/signedIn'
 import { chatService } from './client'
@@ -12,6 +13,7 @@ import { announceUser, currentClient, replaceClient } from './current'
 import { sendWaitingNotices } from './notices'
 import { dropNotices } from './standingNotices'
 import { sendWaitingWithdrawals } from './withdrawals'
+import { isWorkNews } from './workNews'
 
 /** Begins the chat of a session record. */
 export async function startChat(account: ImConfig, userCode = useSignedIn().user?.userCode ?? '') {
@@ -19,6 +21,7 @@ export async function startChat(account: ImConfig, userCode = useSignedIn().user
   const client = chatService.create({ SDKAppID: account.sdkAppid })
   client.on(EVENT.SDK_READY, () => (chat.isReady = true))
   client.on(EVENT.CONVERSATION_LIST_UPDATED, updateConversationList)
+  client.on(EVENT.MESSAGE_RECEIVED, ({ data }) => data.some(isWorkNews) && emitApp('work'))
   client.on(EVENT.CONVERSATION_READ, ({ data: id }) => dropNotices(about => noticeConversation(about) === id))
   client.on(EVENT.MESSAGE_RECALLED, ({ data }) =>
     dropNotices(({ message }) => data.some(({ ID }) => ID === message)),
