@@ -111,8 +111,8 @@ export class Groups {
       })
       this.db.insert('chat_thread', { id: thread, kind: TYPES.GROUP, changed: this.db.step() })
       this.join(thread, [user, ...others], at)
+      this.tip(groupID, user, happened.joined, others, { at })
     })
-    this.tip(groupID, user, happened.joined, others, { at })
     return this.get(user, groupID)
   }
 
@@ -133,14 +133,17 @@ export class Groups {
     return this.add(user, groupID, memberIDs).group
   }
 
-  /** New members see what is said from now on, and nothing from before. */
+  /**
+   * New members see what is said from now on, and nothing from before. The group stands in their lists already: the
+   * tip that follows need not write thousands of them a second time.
+   */
   private join(thread: string, users: string[], at: number) {
     this.db.run(
-      `insert into chat_view (user, thread, conversation, joined, from_seq, read_seq, changed)
-        select users.value, thread.id, thread.id, ? + users.key, last_seq, last_seq, ?
+      `insert into chat_view (user, thread, conversation, shown, joined, from_seq, read_seq, changed)
+        select users.value, thread.id, thread.id, 1, ? + users.key, last_seq, last_seq, ?
           from chat_thread as thread cross join json_each(?) as users
           where thread.id = ?
-        on conflict (user, thread) do update set member = 1, joined = excluded.joined, name_card = '',
+        on conflict (user, thread) do update set member = 1, shown = 1, joined = excluded.joined, name_card = '',
           from_seq = excluded.from_seq, read_seq = excluded.read_seq, remind = 'notify', changed = excluded.changed`,
       at,
       this.db.step(),
@@ -165,8 +168,10 @@ export class Groups {
     const members = this.membersOf(thread)
     const added = this.profiles.present(userIDs).filter(id => !members.has(id))
     if (added.length) {
-      this.db.atomic(() => this.join(thread, added, this.now()))
-      this.tip(groupID, user, happened.joined, added)
+      this.db.atomic(() => {
+        this.join(thread, added, this.now())
+        this.tip(groupID, user, happened.joined, added)
+      })
     }
     return { successUserIDList: added, group: this.get(user, groupID) }
   }

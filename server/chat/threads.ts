@@ -159,8 +159,8 @@ export class Threads {
       )
       this.db.run(
         `update chat_view set shown = 1,
-            unread = unread + (? and user not in (select value from json_each(?)) and remind <> 'block')
-          where thread = ? and member = 1`,
+            unread = unread + (?1 and user not in (select value from json_each(?2)) and remind <> 'block')
+          where thread = ?3 and member = 1 and (?1 or shown = 0)`,
         Number(counts),
         JSON.stringify([from, ...knownTo]),
         thread,
