@@ -63,14 +63,17 @@ it('says in the words of the app why a phone can not open a file', async () => {
 })
 
 it('keeps files on a phone beside the opened one until their user signs out, at whatever company', async () => {
+  const removed = () => calls.filter(({ method }) => method === 'rmdir').map(({ options }) => options.path)
+  // The app was closed while this one came.
+  answers.Filesystem.readdir = { files: [{ name: 'half' }] }
   const { path, size } = await keepFile('https://files/1', 'a/b.zip')
+  expect(removed()).toEqual(['kept/half'])
   expect([path, size]).toEqual([expect.stringMatching(/^kept\/\w+\/a_b.zip$/), 5])
   await download('https://files/2', 'plan.zip')
   await openKeptFile(path)
   const [, name] = path.split('/')
   answers.Filesystem.readdir = { files: [{ name }] }
   localStorage.setItem('own CG-1 downloadFiles', JSON.stringify([{ fileUrl: path }]))
-  const removed = () => calls.filter(({ method }) => method === 'rmdir').map(({ options }) => options.path)
   await removeFiles()
   expect(removed()).not.toContain(`kept/${name}`)
   clearOwn('HC-2')

@@ -24,11 +24,14 @@ const remove = (path: string) =>
     // There was none.
   })
 
-export async function removeAll() {
+/** Takes away the kept files that nobody's list names. */
+async function removeUnlisted() {
   const { files } = await Filesystem.readdir({ directory, path: kept }).catch(() => ({ files: [] }))
-  const left = files.filter(({ name }) => !isOwned(name)).map(({ name }) => `${kept}/${name}`)
-  await Promise.all([downloads, ...left].map(remove))
+  const unlisted = files.filter(({ name }) => !isOwned(name))
+  await Promise.all(unlisted.map(({ name }) => remove(`${kept}/${name}`)))
 }
+
+export const removeAll = () => Promise.all([remove(downloads), removeUnlisted()])
 
 /** Where a file lies on the disk. An update of the app can move it: what is kept is known by its path. */
 const uriOf = async (path: string) => (await Filesystem.getUri({ directory, path })).uri
@@ -85,7 +88,11 @@ export async function open(path = fetched) {
   }
 }
 
+/** What had come halfway when the app was closed goes before the first download of its next run. */
+let tidied: Promise<void> | undefined
+
 export async function keep(url: string, name: string, options?: TransferOptions) {
+  await (tidied ??= removeUnlisted())
   const path = await fetchInto(`${kept}/${randomId()}`, url, name, options)
   const { size } = await Filesystem.stat({ directory, path })
   return { path, size }
