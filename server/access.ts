@@ -13,6 +13,8 @@ export interface Rights<Record> {
   readComments?: (record: Record, user: SessionUser) => boolean
   /** What the app calls it: whoever is answered there reads where that was. */
   name?: (record: Record) => string
+  /** Who is answered by a comment that answers no other. */
+  author?: (record: Record) => string
 }
 
 type Question = (id: string, user: SessionUser) => boolean
@@ -24,14 +26,13 @@ type Question = (id: string, user: SessionUser) => boolean
 export class Access {
   private readonly domains = new Map<
     string,
-    Record<'canRead' | 'canChange' | 'canComment' | 'canReadComments', Question> & {
-      nameOf: (id: string) => string
-    }
+    Record<'canRead' | 'canChange' | 'canComment' | 'canReadComments', Question> &
+      Record<'nameOf' | 'authorOf', (id: string) => string>
   >()
 
   add<Entry>(
     domain: string,
-    { find, read, change, comment = read, readComments = read, name }: Rights<Entry>,
+    { find, read, change, comment = read, readComments = read, name, author }: Rights<Entry>,
   ) {
     const question =
       (allows: typeof read): Question =>
@@ -39,15 +40,17 @@ export class Access {
         const record = find(id)
         return record !== undefined && allows(record, user)
       }
+    const about = (tell?: (record: Entry) => string) => (id: string) => {
+      const record = tell && find(id)
+      return record ? tell!(record) : ''
+    }
     this.domains.set(domain, {
       canRead: question(read),
       canChange: question(change),
       canComment: question(comment),
       canReadComments: question(readComments),
-      nameOf(id) {
-        const record = name && find(id)
-        return record ? name!(record) : ''
-      },
+      nameOf: about(name),
+      authorOf: about(author),
     })
   }
 
@@ -61,10 +64,14 @@ export class Access {
     [...this.domains.values()].some(domain => domain.canReadComments(id, user))
 
   /** What the app calls the record with this id, such as 工单. */
-  nameOf(id: string) {
+  nameOf = (id: string) => this.told(id, 'nameOf')
+
+  authorOf = (id: string) => this.told(id, 'authorOf')
+
+  private told(id: string, question: 'nameOf' | 'authorOf') {
     for (const domain of this.domains.values()) {
-      const name = domain.nameOf(id)
-      if (name) return name
+      const answer = domain[question](id)
+      if (answer) return answer
     }
     return ''
   }

@@ -64,7 +64,7 @@ class Comments {
   private tellAnswered({ userId }: SessionUser, comment: Comment) {
     const { people, access, chat } = this.services
     const { businessId, threadId, content, voucher } = comment
-    const answered = comment.answered ?? this.records.get(threadId)?.createId
+    const answered = comment.answered ?? this.records.get(threadId)?.createId ?? access.authorOf(businessId)
     const reader = answered && answered !== userId && people.user(answered)
     if (!reader || !access.canReadComments(businessId, reader)) return
     const files = voucher.map(({ name }) => `[文件] ${name}`).join('、')

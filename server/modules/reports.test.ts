@@ -49,7 +49,7 @@ async function openOnThursday() {
 const titles = (list: ReportSummary[]) => list.map(({ title }) => title)
 
 it('shows a report to its writer and receivers, with who has read and discussed it', async () => {
-  const { user, to } = await openOnThursday()
+  const { user, to, services } = await openOnThursday()
   const [chen, lin, zhao, sun] = ['chenyn', 'linxm', 'zhaozx', 'sunrx'].map(user)
   const { data: id } = await chen.add('登录改版完成', { carbon: to('zhaozx', 'linxm') })
   const shown = async (reader: typeof chen) => titles(await reader.list()).includes('登录改版完成')
@@ -58,6 +58,11 @@ it('shows a report to its writer and receivers, with who has read and discussed 
   // Its card was forwarded to a colleague.
   for (const reader of [chen, lin, lin, sun]) expect((await reader.open(id)).data.nickName).toBe('陈一诺')
   const comment = await lin.post('/comment/v1/reply', { businessId: id, content: '很好' })
+  expect(noticesTo(services, 'chenyn')).toContainEqual({
+    description: 'commentReply',
+    replyText: '很好',
+    remark: '成果汇报',
+  })
   await chen.post('/comment/v1/reply', { businessId: id, parentId: comment.data, content: '谢谢' })
   expect((await chen.list())[0]).toMatchObject({
     typeName: '日报',

@@ -52,6 +52,7 @@ class Reports {
         createId === userId || (!isDraft && this.services.people.isColleague(userId, companyId)),
       change: ({ isDraft, createId }, { userId }) => isDraft && createId === userId,
       name: () => '成果汇报',
+      author: ({ createId }) => createId,
     })
     services.search.add('汇报', {
       records: this.records,
