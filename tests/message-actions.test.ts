@@ -98,7 +98,7 @@ it('calls members of a group by name, and pins for all of them', async () => {
   await message(zhao, '排期.xlsx').waitFor()
   await act(zhao, '排期.xlsx', '置顶')
   await message(lin, '赵子轩置顶了消息').waitFor()
-  await expect.poll(() => chat.pins.unread(people.called('chenyn'), groupID)).toHaveLength(1)
+  await expect.poll(() => [...chat.pins.unread(people.called('chenyn'), groupID)]).toHaveLength(1)
   await act(lin, '排期.xlsx', '置顶')
   await lin.getByText('该消息已经置顶').waitFor()
 
@@ -110,6 +110,6 @@ it('calls members of a group by name, and pins for all of them', async () => {
   await message(zhao, '林小满置顶了消息').waitFor()
   await chen.getByRole('button', { name: '发布小组' }).getByText('[@所有人]').waitFor()
   await act(lin, '今晚发布', '撤回')
-  await expect.poll(() => chat.pins.unread(people.called('chenyn'), groupID)).toHaveLength(1)
+  await expect.poll(() => [...chat.pins.unread(people.called('chenyn'), groupID)]).toHaveLength(1)
   expect(app.errors).toEqual([])
 })
