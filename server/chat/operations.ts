@@ -51,7 +51,9 @@ const friendGroup = z.object({ name: line.min(1), userIDList: ids })
 function checked<Schema extends z.ZodType>(schema: Schema, given: unknown): z.output<Schema> {
   const result = schema.safeParse(given, { reportInput: true })
   if (result.success) return result.data
-  const [{ path, input }] = result.error.issues
+  const [{ path, input, code }] = result.error.issues
+  if (code === 'too_big' && typeof input === 'string')
+    throw new ChatRefusal(CODE.TOO_LONG, '内容过长，请删减后重试')
   const field = path.join('.')
   // A page that was opened without its parameters asks for nobody.
   if (!input && /ID/.test(field)) throw notFound('该内容不存在')

@@ -65,7 +65,7 @@ export function tellOffline(text: string) {
 export function tellRefusal(failure: unknown) {
   const { code, message } = failure as ChatFailure
   if (code === CODE.UNKNOWN_RECEIVER) void sysToast('该人员未启用聊天功能，请联系管理员')
-  else void sysToast(code === CODE.NO_FILE ? message : '消息发送失败')
+  else void sysToast(code === CODE.NO_FILE || code === CODE.TOO_LONG ? message : '消息发送失败')
 }
 
 /** Sends a business notice and tells the user when that failed. */

@@ -255,11 +255,12 @@ it('tells the service what was read without a line, and nothing that came since'
   await expect(early).rejects.toMatchObject({ code: CODE.NO_LINE })
 })
 
-it('refuses what no connection can carry, and goes on', async () => {
+it('says of what is too long to send that it is, and goes on', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
-  await expect(say(chen.client, lin.userID, '长'.repeat(5_000_000))).rejects.toMatchObject({
-    code: CODE.WRONG_REQUEST,
-  })
+  for (const length of [100_001, 5_000_000])
+    await expect(say(chen.client, lin.userID, '长'.repeat(length))).rejects.toMatchObject({
+      code: CODE.TOO_LONG,
+    })
   await say(chen.client, lin.userID, '短')
   expect(lin.texts()).toEqual(['短'])
 })

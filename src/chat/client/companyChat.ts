@@ -58,7 +58,7 @@ interface Accepted {
 
 const noLine: ChatFailure = { code: CODE.NO_LINE, message: '网络异常，请检查网络后重试' }
 const closed: ChatFailure = { code: CODE.CLOSED, message: '聊天已退出登录' }
-const tooLong: ChatFailure = { code: CODE.WRONG_REQUEST, message: '内容过长，无法发送' }
+const tooLong: ChatFailure = { code: CODE.TOO_LONG, message: '内容过长，无法发送' }
 const ok = <Data>(data: Data): Answer<Data> => ({ code: 0, data })
 
 /** Bytes of missed messages that a new connection is asked for at first. More follow at once while they come quickly. */

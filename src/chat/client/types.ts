@@ -119,6 +119,7 @@ export const CODE = {
   CLOSED: 8,
   /** The file of a message was not stored. The failure's text says why. */
   NO_FILE: 9,
+  TOO_LONG: 10,
 } as const
 
 // ---- Messages

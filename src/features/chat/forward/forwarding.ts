@@ -149,7 +149,7 @@ export const sendAll = (chosen: ChatMessage[], chat: OpenChat) =>
     }
     await Promise.all(history.payload.messageList.map(copyAll))
     const refusal = await refusalOf(history)
-    const isTooLong = refusal?.code === CODE.WRONG_REQUEST
+    const isTooLong = refusal?.code === CODE.TOO_LONG
     return { missed: refusal ? messages : [], why: isTooLong ? refusal.message : undefined }
   })
 
