@@ -123,6 +123,16 @@ it('says who has recalled a message, for two days: one more than phones offer it
   expect(ask('linxm', 'recall', { ID: first.ID }).message.isRevoked).toBe(true)
 })
 
+it('counts a recalled message no more, where it did', () => {
+  const conversationID = TYPES.C2C + code('linxm')
+  const unread = () => ask('chenyn', 'conversation', { conversationID }).unreadCount
+  const cleared = send('linxm', 'chenyn')
+  ask('chenyn', 'hide', { conversationID })
+  const [first] = [send('linxm', 'chenyn'), send('linxm', 'chenyn')]
+  const counts = [cleared, first, first].map(({ ID }) => [ask('linxm', 'recall', { ID }), unread()][1])
+  expect(counts).toEqual([2, 1, 1])
+})
+
 it('gives a removed member nothing more, and a new one what is said from then on', async () => {
   createGroup()
   const before = send('linxm', groupID)

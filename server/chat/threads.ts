@@ -238,17 +238,30 @@ export class Threads {
       this.db.atomic(() => {
         const recalledBy = from === user ? undefined : user
         this.change(row, { revoked: 1, extra: JSON.stringify({ ...JSON.parse(row.extra), recalledBy }) })
-        this.db.run(
-          `update chat_view set unread = max(unread - 1, 0)
-            where thread = ? and member = 1 and user <> ? and read_seq < ? and unread > 0 and remind <> 'block'`,
-          row.thread,
-          row.sender,
-          row.seq,
-        )
+        this.uncount(row)
         this.db.remove('chat_mention', { thread: row.thread, seq: row.seq })
         for (const follow of this.onRecall) follow(row)
       })
     return this.announceChange(ID, user)
+  }
+
+  /** It counts where it is among the newest that are unread: a list that was cleared counts only what came since. */
+  private uncount({ thread, seq, sender }: MessageRow) {
+    const later = this.db.all<{ sender: string; number: number }>(
+      `select sender, count(*) as number from chat_message
+        where thread = ? and seq > ? and type <> ? and revoked = 0 group by sender`,
+      ...[thread, seq, TYPES.GROUP_TIP],
+    )
+    const all = later.reduce((sum, { number }) => sum + number, 0)
+    const own = new Map(later.map(({ sender, number }) => [sender, number]))
+    const counting = this.members(thread)
+      .filter(({ user, read_seq }) => user !== sender && read_seq < seq)
+      .filter(({ user, unread }) => unread > all - (own.get(user) ?? 0))
+    this.db.run(
+      `update chat_view set unread = unread - 1
+        where thread = ? and user in (select value from json_each(?))`,
+      ...[thread, JSON.stringify(counting.map(({ user }) => user))],
+    )
   }
 
   modify(user: string, ID: string, payload: object) {
