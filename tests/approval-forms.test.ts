@@ -23,7 +23,7 @@ async function openForms(userName: string) {
       await wheel.getByRole('button', { name, exact: true }).dispatchEvent('click')
     }
     await popup().getByRole('button', { name: '确认' }).click()
-    await popup().waitFor({ state: 'hidden' })
+    await popup().first().waitFor({ state: 'hidden' })
   }
   const field = (label: string) =>
     page()

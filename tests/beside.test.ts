@@ -38,7 +38,7 @@ async function fillWeek(phone: Page) {
   await popup(phone).getByLabel('周', { exact: true }).fill('1')
   await confirm(phone)
   await told(phone, '操作成功')
-  await popup(phone).waitFor({ state: 'detached' })
+  await popup(phone).first().waitFor({ state: 'detached' })
 }
 
 it('makes work orders of what was written and said, and both find them beside the chat', async () => {

@@ -35,7 +35,7 @@ async function phoneOf(userName: string) {
       await popup.getByPlaceholder('搜索姓名').fill(name)
       await popup.getByRole(role, { name }).click()
       if (role === 'checkbox') await popup.getByRole('button', { name: '确定' }).click()
-      await popup.waitFor({ state: 'detached' })
+      await popup.first().waitFor({ state: 'detached' })
     },
     /** Answers the question for a reason. */
     async answer(reason: string) {

@@ -32,7 +32,7 @@ async function write(phone: Page, form: Locator, { title, head, amounts = [], sh
   await form.getByText('请选择负责人').click()
   await popup.getByPlaceholder('搜索姓名').fill(head)
   await popup.getByRole('radio', { name: head }).click()
-  await popup.waitFor({ state: 'detached' })
+  await popup.first().waitFor({ state: 'detached' })
   if (unit) {
     await form.getByRole('button', { name: 'RMB' }).first().click()
     await popup.getByText(unit, { exact: true }).click()
