@@ -14,6 +14,11 @@ export function ownSave(key: string, value?: object) {
   else localRemove(keyOf(key))
 }
 
-/** Earlier versions kept it under the bare key. */
-export const ownGet = <T>(key: string) =>
-  sessionRecord.value ? (localGet<T>(keyOf(key)) ?? localGet<T>(key)) : null
+/** Earlier versions kept it under the bare key. It moves: files that no user's list names are removed. */
+export function ownGet<T>(key: string) {
+  if (!sessionRecord.value) return null
+  const former = localGet<T>(key)
+  localRemove(key)
+  if (former && !localGet(keyOf(key))) localSave(keyOf(key), former)
+  return localGet<T>(keyOf(key))
+}

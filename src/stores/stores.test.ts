@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
+import { isOwned, localClear, localSave } from '@/platform/storage'
 import { useChatStore } from './chat'
 import { datePoints } from './clockIn'
 import { useOrganizationStore } from './organization'
+import { ownGet } from './ownStorage'
 import { usePermissionStore } from './permission'
 import { useSignedIn } from './signedIn'
 import { pinia } from './pinia'
@@ -52,6 +54,16 @@ it('leaves nothing of a session behind', async () => {
   signedIn.setToken('second')
   await organization.fetchOrganizationList()
   expect(organization.organizationList).toHaveLength(1)
+})
+
+it('gives the user what an earlier version has kept for them', () => {
+  const files = [{ fileUrl: 'kept/1/plan.zip' }]
+  localSave('downloadFiles', files)
+  useSignedIn().setBase({ user: { userCode: 'CG-1' } } as never)
+  expect(ownGet('downloadFiles')).toEqual(files)
+  expect(isOwned('kept/1/')).toBe(true)
+  localClear()
+  expect(ownGet('downloadFiles')).toEqual(files)
 })
 
 it('explains a permission while the system asks for it', async () => {
