@@ -8,10 +8,13 @@ const messagesAtOnce = 300
 /** Few, since a slow line is taken for dead when nothing arrives whole for 5 s. */
 const conversationsAtOnce = 20
 
-/** Begins with the user's conversations: their versions say which hold something new, and only those are read. */
+/**
+ * Begins with the user's conversations: their versions say which hold something new, and only those are read. With the
+ * plus signs an index leads to what is new there, not past all that was ever said.
+ */
 const missedBy = `from chat_view v
   cross join chat_thread t on t.id = v.thread cross join chat_message m on m.thread = v.thread
-  where v.user = ? and v.member = 1 and m.seq > v.from_seq and ${notDeletedBy('v.user')}`
+  where v.user = ? and v.member = 1 and +m.seq > v.from_seq and ${notDeletedBy('v.user')}`
 const sizes = `select m.id, octet_length(m.payload) as size`
 
 interface Found {
@@ -53,7 +56,7 @@ export function catchUp(
     ...[user, since, since, messagesAtOnce],
   )
   const changed = db.all<Found>(
-    `${sizes}, m.changed as step ${missedBy} and t.changed > ? and m.changed > ? and m.created <= ?
+    `${sizes}, m.changed as step ${missedBy} and t.changed > ? and m.changed > ? and +m.created <= ?
       order by step limit ?`,
     ...[user, since, since, since, messagesAtOnce],
   )
@@ -61,9 +64,10 @@ export function catchUp(
   const number = fitting(found, room)
   const more = number === messagesAtOnce || number < found.length
   const version = more ? found[number - 1].step : db.version
+  // The last one of each conversation comes first: phones take those before it for read too.
   const read = db.all<Found>(
     `${sizes} ${missedBy} and t.changed > ? and m.peer_read > ? and m.peer_read <= ? and m.sender = ?
-      order by m.seq desc limit ?`,
+      order by row_number() over (partition by m.thread order by m.seq desc) limit ?`,
     ...[user, since, since, version, user, readReports],
   )
   const wire = (found: Found[]) =>
