@@ -62,7 +62,10 @@ export function limitComing(server: Server) {
     const place = coming.get(socket)
     if (!place) return
     place.request = request
-    request.on('close', () => Object.assign(place, { before: socket.bytesRead, request: undefined }))
+    request.on('close', () => {
+      // The next one may have begun.
+      if (place.request === request) Object.assign(place, { before: socket.bytesRead, request: undefined })
+    })
   })
   const look = setInterval(() => {
     const unfinished = [...coming]

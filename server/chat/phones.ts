@@ -123,8 +123,8 @@ export class Phones {
       else frame.push(piece)
     }
     phone.send(...frame)
-    let unread = 0
-    for (const { unread: left } of this.connected.get(phone.user) ?? []) unread += left()
-    if (unread > mostUnread) phone.drop()
+    const phones = [...(this.connected.get(phone.user) ?? [phone])]
+    if (phones.reduce((sum, { unread }) => sum + unread(), 0) > mostUnread)
+      phones.reduce((most, one) => (one.unread() > most.unread() ? one : most)).drop()
   }
 }
