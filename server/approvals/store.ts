@@ -66,8 +66,9 @@ export const currentStep = ({ steps, detailSort }: Pick<Approval, 'steps' | 'det
   steps[detailSort - 1]
 
 /** When the step that decides now has waited as long as it may, as its page counts it. */
-export function deadlineOf({ status, steps, detailSort, createdAt }: Stored<Approval>) {
-  const { limit } = steps[detailSort - 1]
+export function deadlineOf(approval: Stored<Approval>) {
+  const { status, steps, detailSort, createdAt } = approval
+  const { limit } = currentStep(approval)
   if (status !== 1 || !limit) return
   const start = detailSort === 1 ? createdAt : timeToDate(steps[detailSort - 2].processingTime)!.getTime()
   return start + limit * minute
