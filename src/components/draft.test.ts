@@ -9,15 +9,15 @@ vi.mock(import('vue'), async vue => ({ ...(await vue()), onUnmounted: () => {} }
 
 it('knows what the user has changed, and what they began with, while others save the same record', () => {
   const form = ref({ name: 'a', text: 'a' })
-  const { touch, renew, changes, stored } = useDraft(form)
+  const { touch, takeOver, changes, stored } = useDraft(form)
   touch()
   form.value.text = 'b'
-  renew({ name: 'c', text: 'c' })
+  takeOver({ name: 'c', text: 'c' })
   expect(form.value).toEqual({ name: 'c', text: 'b' })
   expect(changes()).toEqual({ own: { text: 'b' }, before: { text: 'a' } })
 
   stored({ text: 'b' })
-  renew({ text: 'b and c' })
+  takeOver({ text: 'b and c' })
   expect(form.value.text).toBe('b and c')
   form.value.text = 'd'
   expect(changes()).toEqual({ own: { text: 'd' }, before: { text: 'b and c' } })

@@ -126,7 +126,7 @@ export function useDraft<Form extends object>(
    * Takes the record as others have left it; what the user has written stays. Yields what others have written where the
    * user has, too.
    */
-  function renew(record: Partial<Form>) {
+  function takeOver(record: Partial<Form>) {
     // What was sent without an answer has arrived after all: the user has written on from there, or taken it back.
     for (const field of Object.keys(sent) as (keyof Form)[])
       if (start && field in record && isKept(sent[field], record[field])) {
@@ -161,7 +161,7 @@ export function useDraft<Form extends object>(
     if (load) {
       const record = await load()
       if (!record) return
-      const clashes = renew(record)
+      const clashes = takeOver(record)
       if (clashes.length) {
         const texts = new Set(clashes.filter(value => typeof value !== 'object').map(plainText))
         const others = [...texts].filter(isReadable).map(text => `\n他人的内容：${text}`)
@@ -194,7 +194,7 @@ export function useDraft<Form extends object>(
     restored: !!kept,
     isSent,
     touch,
-    renew,
+    takeOver,
     changes,
     send,
     stored,

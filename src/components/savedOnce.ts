@@ -4,7 +4,7 @@ import { randomId } from '@/platform/randomId'
 
 /**
  * For what is written without `useDraft`: saved again with another text, since its answer got lost, it makes no second
- * record. `renew` begins with something new, as each save does that went well.
+ * record. `beginAnew` begins with something new, as each save does that went well.
  */
 export function useSavedOnce(
   /** Tells what is written from all else on its page. */
@@ -13,15 +13,15 @@ export function useSavedOnce(
 ) {
   const { kept, keep } = useKept<string>(`saved ${name}`)
   let id = (restored && kept) || randomId()
-  function renew() {
+  function beginAnew() {
     id = randomId()
     keep(id)
   }
   async function send<Answer>(save: () => Answer | Promise<Answer>) {
     keep(id)
     const answer = await asForm(id, async () => save())
-    if (answer) renew()
+    if (answer) beginAnew()
     return answer
   }
-  return { send, renew }
+  return { send, beginAnew }
 }

@@ -32,7 +32,7 @@ export function useMeeting(id: string) {
   }
   const { value: meeting, ...loaded } = useLoaded(async () => {
     const answer = await load()
-    if (answer) draft.renew(answer.fields)
+    if (answer) draft.takeOver(answer.fields)
     return answer?.record
   }, 'shown')
   const page = usePage()

@@ -22,7 +22,7 @@ export function useJob(jobId: string, draftName?: string) {
     accomplishExplain: '',
   })
   const { running, run } = useOneRun((action: () => Promise<unknown>) => action())
-  const { touch, renew, send, stored, mayLeave, done } = useDraft(form, () => running.value, draftName)
+  const { touch, takeOver, send, stored, mayLeave, done } = useDraft(form, () => running.value, draftName)
 
   const {
     value: job,
@@ -34,7 +34,7 @@ export function useJob(jobId: string, draftName?: string) {
     if (!answer) return
     const { status, schedule, voucher, score, qualityScore, speedScore, accomplishExplain } = answer.data
     const review = { score, qualityScore, speedScore, accomplishExplain }
-    renew({ status, schedule, voucher: attachmentsOf(voucher), ...review })
+    takeOver({ status, schedule, voucher: attachmentsOf(voucher), ...review })
     return answer.data
   })
   onRefused(reload)

@@ -41,7 +41,7 @@ export function useTask(id: string, given: Task | undefined, isSaving: () => boo
     demandStartTime: '',
     demandEndTime: '',
   })
-  const { touch, renew, send, stored, mayLeave } = useDraft(form, isSaving, 'task')
+  const { touch, takeOver, send, stored, mayLeave } = useDraft(form, isSaving, 'task')
 
   const { kept, keep } = useKept<Task>('task')
   const receivers = shallowRef<AgencyJobReceiver[]>([])
@@ -58,7 +58,7 @@ export function useTask(id: string, given: Task | undefined, isSaving: () => boo
     const found = id ? answer && taskOf(answer.data) : (kept ?? given)
     if (!found?.agencyJobMergeVos) return
     if (!id) keep(found)
-    renew(fieldsOf(found))
+    takeOver(fieldsOf(found))
     activeJobId.value ||= found.agencyJobMergeVos[0]?.jobId ?? ''
     const [tagName, all] = await Promise.all([nameOfTag(found.tag), receiversOf(found)])
     if (!all) return
