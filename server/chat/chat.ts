@@ -1,6 +1,6 @@
 import { administrator } from '../../src/api/records/chat'
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
-import { noticeNews } from '../../src/chat/noticeKinds'
+import { noticeNews, type NoticeName } from '../../src/chat/noticeKinds'
 import type { Agenda } from '../agenda'
 import type { Base } from '../base'
 import type { People } from '../people'
@@ -25,7 +25,7 @@ export interface Notice {
   /** Without one it comes from the company. */
   from?: string
   /** The kind of the card that shows it. */
-  description: string
+  description: NoticeName
   /** What the card shows. */
   data: object
   /** Phones do not announce it, whatever `noticeKinds` has them say. */

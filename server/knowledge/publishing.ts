@@ -32,7 +32,7 @@ interface Place {
 
 /** Asks an auditor. No page lists what waits for them. */
 export const auditCard = ({ id, title }: Stored<Article>) => ({
-  description: 'knowledgeBaseReview',
+  description: 'knowledgeBaseReview' as const,
   data: { repositoryId: id, title: encodeURIComponent(title), status: 1 },
 })
 

@@ -100,7 +100,7 @@ it('reaches the receiver alone, under the own name alone', async () => {
 it('tells of what the company itself has to say', async () => {
   const phone = await phoneOf(chen)
   const data = { detailVo: { title: '巡检' }, reminderType: 1 }
-  const notice = { to: chen.userId, description: 'workOrder_remind', data }
+  const notice = { to: chen.userId, description: 'workOrder_remind', data } as const
   services.chat.notify(notice)
   services.chat.notify({ ...notice, isQuiet: true })
   expect(await phone.notices()).toEqual(['通知消息 新的工单：巡检'])

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { Hono } from 'hono'
 import { z } from 'zod'
+import type { NoticeName } from '../../src/chat/noticeKinds'
 import { TYPES } from '../../src/chat/client/types'
 import type { SessionUser } from '../../src/api/records/session'
 import { body, change, Refused } from '../answers'
@@ -21,7 +22,7 @@ export interface SamplePeople {
 export type SampleNotices = (
   people: SamplePeople,
   recordOf: FindRecord,
-) => Record<string, (object | string)[]>
+) => Partial<Record<NoticeName, (object | string)[]>>
 
 /** The newest record of a kind that the receiver may see: its id is what a tap on the notice opens. */
 type FindRecord = <T>(kind: string, fits?: (record: T) => boolean) => (T & { id: string }) | undefined

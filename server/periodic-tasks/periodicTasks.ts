@@ -276,7 +276,7 @@ export class PeriodicTasks {
     const chosen = { 1: {}, 2: { deptId: this.withBelow(reminded) }, 3: { id: reminded } }[remindedType]
     return {
       to: this.services.people.accounts.ids({ company: companyId, where: { ...chosen, ...colleague } }),
-      description: 'periodic_task_reminded',
+      description: 'periodic_task_reminded' as const,
       data: { content: asHtml(content), linkUrl },
     }
   }
