@@ -91,13 +91,14 @@ export default defineConfig({
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
           testTimeout: 400_000,
-          expect: { poll: { timeout: 60_000 } },
         },
       },
     ],
     setupFiles: './tests/settled.ts',
     // Long enough for a busy machine.
     testTimeout: 180_000,
+    hookTimeout: 180_000,
+    expect: { poll: { timeout: 60_000 } },
     server: { deps: { inline: ['vant'] } },
   },
 })

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { readJson } from './answers'
 import { openCompany } from './testing'
 
@@ -74,7 +74,9 @@ it('tells the other phones of what their user does, and of nothing that pages lo
     priority: 2,
     accessory: null,
   })
-  expect([code, ...heard]).toEqual([1000, 'there'])
+  expect(code).toBe(1000)
+  // Phones hear of it a turn later where the server is busy.
+  await vi.waitFor(() => expect(heard).toEqual(['there']))
   // Lists load again when they hear of work: one that told of it would never come to rest.
   for (const path of readable) {
     await chen.get(path)

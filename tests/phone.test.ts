@@ -36,7 +36,7 @@ it('raises a notice of a message in the background; a tap opens the chat, and th
 
   const clock = async () => (await asked(phone, 'SystemBars', 'setStyle')).style
   await phone.goto(`${app.url}/subPackages/socialCircle/index`)
-  expect(await clock()).toBe('DARK')
+  await expect.poll(clock).toBe('DARK')
   await top(phone).getByRole('button', { name: '返回' }).click()
   await expect.poll(clock).toBe('LIGHT')
   expect(app.errors).toEqual([])
