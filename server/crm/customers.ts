@@ -106,7 +106,16 @@ export class Customers {
   constructor(private readonly services: Services) {
     const { db, access } = services
     this.records = new Records<Customer>(db, 'customer', {
-      fields: ['customerName', 'customerTypeId', 'scale', 'sourceId', 'industry', 'progress', 'follower'],
+      fields: [
+        'customerName',
+        'customerTypeId',
+        'scale',
+        'sourceId',
+        'industry',
+        'progress',
+        'follower',
+        'auditStatus',
+      ],
       unlisted: ['businessLicense'],
       people: ({ follower, audit }) => [...responsible(follower), ...auditPeople(audit)],
       texts: ({ customerName, customerNumber, address, mainProducts, remark }) => [

@@ -64,6 +64,7 @@ export class Orders {
         'endTime',
         'contractId',
         'orderStatus',
+        'auditStatus',
         'orderAmount',
         'signingTime',
       ],

@@ -42,6 +42,9 @@ function audits(counts: Map<number, number>): StatusStatistics {
   return { statusCountVoList: shown.filter(({ num }) => num) }
 }
 
+/** What was rejected is entered anew: it would count twice. */
+const notRejected = { auditStatus: { not: 4 } }
+
 /** The figures of the CRM. Other requests get their turn between the questions to the database. */
 export class Statistics {
   constructor(private readonly services: Services) {}
@@ -80,8 +83,9 @@ export class Statistics {
     const { records } = customersOf(this.services)
     const company = me.companyId
     const follower = this.peopleOf(me, scope)
-    const news = await this.news(createdAt => records.count({ company, where: { follower, createdAt } }))
-    const filter = { company, where: { follower } }
+    const where = { follower, ...notRejected }
+    const news = await this.news(createdAt => records.count({ company, where: { ...where, createdAt } }))
+    const filter = { company, where }
     const total = records.count(filter)
     await breathe()
     const ofType = records.countBy('customerTypeId', filter)
@@ -104,12 +108,15 @@ export class Statistics {
     }
   }
 
-  /** Of orders and, by the day on which it came, of the money for them. Those that were cancelled don't count. */
+  /** Of orders that nobody has cancelled or rejected and, by the day on which it came, of the money for them. */
   async orders(me: SessionUser, scope: Scope): Promise<OrderStatistics> {
     const { records } = ordersOf(this.services)
     const payments = paymentsOf(this.services).records
     const of = { company: me.companyId, owner: this.peopleOf(me, scope) }
-    const made = (createdAt: Stretch) => ({ ...of, where: { createdAt, orderStatus: { not: 4 } } })
+    const made = (createdAt: Stretch) => ({
+      ...of,
+      where: { createdAt, orderStatus: { not: 4 }, ...notRejected },
+    })
     const amount = (createdAt: Stretch) => records.sum('orderAmount', made(createdAt))
     const news = await this.news(createdAt => records.count(made(createdAt)), amount)
 

@@ -12,22 +12,26 @@ it('counts what somebody, some subordinates or all are responsible for', async (
     (await figures('getCustomerCount', query, by)).yearCountVo.yearCount
   const zheng = services.people.called('zhengkx').userId
   const linxm = services.people.called('linxm').userId
-  expect(await total('countScope=1', 'liusy')).toBe(3)
-  expect(await total('countScope=2&userIds=')).toBe(6)
+  expect(await total('countScope=1', 'liusy')).toBe(2)
+  expect(await total('countScope=2&userIds=')).toBe(5)
   // Of those who are ticked only the caller's own subordinates count.
   expect(await total(`countScope=2&userIds=${zheng},${linxm}`)).toBe(3)
   expect(await total('countScope=2&userIds=', 'liusy')).toBe(0)
-  expect(await total('countScope=3')).toBe(10)
+  expect(await total('countScope=3')).toBe(9)
   expect(await total('countScope=3', 'songjn')).toBe(0)
 })
 
 it('takes types with all below them, and audits by their outcome', async () => {
   const { customerTypeVoList, customerSourceVoList } = await figures('getCustomerCount')
   expect(customerTypeVoList).toEqual([
-    { name: '终端客户', count: 8, percentage: '80%', childCount: 4 },
-    { name: '渠道客户', count: 2, percentage: '20%', childCount: 3 },
+    { name: '终端客户', count: 7, percentage: '77.78%', childCount: 4 },
+    { name: '渠道客户', count: 2, percentage: '22.22%', childCount: 3 },
   ])
-  expect(customerSourceVoList[0]).toEqual({ customerSource: '客户介绍', sourceCount: 2, percentage: '20%' })
+  expect(customerSourceVoList[0]).toEqual({
+    customerSource: '客户介绍',
+    sourceCount: 2,
+    percentage: '22.22%',
+  })
   expect((await figures('getContractCount')).statusCountVoList).toEqual([
     { status: 1, num: 2, rate: '40%' },
     { status: 3, num: 2, rate: '40%' },
@@ -35,16 +39,16 @@ it('takes types with all below them, and audits by their outcome', async () => {
   ])
 })
 
-it('adds up orders by their creation and payments by their day, without what was cancelled', async () => {
+it('adds up orders by their creation and payments by their day, without what was cancelled or rejected', async () => {
   const { records } = ordersOf(services)
   const [order] = records.list({ where: { orderStatus: 4 } })
   const then = { company: order.companyId, owner: order.createId, at: new Date(2025, 5, 3).getTime() }
   for (let count = 0; count < 5; count++) records.insert({ ...order, orderStatus: 1 }, then)
   const { monthCountVo, rowthThrendCountVoList } = await figures('getOrderCount')
-  expect(monthCountVo).toMatchObject({ monthCount: 4, monthYoy: -20, monthSum: 89786 })
+  expect(monthCountVo).toMatchObject({ monthCount: 3, monthYoy: -40, monthSum: 87992 })
   expect(rowthThrendCountVoList).toHaveLength(6)
   expect(rowthThrendCountVoList.slice(-2)).toEqual([
     { month: '5月', orderAmountSum: 26000, collectionAmountSum: 31200 },
-    { month: '6月', orderAmountSum: 89786, collectionAmountSum: 10400 },
+    { month: '6月', orderAmountSum: 87992, collectionAmountSum: 10400 },
   ])
 })
