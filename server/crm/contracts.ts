@@ -2,6 +2,8 @@ import { z } from 'zod'
 import type { CrmContract } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { twoDecimals } from '../../src/app/money'
+import { labelOf } from '../../src/app/values'
+import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { listQuery, Refused } from '../answers'
 import { auditPeople } from '../audit'
 import { day, files, filled, id, idOrNone, moment } from '../fields'
@@ -77,7 +79,13 @@ export class Contracts {
     })
     const about = ({ title, customerId }: Contract) => ({ name: title, customerId })
     this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
-    this.find = addToCustomers(services, '合同', this.records, { change: this.canChange, day: 'dateSigned' })
+    this.find = addToCustomers(services, '合同', this.records, {
+      change: this.canChange,
+      day: 'dateSigned',
+      show: ({ auditStatus, salesman }) => ({
+        facts: { 状态: labelOf(crmAuditStatusList, auditStatus), 业务员: [salesman] },
+      }),
+    })
     customers.count('contractNumber', this.records)
     keepOpen(services, '合同', this.records, { auditStatus: [1, 2] }, ({ salesman }) => salesman)
   }

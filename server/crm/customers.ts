@@ -2,8 +2,9 @@ import { z } from 'zod'
 import type { CrmCustomer, CustomerType } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { breathe } from '../../src/app/timing'
+import { labelOf } from '../../src/app/values'
 import { distanceBetween, type Point } from '../../src/features/attendance/rules/range'
-import { isStaffOf } from '../../src/features/crm/rules'
+import { crmAuditStatusList, isStaffOf } from '../../src/features/crm/rules'
 import { listQuery, Refused } from '../answers'
 import { auditPeople } from '../audit'
 import { customerSources, customerTypes } from '../dictionaries/customers'
@@ -141,7 +142,13 @@ export class Customers {
       holder: ({ follower }) => follower,
       give: (customer, follower) => this.records.change(customer, { follower }),
     })
-    services.search.add('客户', { records: this.records, readable: this.readable })
+    services.search.add('客户', {
+      records: this.records,
+      readable: this.readable,
+      show: ({ auditStatus, follower }) => ({
+        facts: { 状态: labelOf(crmAuditStatusList, auditStatus), 跟进人: [follower] },
+      }),
+    })
   }
 
   /** Lists of customers say how many of these records each of them has. */

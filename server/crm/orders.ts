@@ -1,9 +1,7 @@
 import type { CrmOrder, CrmOrderLine } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import { labelOf } from '../../src/app/values'
-import { actionsOf } from '../../src/features/crm/orders/order'
-import { crmAuditStatusList } from '../../src/features/crm/rules'
+import { actionsOf, stateOfOrder } from '../../src/features/crm/orders/order'
 import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
 import { Refused, savedAlready } from '../answers'
 import { auditPeople } from '../audit'
@@ -82,11 +80,11 @@ export class Orders {
     this.find = addToCustomers(services, '订单', this.records, {
       change: this.canChange,
       day: 'signingTime',
-      show: ({ signingTime, startTime, endTime, auditStatus, createId }) => ({
+      show: ({ signingTime, startTime, endTime, auditStatus, orderStatus, createId }) => ({
         facts: {
           签订日期: signingTime,
           时间: periodText(startTime, endTime),
-          状态: labelOf(crmAuditStatusList, auditStatus),
+          状态: stateOfOrder({ approvalStatus: auditStatus, orderStatus })!.label,
           负责人: [createId],
         },
       }),

@@ -2,7 +2,9 @@ import { z } from 'zod'
 import type { CrmOrderLine, CrmQuotation } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
+import { labelOf } from '../../src/app/values'
 import { totalsOf } from '../../src/features/crm/quotations/quotation'
+import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { listQuery, Refused } from '../answers'
 import { auditPeople } from '../audit'
 import { filled, id, idOrNone, text } from '../fields'
@@ -73,7 +75,12 @@ export class Quotations {
         responsible: bidder,
       }),
     )
-    this.find = addToCustomers(services, '报价', this.records, { change: this.canChange })
+    this.find = addToCustomers(services, '报价', this.records, {
+      change: this.canChange,
+      show: ({ auditStatus, bidder }) => ({
+        facts: { 状态: labelOf(crmAuditStatusList, auditStatus), 报价人: [bidder] },
+      }),
+    })
     customers.count('quotationNumber', this.records)
     keepOpen(services, '报价', this.records, { auditStatus: [1, 2] }, ({ bidder }) => bidder)
   }

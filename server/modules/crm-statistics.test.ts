@@ -52,3 +52,14 @@ it('adds up orders by their creation and payments by their day, without what was
     { month: '6月', orderAmountSum: 87992, collectionAmountSum: 10400 },
   ])
 })
+
+it.each([
+  ['客户', '星海传媒', '驳回'],
+  ['合同', '宴会厅投屏合同', '驳回'],
+  ['报价', '宴会厅投屏报价', '驳回'],
+  ['订单', '宴会厅投屏', '驳回'],
+  ['订单', '备用投屏器', '已取消'],
+] as const)('says where a %s stands that questions find: %s, %s', async (kind, name, state) => {
+  const finds = await services.search.find(name, services.people.called('huangyt'), [kind])
+  expect(finds.find(({ title }) => title === name)?.content).toContain(`状态：${state}`)
+})

@@ -19,7 +19,7 @@ const isCleared = ({ approvalStatus }: Pick<CrmOrder, 'approvalStatus'>) =>
   approvalStatus === 0 || approvalStatus === 3
 
 /** Until it is passed, an order shows where its audit stands. Nobody audits a cancelled one. */
-export const stateOfOrder = (order: CrmOrder) =>
+export const stateOfOrder = (order: Pick<CrmOrder, 'approvalStatus'> & { orderStatus: number }) =>
   isCleared(order) || order.orderStatus === 4
     ? orderStatusList.find(({ value }) => value === order.orderStatus)
     : crmAuditStatusList.find(({ value }) => value === order.approvalStatus)
