@@ -121,9 +121,11 @@ export class Statistics {
     const news = await this.news(createdAt => records.count(made(createdAt)), amount)
 
     const now = new Date(this.services.now())
+    const [year, thisMonth] = [now.getFullYear(), now.getMonth()]
     const months = []
-    for (let month = 0; month <= now.getMonth(); month++) {
-      const [from, before] = [month, month + 1].map(each => new Date(now.getFullYear(), each).getTime())
+    // The last twelve: those below 0 are of last year, and say so.
+    for (let month = thisMonth - 11; month <= thisMonth; month++) {
+      const [from, before] = [month, month + 1].map(each => new Date(year, each).getTime())
       await breathe()
       const orderAmountSum = twoDecimals(amount({ from, before }))
       await breathe()
@@ -136,7 +138,11 @@ export class Statistics {
           },
         },
       })
-      months.push({ month: `${month + 1}月`, orderAmountSum, collectionAmountSum: twoDecimals(collected) })
+      months.push({
+        month: month < 0 ? `${year - 1}年${month + 13}月` : `${month + 1}月`,
+        orderAmountSum,
+        collectionAmountSum: twoDecimals(collected),
+      })
     }
     return { ...news, rowthThrendCountVoList: months }
   }

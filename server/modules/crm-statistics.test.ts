@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { ordersOf } from '../crm/orders'
 import { openCompany } from '../testing'
 
-const now = new Date(2026, 5, 15, 10).getTime()
+let now = new Date(2026, 5, 15, 10).getTime()
 const { services, as } = await openCompany({ now: () => now })
 const figures = async (report: string, query = 'countScope=3&userIds=', by = 'huangyt') =>
   (await as(by).get(`/report/${report}?${query}`)).data
@@ -46,7 +46,7 @@ it('adds up orders by their creation and payments by their day, without what was
   for (let count = 0; count < 5; count++) records.insert({ ...order, orderStatus: 1 }, then)
   const { monthCountVo, rowthThrendCountVoList } = await figures('getOrderCount')
   expect(monthCountVo).toMatchObject({ monthCount: 3, monthYoy: -40, monthSum: 87992 })
-  expect(rowthThrendCountVoList).toHaveLength(6)
+  expect(rowthThrendCountVoList).toHaveLength(12)
   expect(rowthThrendCountVoList.slice(-2)).toEqual([
     { month: '5月', orderAmountSum: 26000, collectionAmountSum: 31200 },
     { month: '6月', orderAmountSum: 87992, collectionAmountSum: 10400 },
@@ -62,4 +62,17 @@ it.each([
 ] as const)('says where a %s stands that questions find: %s, %s', async (kind, name, state) => {
   const finds = await services.search.find(name, services.people.called('huangyt'), [kind])
   expect(finds.find(({ title }) => title === name)?.content).toContain(`状态：${state}`)
+})
+
+it.each([
+  ['2027-01-01T00:00', ['2026年2月', '2026年12月', '1月']],
+  ['2027-03-31T12:00', ['2026年4月', '2月', '3月']],
+  ['2027-12-31T23:59', ['1月', '11月', '12月']],
+])('shows the last twelve months on %s', async (time, [first, ...last]) => {
+  now = Date.parse(time)
+  const months = (await figures('getOrderCount')).rowthThrendCountVoList.map(
+    ({ month }: { month: string }) => month,
+  )
+  expect([months.length, months[0], months.slice(-2)]).toEqual([12, first, last])
+  expect(new Set(months).size).toBe(12)
 })

@@ -64,7 +64,7 @@ const windowOf = ({ length }: string[]) =>
 /** A line for each series, by its name. Five categories show at a time: a swipe or the bar below moves on. */
 export const lineChart = (categories: string[], series: Record<string, number[]>): ChartOption => ({
   ...common,
-  grid: { ...grid, top: 40, bottom: 52 },
+  grid: { ...grid, top: 40, bottom: 52, outerBounds: { bottom: 28 } },
   dataZoom: [
     // A swipe up or down still moves the page.
     { ...windowOf(categories), type: 'inside', zoomOnMouseWheel: false, preventDefaultMouseMove: false },
@@ -72,7 +72,13 @@ export const lineChart = (categories: string[], series: Record<string, number[]>
   ],
   legend: { top: 0, left: 8 },
   tooltip: { trigger: 'axis' },
-  xAxis: { type: 'category', data: categories, splitLine: { show: false } },
+  xAxis: {
+    type: 'category',
+    data: categories,
+    splitLine: { show: false },
+    // "12月" over "2025年".
+    axisLabel: { formatter: name => name.replace(/^(\d+年)(.+)/, '$2\n$1'), interval: 0, hideOverlap: true },
+  },
   yAxis: { type: 'value', splitLine: { lineStyle: { type: 'dashed' } } },
   series: Object.entries(series).map(([name, data]) => ({
     type: 'line',
