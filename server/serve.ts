@@ -44,7 +44,14 @@ export async function serve(services: Services, { dev = false, port = 0, host = 
   // A search can name everyone of a large department in its address.
   const maxHeaderSize = 256 * 1024
   // A large file may take hours. `receiveFile` ends uploads that stand still.
-  const server = createServer({ maxHeaderSize, headersTimeout: 60_000, requestTimeout: 0 })
+  const server = createServer({
+    maxHeaderSize,
+    headersTimeout: 60_000,
+    requestTimeout: 0,
+    // A line may break without a word: half a form would wait for its rest for ever.
+    keepAlive: true,
+    keepAliveInitialDelay: 2 * 60_000,
+  })
   server.on('request', oneByOne(dev ? await developing(company, server) : built(company)))
   limitComing(server)
   attach(server)
