@@ -14,7 +14,7 @@ import type { CompanyEnv, Services } from './services'
 import type { DomainSteps } from './steps'
 import { phoneAddress, shells } from './settings'
 import { turnOf } from './turns'
-import { takesFile } from './uploads'
+import { bringsFile, takesFile } from './uploads'
 
 /** One business domain of the server: a file of `modules/`. */
 export interface Module extends DomainSteps<Services> {
@@ -74,7 +74,7 @@ function createApi(modules: Module[], services: Services) {
   api.use(async (c, next) => {
     const userId = services.sessions.userOf(c.req.header('Authorization') ?? '')
     await turnOf(userId ?? phoneAddress(c, services.settings))
-    if (matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
+    if (bringsFile(c) && matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
       goesToDisk((c.env as Partial<HttpBindings> | undefined)?.incoming)
       return next()
     }

@@ -1,8 +1,10 @@
 import { once } from 'node:events'
 import { request } from 'node:http'
 import { connect } from 'node:net'
+import { json } from 'node:stream/consumers'
 import { afterAll, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
+import { markHeader } from './repeats'
 import { serve } from './serve'
 import { openServices } from './services'
 
@@ -44,6 +46,31 @@ it.each(['//', '/api/nothing'])('closes connections to %s, which nobody takes', 
   expect(answer.statusCode).toBe(404)
   await once(answer.socket, 'close')
   expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
+})
+
+it('saves a form whose line broke when half of it had come', async () => {
+  const { people, sessions, db } = services
+  const headers = { Authorization: sessions.start(people.called('linxm').userId), [markHeader]: 'form' }
+  const url = `${server.url}/api/marked/key/v1/add`
+  const body = Buffer.from(JSON.stringify({ content: '断线时的合同', source: 4 }))
+  const half = request(url, {
+    method: 'POST',
+    headers: { ...headers, 'Content-Length': body.length, Expect: '100-continue' },
+  })
+  half.write(body.subarray(0, 20))
+  await once(half, 'continue')
+  const save = async () => (await fetch(url, { method: 'POST', headers, body })).json()
+  const saved = await save()
+  expect(saved).toMatchObject({ code: 1000 })
+
+  // The rest may still come.
+  half.end(body.subarray(20))
+  const [answer] = await once(half, 'response')
+  expect(await json(answer)).toEqual(saved)
+  const { total } = db
+    .prepare(`select count(*) as total from records where instr(data, '断线时的合同')`)
+    .get() as { total: number }
+  expect(total).toBe(1)
 })
 
 it('closes a connection on which requests come faster than their answers', async () => {

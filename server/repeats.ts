@@ -2,6 +2,7 @@ import type { MiddlewareHandler } from 'hono'
 import type { Base } from './base'
 import { addColumn } from './database'
 import type { Sessions } from './sessions'
+import { bringsFile } from './uploads'
 
 /** Milliseconds: phones repeat a request for an hour. */
 const keptFor = 2 * 3600_000
@@ -93,7 +94,9 @@ export function answerOnce({
     const request = [user, c.req.method, c.req.path, mark.slice(0, 64)].join(' ')
     const marked = { request, text: text.slice(0, 64), sentAt: Number(sentAt) || 0 }
     // A phone sends a file again when its line is gone: the first try won't end then, but may have ended before.
-    const isUpload = !!c.req.header('Content-Type')?.startsWith('multipart/form-data')
+    const isUpload = bringsFile(c)
+    // The line may have broken when half of it had come: repetitions only wait for what has come whole.
+    if (!isUpload) await c.req.text()
     const first = isUpload ? undefined : underWay.get(request)
     const firstAnswer = first && (await new Promise<string>(resolve => first.repetitions.push(resolve)))
     const known = repeats.answerTo(marked)

@@ -53,6 +53,9 @@ async function sizeMark(file: string) {
   }
 }
 
+export const bringsFile = ({ req }: Context) =>
+  !!req.header('Content-Type')?.startsWith('multipart/form-data')
+
 /** Stands before the handler of each route that calls `receiveFile`: requests to all others have to be small. */
 export const takesFile: MiddlewareHandler<CompanyEnv> = (c, next) => membersOnly(c, next)
 
@@ -79,8 +82,7 @@ export async function receiveFile(
   { files }: { files: string },
   onBytes?: (size: number, name: string) => void,
 ): Promise<Upload> {
-  const type = c.req.header('Content-Type') ?? ''
-  if (!type.startsWith('multipart/form-data') || !c.req.raw.body) throw new Refused('请选择文件')
+  if (!bringsFile(c) || !c.req.raw.body) throw new Refused('请选择文件')
 
   const id = randomBytes(16).toString('hex')
   const partial = join(files, id + partialEnding)
@@ -93,7 +95,7 @@ export async function receiveFile(
   const patience = setTimeout(() => silence.abort(), longestSilence)
   try {
     const form = busboy({
-      headers: { 'content-type': type },
+      headers: { 'content-type': c.req.header('Content-Type') },
       defParamCharset: 'utf8',
       limits: { files: 1, fileSize: largestFile, fields: 50, fieldSize: 64 * 1024 },
     })
