@@ -135,4 +135,5 @@ const again =
 export const steps = {
   'work of earlier leavers': again('leaver', 'principal left'),
   'guests of earlier leavers': again('leaver'),
+  'notes of earlier leavers': again('leaver'),
 }

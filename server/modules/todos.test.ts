@@ -284,7 +284,7 @@ it('lets the AI helper for work orders find them, for their people alone', async
 })
 
 it('keeps one to-do when its form is changed after a lost answer, until somebody has begun', async () => {
-  const { phone } = await openTodos()
+  const { phone, services } = await openTodos()
   const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(phone)
   const form = { ...lin, ...lin.lossyForm() }
   await lin.add(['chenyn'], {}, form)
@@ -295,6 +295,7 @@ it('keeps one to-do when its form is changed after a lost answer, until somebody
   ])
   expect(await chen.task()).toBeUndefined()
   expect([chen.hints(), wu.hints()]).toEqual([['您有新的工单'], ['您有新的工单']])
+  expect(textsTo(services, 'chenyn')).toContain('工单“写公告”已删除，无需继续处理')
   await wu.report(jobId, 100)
   expect(await lin.add(['wujj'], {}, form)).toMatchObject({ code: 1001 })
   const reviewing = lin.lossyForm()
@@ -318,6 +319,31 @@ it('leaves the open to-dos of who has left to the next one up', async () => {
   await services.agenda.settle()
   expect((await lin.list({ showType: 2, status: 3 })).map(({ content }) => content)).toContain('写发布说明')
   for (const content of ['清空回收站', '写日记']) expect(await lin.task(content)).toBeUndefined()
+  expect(await lin.set(jobId, 6)).toMatchObject({ code: 1000 })
+})
+
+it('gives the note of who has left to the next one up once it is work', async () => {
+  const { phone, idOf, services } = await openTodos()
+  const [lin, wu] = ['linxm', 'wujj'].map(phone)
+  const note = { content: '换投影仪灯泡', type: 2 }
+  await phone('chenyn').add(['wujj', 'zhaozx'], note)
+  services.people.leave(idOf('chenyn'))
+  await services.agenda.settle()
+  expect(await lin.task(note.content)).toBeUndefined()
+
+  const [jobId] = (await wu.task(note.content)).jobIds
+  const form = wu.lossyForm()
+  for (const day of ['06', '07'])
+    await form.put('/todos/v1/flashNoteEdit', {
+      ...{ ...note, jobId, type: 1 },
+      demandStartTime: '2025-03-05 10:00:00',
+      demandEndTime: `2025-03-${day} 10:00:00`,
+    })
+  expect(textsTo(services, 'linxm').filter(text => text.includes(note.content))).toEqual([
+    '陈一诺（已离职）的闪记“换投影仪灯泡”已转为工单，由您继续处理',
+  ])
+  await wu.report(jobId, 100)
+  expect(lin.hints()).toEqual(['工单待复核'])
   expect(await lin.set(jobId, 6)).toMatchObject({ code: 1000 })
 })
 

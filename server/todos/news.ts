@@ -66,6 +66,12 @@ export class TaskNews {
     if (type === 1) this.services.chat.write(doers, `工单“${brief(content, 50)}”已删除，无需继续处理`)
   }
 
+  /** The note of a leaver has become work. */
+  tellSuccessor(userId: string, { content, createId }: Stored<Task>) {
+    const { people, chat } = this.services
+    chat.write(userId, `${people.nameOf(createId)}的闪记“${brief(content, 50)}”已转为工单，由您继续处理`)
+  }
+
   tellSender = (task: Stored<Task>, job: Job, news: News) => this.tell(task.createId, task, job, news)
 
   tell(to: string, task: Stored<Task>, job: Job, news: News) {

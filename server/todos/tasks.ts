@@ -263,6 +263,10 @@ export class Tasks {
       ids => new Set(ids),
     )
     const kept = former.jobs.filter(({ reciever }) => chosen.has(reciever))
+    this.news.tellOfRemoval(
+      former,
+      former.jobs.filter(({ reciever }) => !chosen.has(reciever)),
+    )
     const joining = newJobs(
       former.id,
       former.jobCount,
@@ -373,9 +377,17 @@ export class Tasks {
   editNote(user: SessionUser, jobId: string, changes: Partial<Content>) {
     const task = this.concerning(user, jobId)
     if (task.type !== 2) throw new Refused('该闪记已转为工单')
-    const saved = this.save(task, changes)
+    const saved = this.save(changes.type === 1 ? this.inCharge(task, user) : task, changes)
     this.tellOfNew(user.userId, saved, saved.jobs)
     return jobId
+  }
+
+  /** Work needs somebody who reviews it: what a leaver has noted is the next one's from then on. */
+  private inCharge(note: Stored<Task>, { userId }: SessionUser) {
+    const sender = this.services.people.inChargeFor(note.createId) ?? userId
+    if (sender === note.createId) return note
+    if (sender !== userId) this.news.tellSuccessor(sender, note)
+    return this.records.handOver(note.id, sender)!
   }
 
   /** The same form with another text, since the answer got lost: the note may be a work order already. */
