@@ -1,6 +1,6 @@
 import { grouped } from './people'
 import type { Filter, Records, Stored } from './records'
-import { brief } from './search'
+import { briefTitles } from './search'
 import { domain, type Services } from './services'
 
 interface Heritage {
@@ -54,9 +54,8 @@ class Leavers {
       for (const [giver, tasks] of grouped(of(leaver), ({ giver }) => giver)) {
         // Their successor gets a text about it.
         if (!giver || giver === leaver) continue
-        const titles = [...new Set(tasks.map(({ title }) => `“${brief(title, 50)}”`))]
-        const more = titles.length > 3 ? '等' : ''
-        chat.write(giver, `${people.nameOf(leaver)}，${request}：${titles.slice(0, 3).join('、')}${more}`)
+        const titles = briefTitles(tasks.map(({ title }) => title))
+        chat.write(giver, `${people.nameOf(leaver)}，${request}：${titles}`)
       }
   }
 

@@ -55,6 +55,12 @@ export function brief(text: string, most: number) {
   return beginning === text ? text : `${beginning}…`
 }
 
+/** The first of several titles, for a line that says what has become of them. */
+export function briefTitles(titles: string[]) {
+  const quoted = [...new Set(titles)].map(title => `“${brief(title, 50)}”`)
+  return quoted.slice(0, 3).join('、') + (quoted.length > 3 ? '等' : '')
+}
+
 /** The beginning of a written text, as HTML again: cards show no more of it. */
 export const excerptOf = (content: string) => html`${textOfHtml(content).slice(0, 300)}`.toString()
 

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/targets'
 import { targetsOf } from '../targets/targets'
 import { renewedTree } from '../targets/tree'
-import { noticesTo, openCompany } from '../testing'
+import { noticesTo, openCompany, textsTo } from '../testing'
 
 let clock = new Date('2025-03-05T10:00').getTime()
 const { as, services } = await openCompany({ now: () => clock })
@@ -247,6 +247,42 @@ it('follows the dates, also in the filter, and cancels with all below that has n
   expect(
     await Promise.all(['endTime=2025-03-10', 'endTime=2025-03-09', 'startTime=2025-03-13'].map(inPeriod)),
   ).toEqual([2, 0, 0])
+})
+
+it('tells those who lose a target of it, once each', async () => {
+  const people = ['zhoumy', 'linxm', 'chenyn', 'zhaozx', 'huangyt']
+  const texts = () => people.map(userName => textsTo(services, userName))
+  let before = texts()
+  const news = () => {
+    const now = texts()
+    const fresh = now.map((all, index) => all.slice(before[index].length))
+    before = now
+    return fresh
+  }
+
+  const parts = [
+    form('节目', 'chenyn', future),
+    form('场地', 'chenyn', future),
+    form('抽奖', 'huangyt', future),
+    form('报名', 'huangyt'),
+  ]
+  const root = await add(zhou, { ...form('年会', 'linxm', future), subTargetPlans: parts })
+  const loaded = await open(zhou, root)
+  const [show, place, , begun] = loaded.subTargetPlans
+  await save(chen, await open(chen, show.targetPlanId), { subTargetPlans: [form('合唱', 'zhaozx', future)] })
+  await save(zhou, loaded, { subTargetPlans: [show, { ...place, headUserId: idOf('zhaozx') }, begun] })
+  expect(news()).toEqual([
+    [],
+    [],
+    ['周明远已将目标“场地”转给他人负责'],
+    [],
+    ['周明远删除了目标“抽奖”'],
+  ])
+
+  const cancel = () => zhao.put('/targetplanv2/targetplan/cancel', { targetPlanId: root })
+  expect([(await cancel()).code, (await cancel()).code]).toEqual([1000, 1001])
+  const text = '赵子轩取消了目标“年会”及其未开始的子目标'
+  expect(news()).toEqual([[text], [text], [text], [], []])
 })
 
 it('shows a tree to its people and to administrators only', async () => {

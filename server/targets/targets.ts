@@ -16,10 +16,10 @@ import {
 import { placeInTree, rootFields, totalsOf, type Counted } from '../../src/features/targets/treeFields'
 import { Refused, savedAlready } from '../answers'
 import { giveBack, inherit } from '../leavers'
-import { remembering } from '../people'
+import { grouped, remembering } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { periodText } from '../search'
+import { briefTitles, periodText } from '../search'
 import { domain, type Services } from '../services'
 import { cancelled, outcomeOf, renewedTree, type Target } from './tree'
 import type { ChangedTarget, NewTarget, ProgressForm, TargetFields, TargetsQuery } from './requests'
@@ -312,7 +312,7 @@ export class Targets {
 
   /** Takes back what a form has saved, which comes again with another text since the answer got lost. */
   takeBack({ userId }: SessionUser, ids: string[]) {
-    const tree = this.records.named(ids.flatMap(id => this.withBelow(id)))
+    const tree = this.records.named(this.withBelow(ids))
     const isUsed =
       !ids.every(id => tree.some(target => target.id === id)) ||
       tree.some(({ createId }) => createId !== userId) ||
@@ -360,7 +360,13 @@ export class Targets {
       changed.filter(([fields]) => Object.keys(fields).length),
     )
 
+    const heads = new Map(saved.map(({ id, fields }) => [id, fields.headUserId]))
+    heads.set(parentId, changes.headUserId)
+    const isGivenAway = ({ id, headUserId }: Stored<Target>) =>
+      (heads.get(id) ?? headUserId) !== headUserId
+    this.tellFormerHeads(user, [target, ...parts.values()].filter(isGivenAway))
     this.changeFields(target, changes)
+    if (changes.headUserId) this.doSoon('target to look at', [`${parentId} ${user.userId}`])
     this.saveParts(saved)
     const keptIds = new Set(saved.map(({ id }) => id))
     const isRemoved = (part: Stored<Target>) =>
@@ -368,6 +374,7 @@ export class Targets {
         ? loadedParts.has(part.id) && !keptIds.has(part.id)
         : changes.createSubtarget === 0 && this.statusOf(part) === 1
     const removed = [...parts.values()].filter(isRemoved)
+    this.tellOfEnd(user, '删除', removed, { outcome: { not: cancelled } })
     this.doEach(
       'target to remove',
       removed.map(({ id }) => id),
@@ -413,16 +420,16 @@ export class Targets {
     }
   }
 
-  /** The ids of a target and of all below it. */
-  private withBelow(id: string) {
-    const ids = [id]
+  /** The ids of these targets and of all below them. */
+  private withBelow(top: string[]) {
+    const ids = [...top]
     for (let level = ids; level.length; ids.push(...level))
       level = this.records.ids({ where: { parentId: level } })
     return ids
   }
 
   private remove(id: string) {
-    const gone = this.records.named(this.withBelow(id))
+    const gone = this.records.named(this.withBelow([id]))
     for (const target of gone) this.records.remove(target.id)
     this.count(gone.map(target => ({ ...target, done: -target.done, doneRatio: -target.doneRatio })))
     this.doSoon(
@@ -433,8 +440,32 @@ export class Targets {
 
   /** What has not begun below goes along. */
   cancel(user: SessionUser, id: string) {
-    this.allowed(user, id, '取消')
-    this.doEach('target to cancel', this.withBelow(id))
+    const target = this.allowed(user, id, '取消')
+    this.doEach('target to cancel', this.tellOfEnd(user, '取消', [target], this.withStatus(1)))
+  }
+
+  /** Each of those who have or have made some of what ends gets one text. Yields the ids of all that does. */
+  private tellOfEnd(
+    { userId, nickName }: SessionUser,
+    what: '取消' | '删除',
+    top: Stored<Target>[],
+    ending: Filter<Target>['where'],
+  ) {
+    const ids = this.withBelow(top.map(({ id }) => id))
+    const targets = this.records.brief(['headUserId', 'createId'], { where: { ...ending, id: ids } })
+    const people = new Set(targets.flatMap(({ headUserId, createId }) => [headUserId, createId]))
+    people.delete(userId)
+    const titles = briefTitles(top.map(({ title }) => title))
+    const more = targets.length > top.length ? `及其${what === '取消' ? '未开始的' : ''}子目标` : ''
+    this.services.chat.write([...people], `${nickName}${what}了目标${titles}${more}`)
+    return targets.map(({ id }) => id)
+  }
+
+  private tellFormerHeads({ userId, nickName }: SessionUser, targets: Stored<Target>[]) {
+    for (const [head, theirs] of grouped(targets, ({ headUserId }) => headUserId)) {
+      const titles = briefTitles(theirs.map(({ title }) => title))
+      if (head !== userId) this.services.chat.write([head], `${nickName}已将目标${titles}转给他人负责`)
+    }
   }
 
   /** Who checks what is reported on a target: the head of the one above, for a root its creator. */
