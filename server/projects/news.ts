@@ -34,9 +34,8 @@ export class ProjectNews {
     chat.notify({ to: userIds, description: 'planTips', data })
   }
 
-  /** They would go on working for it. */
-  tellCancelled({ title }: Project, userIds: string[], reason: string) {
-    this.services.chat.write(userIds, `项目“${title}”已取消，原因：${reason}`)
+  tellOfEnd({ title }: Project, userIds: string[], what: string) {
+    this.services.chat.write(userIds, `项目“${title}”${what}`)
   }
 
   /** The creator finds the reason nowhere else. */

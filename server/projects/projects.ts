@@ -238,12 +238,7 @@ export class Projects {
       this.allow(me, project, '取消')
       if (project.status === 5) return
       this.setStatus(project, 5)
-      if (project.status === 4) {
-        const { managers, createId } = project
-        const doers = this.stepsOf(project.id).flatMap(step => (step.schedule < 100 ? step.assignStaff : []))
-        const others = [...managers, ...doers].filter(person => ![me.userId, createId].includes(person))
-        this.news.tellCancelled(project, others, describe)
-      }
+      this.news.tellOfEnd(project, this.busyWith(me, project), `已取消，原因：${describe}`)
       if (project.createId !== me.userId) this.news.tellReason(project, `已被${me.nickName}取消`, describe)
       return
     }
@@ -256,8 +251,19 @@ export class Projects {
     if (status === 3) this.news.tellReason(project, `审核未通过（${me.nickName}）`, describe)
   }
 
+  /** Those who would go on with it, beside its creator: who reviews it, or later who works for it. */
+  private busyWith(me: SessionUser, { id, status, audit, managers, createId }: Stored<Project>) {
+    const isOther = (person: string) => ![me.userId, createId].includes(person)
+    if (status === 1) return reviewersOf(audit).filter(isOther)
+    if (status !== 4) return []
+    const doers = this.stepsOf(id).flatMap(step => (step.schedule < 100 ? step.assignStaff : []))
+    return [...managers, ...doers].filter(isOther)
+  }
+
   remove(me: SessionUser, id: string) {
-    this.allow(me, this.find(me, id), '删除')
+    const project = this.find(me, id)
+    this.allow(me, project, '删除')
+    this.news.tellOfEnd(project, this.busyWith(me, project), '已删除，无需审核')
     for (const report of this.reports.ids({ where: { projectId: id } })) this.reports.remove(report)
     for (const step of this.stepsOf(id)) this.steps.remove(step.id)
     this.records.remove(id)
