@@ -59,9 +59,15 @@ it('reminds colleagues in their chats, at once and each month', async () => {
   await button(lin, '确定').click()
   await card(lin, '写周报').getByText('状态：启用').waitFor()
 
-  await card(lin, '写周报').getByRole('button', { name: '禁用' }).click()
-  await button(lin, '确定').click()
-  await card(lin, '写周报').getByText('状态：禁用').waitFor()
+  // Two who see it switched on switch it off.
+  const zhou = await app.phoneOf('zhoumy')
+  await zhou.goto(lin.url())
+  await card(zhou, '写周报').getByText('状态：启用').waitFor()
+  for (const phone of [zhou, lin]) {
+    await card(phone, '写周报').getByRole('button', { name: '禁用' }).click()
+    await button(phone, '确定').click()
+    await card(phone, '写周报').getByText('状态：禁用').waitFor()
+  }
   await card(lin, '写周报').getByRole('button', { name: '删除' }).click()
   await button(lin, '确定').click()
   await card(lin, '写周报').waitFor({ state: 'detached' })
