@@ -79,7 +79,8 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
 
   for (const reviewer of ['huangyt', 'zhoumy']) {
     const phone = await phoneOf(reviewer)
-    await phone.openTab('审核')
+    await app.openChat(phone.phone)
+    await phone.page().getByText('待你审核').last().click()
     await phone.act('展会准备', '通过')
     await phone.answer('同意')
     await phone.card('展会准备').getByRole('button', { name: '通过' }).waitFor({ state: 'detached' })

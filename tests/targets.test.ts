@@ -127,5 +127,11 @@ it('breaks a target down over people in two units, and adds up what they have do
       .filter(({ description }) => description === 'newTargetPlan')
       .map(({ title, type }) => [title, type])
   expect(['zhaozx', 'chenyn', 'linxm'].map(told)).toEqual([[['华东续约', 1]], [['华东续约', 2]], []])
+
+  // The card leads to where it is decided.
+  await app.openChat(chen.phone)
+  await top(chen.phone).getByRole('button', { name: '审核', exact: true }).click()
+  await title(chen.phone, '进度列表')
+  await top(chen.phone).getByText('310(RMB)').waitFor()
   expect(app.errors).toEqual([])
 })

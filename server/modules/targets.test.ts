@@ -271,13 +271,7 @@ it('tells those who lose a target of it, once each', async () => {
   const [show, place, , begun] = loaded.subTargetPlans
   await save(chen, await open(chen, show.targetPlanId), { subTargetPlans: [form('合唱', 'zhaozx', future)] })
   await save(zhou, loaded, { subTargetPlans: [show, { ...place, headUserId: idOf('zhaozx') }, begun] })
-  expect(news()).toEqual([
-    [],
-    [],
-    ['周明远已将目标“场地”转给他人负责'],
-    [],
-    ['周明远删除了目标“抽奖”'],
-  ])
+  expect(news()).toEqual([[], [], ['周明远已将目标“场地”转给他人负责'], [], ['周明远删除了目标“抽奖”']])
 
   const cancel = () => zhao.put('/targetplanv2/targetplan/cancel', { targetPlanId: root })
   expect([(await cancel()).code, (await cancel()).code]).toEqual([1000, 1001])

@@ -1,13 +1,19 @@
 import type { SampleNotices } from '../modules/sample-notices'
+import type { Stored } from '../records'
+import type { Target } from '../targets/tree'
 
-export const notices: SampleNotices = ({ receiver, sender }) => {
+export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
+  const waiting = recordOf<{ targetPlanId: string; checkUserId: string; status: number }>(
+    'target-progress',
+    ({ checkUserId, status }) => checkUserId === receiver.userId && status === 1,
+  )
+  const target = recordOf<Stored<Target>>('target', ({ id, headUserId }) =>
+    waiting ? id === waiting.targetPlanId : headUserId === receiver.userId,
+  )
   const plan = {
-    targetPlanId: 'missing',
-    title: '2.2 版本上线',
-    tabName: '研发',
-    createByName: sender.nickName,
-    startTime: '2025-03-01',
-    endTime: '2025-03-31',
+    targetPlanId: target?.id ?? 'missing',
+    title: target?.title ?? '2.2 版本上线',
+    amountUnit: target?.amountUnit ?? 1,
   }
   const report = {
     title: '客户端组',

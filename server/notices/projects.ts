@@ -9,6 +9,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
     endTime: '2025-03-31 23:59:59',
   }
   const project = {
+    targetPlanId: found?.id ?? 'missing',
     title,
     tabName: typeName(found?.targetType ?? '3'),
     createByName: sender.nickName,
@@ -16,7 +17,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
     endTime,
   }
   return {
-    plan: [{ ...project, targetPlanId: found?.id ?? 'missing' }],
+    plan: [project],
     planTips: [0, 1, 2, 3, 4].map(type => ({ ...project, type })),
   }
 }

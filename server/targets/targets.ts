@@ -362,8 +362,7 @@ export class Targets {
 
     const heads = new Map(saved.map(({ id, fields }) => [id, fields.headUserId]))
     heads.set(parentId, changes.headUserId)
-    const isGivenAway = ({ id, headUserId }: Stored<Target>) =>
-      (heads.get(id) ?? headUserId) !== headUserId
+    const isGivenAway = ({ id, headUserId }: Stored<Target>) => (heads.get(id) ?? headUserId) !== headUserId
     this.tellFormerHeads(user, [target, ...parts.values()].filter(isGivenAway))
     this.changeFields(target, changes)
     if (changes.headUserId) this.doSoon('target to look at', [`${parentId} ${user.userId}`])
@@ -583,8 +582,13 @@ export class Targets {
   }
 
   /** By `type` of the notice: 1 to the head, 2 to the checker, 3 to the head whose progress was rejected. */
-  private tell(userId: string, { id, title }: Stored<Target>, type: 1 | 2 | 3, from?: SessionUser) {
-    const data = { title, targetPlanId: id, type }
+  private tell(
+    userId: string,
+    { id, title, amountUnit }: Stored<Target>,
+    type: 1 | 2 | 3,
+    from?: SessionUser,
+  ) {
+    const data = { title, targetPlanId: id, type, amountUnit }
     this.services.chat.notify({ to: userId, from: from?.userId, description: 'newTargetPlan', data })
   }
 }

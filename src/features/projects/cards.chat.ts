@@ -17,6 +17,8 @@ interface Project {
 const kind = (tabName?: string) => tabName && `[${tabName}]`
 
 const openProject = (id?: string) => openPage('/project_management/detailsProject/projectInfo', { id })
+/** Where the user passes or rejects what waits for them. */
+const openReviews = () => openPage('/project_management/list/index', { operation: 4 })
 
 const projectCard = noticeCard<Project>(({ targetPlanId, title, tabName, startTime, endTime }) => ({
   headline: [kind(tabName), title],
@@ -35,7 +37,7 @@ const stepCard = noticeCard<Project>(
       ['截止时间：', endTime],
     ],
     footer: '目标计划',
-    tap: targetPlanId ? () => openProject(targetPlanId) : undefined,
+    tap: targetPlanId ? () => (type === 0 ? openReviews() : openProject(targetPlanId)) : undefined,
   }),
 )
 

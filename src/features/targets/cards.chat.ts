@@ -7,14 +7,35 @@ import type { ChatExtension } from '@/features/chat/extensions'
 
 const footers: Record<number, string | undefined> = { 1: '查看', 2: '审核', 3: '目标计划' }
 
-const targetCard = noticeCard<{ title?: string; type?: number; targetPlanId?: string }>(
-  ({ title, type = 0, targetPlanId: id }) => ({
+interface Step {
+  title?: string
+  type?: number
+  targetPlanId?: string
+  /** Of the amounts in its progress list. Cards of earlier versions lack it. */
+  amountUnit?: number
+}
+
+/** Where the user can do what the card asks for. */
+function openStep({ title, type, targetPlanId: id, amountUnit }: Step) {
+  if (!id) return toast('请在网页端查看')
+  if (type === 3) return openPage('/subPackages/target/index', { title })
+  if (type === 2 && amountUnit)
+    return openPage('/target_packages/newTarget/scheduleList/index', {
+      id,
+      amountUnit,
+      targetPlanTitle: title,
+    })
+  return openPage('/target_packages/newTarget/details/index', { id })
+}
+
+const targetCard = noticeCard<Step>(info => {
+  const { title, type = 0 } = info
+  return {
     lines: [targetSteps[type] && ['目标计划【', title, '】', targetSteps[type]]],
     footer: footers[type] ?? ' ',
-    tapFooter: () =>
-      id ? openPage('/target_packages/newTarget/details/index', { id }) : toast('请在网页端查看'),
-  }),
-)
+    tapFooter: () => openStep(info),
+  }
+})
 
 interface Report {
   title?: string

@@ -1,8 +1,8 @@
 import type { MoreSearchField } from '@/components/search/moreSearch'
 import { targetStatusList } from '../rules'
 
-export const blankSearch = () => ({
-  title: '',
+export const blankSearch = (title = '') => ({
+  title,
   headUserId: '',
   createUserId: '',
   /** Days; either may stay open. */
