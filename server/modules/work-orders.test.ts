@@ -322,6 +322,45 @@ it('changes a series for what lies ahead', async () => {
   expect(await lin.list()).toEqual([])
 })
 
+const week = { timeType: 2, repetitionStartWeekday: 1, repetitionEndWeekday: 5 } as const
+const lateNight = { ...nightly, skipDayOfWeek: '' }
+
+it.each<[what: string, before: Partial<WorkOrderForm>, hours: number, after: object, periods: string[]]>([
+  ['a week to days', week, 48, { timeType: 1 }, ['03 08:00 to 07 18:00', '05 08:00 to 05 18:00']],
+  ['a week to days on its first', week, 0, { timeType: 1 }, ['03 08:00 to 03 18:00']],
+  ['a week to a shorter one', week, 48, { repetitionEndWeekday: 2 }, ['03 08:00 to 07 18:00']],
+  ['a week to a longer one', week, 48, { repetitionEndWeekday: 7 }, ['03 08:00 to 09 18:00']],
+  ['a month to days', monthly(3, 32), 48, { timeType: 1 }, ['03 08:00 to 31 18:00', '05 08:00 to 05 18:00']],
+  ['a day to a shorter one', {}, 0, { repetitionEndTime: '08:30' }, ['03 08:00 to 03 18:00']],
+  ['a day to a night', {}, 0, lateNight, ['03 22:00 to 04 06:00']],
+  [
+    'a night to a day',
+    nightly,
+    16,
+    { repetitionStartTime: '08:00', repetitionEndTime: '18:00' },
+    ['03 22:00 to 04 06:00', '04 08:00 to 04 18:00'],
+  ],
+  ['a week to no limit', week, 48, { hasLimit: 2 }, ['']],
+])('makes nobody late by a new rule: %s', async (_, before, hours, after, periods) => {
+  const { user, idOf, wait } = await openAtNine()
+  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...before })
+  wait((hours / 24) * day)
+  const lin = user('linxm')
+  const [{ workOrderId }] = await lin.list()
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
+  const save = () => lin.put('/workOrder/updateByWorkOrder', { ...data, ...after })
+  await save()
+  // Saved again, it changes nothing more.
+  await save()
+  const orders = (await lin.list()).reverse()
+  expect(
+    orders.map(
+      ({ startTime, endTime }) => startTime && `${startTime.slice(8, 16)} to ${endTime.slice(8, 16)}`,
+    ),
+  ).toEqual(periods)
+  expect(orders.every(({ status }) => status === 1)).toBe(true)
+})
+
 it('leaves a day to those who took it over or were added for it when the series changes', async () => {
   const { user, idOf, wait } = await openAtNine()
   const principal = ['chenyn', 'zhaozx'].map(idOf)

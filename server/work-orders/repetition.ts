@@ -60,11 +60,15 @@ function occasionOn(order: Schedule, day: Date): Occasion | undefined {
   }
 }
 
-/** The period that the rule gives to the occurrence of this day; nothing when it has none on this day. */
-export function occasionOfDay(order: Schedule, day: string): Occasion | undefined {
+/**
+ * The period that the rule gives to the occurrence of this day; nothing when it has none on this day, or one that is
+ * over by now.
+ */
+export function occasionOfDay(order: Schedule, day: string, now: string): Occasion | undefined {
   if (order.hasLimit === 2) return { day, startTime: '', endTime: '' }
   if (order.isRepetition === 1) return { day, startTime: order.startTime, endTime: order.endTime }
-  return occasionOn(order, timeToDate(day)!)
+  const occasion = occasionOn(order, timeToDate(day)!)
+  return occasion && occasion.endTime > now ? occasion : undefined
 }
 
 /** In days: occurrences lie two months apart at the most. */

@@ -152,7 +152,9 @@ export class Series {
         carbon: after.carbon,
       }
       const occasion =
-        occurrenceId === first?.id ? start : follows(occurrence, before) && occasionOfDay(after, day)
+        occurrenceId === first?.id
+          ? start
+          : follows(occurrence, before) && occasionOfDay(after, day, this.occurrences.time)
       if (occasion) {
         const { day, startTime, endTime } = occasion
         Object.assign(changes, { day, startTime, endTime, hasLimit: after.hasLimit })
