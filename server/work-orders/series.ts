@@ -32,7 +32,10 @@ interface KeptOrder extends Order {
 const follows = ({ parts, cycleUpdateNum, type }: Occurrence, order: Order) =>
   !cycleUpdateNum && type === order.type && isUntouched(parts)
 
-const without = (all: string[], some: string[]) => all.filter(one => !some.includes(one))
+function without(all: string[], some: string[]) {
+  const left = new Set(some)
+  return all.filter(one => !left.has(one))
+}
 
 /** The work orders as they were written. Each brings one occurrence, or one for each time it repeats. */
 export class Series {
@@ -127,7 +130,7 @@ export class Series {
   ) {
     const before = this.own(me, id)
     const joined = without(order.principal, before.principal)
-    const left = without(before.principal, order.principal)
+    const left = new Set(without(before.principal, order.principal))
     this.checkPeople(me, [...joined, ...without(order.carbon, before.carbon)])
     const now = this.services.now()
     const start = first && this.firstOccasion(order, now)
@@ -146,7 +149,7 @@ export class Series {
     for (const { id: occurrenceId } of occurrences) {
       const occurrence = this.occurrences.get(occurrenceId)!
       const { day, parts } = occurrence
-      const staying = parts.filter(({ principal, schedule }) => schedule || !left.includes(principal))
+      const staying = parts.filter(({ principal, schedule }) => schedule || !left.has(principal))
       const changes: Partial<Occurrence> = {
         parts: [...staying, ...newParts(occurrence.id, without(joined, peopleOf(staying)))],
         carbon: after.carbon,
