@@ -391,6 +391,80 @@ it('leaves a day to those who took it over or were added for it when the series 
   expect(namesOf((await lin.list())[0])).toEqual(['陈一诺', '高远航'])
 })
 
+const noLongerTheirs = '工单“机房巡检”已不由您负责，无需继续处理'
+
+it('tells who is not done that a work order ends at another time or is no longer theirs, once', async () => {
+  const { user, idOf, services } = await openAtNine()
+  const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(user)
+  const names = ['chenyn', 'zhaozx', 'sunrx', 'wujj']
+  const told = (...people: string[]) => people.map(name => textsTo(services, name))
+  await lin.add({ principal: ['linxm', ...names].map(idOf), ...period })
+  const partOf = async (who: typeof lin) => (await who.part()).workOrderDetailPrincipalId
+  await chen.put('/workOrder/addPrincipalSchedule', {
+    schedule: 100,
+    workOrderDetailPrincipalId: await partOf(chen),
+  })
+
+  const [{ workOrderId, workOrderDetailId }] = await lin.list()
+  const { post } = lin.lossyForm()
+  const move = () =>
+    post('/workOrder/modifyWorkOrderCycle', {
+      ...period,
+      endTime: '2025-04-04 18:00:00',
+      workOrderDetailId,
+    })
+  await move()
+  await move()
+  const moved = '工单“机房巡检”的周期已修改：2025-03-03 09:00 至 2025-04-04 18:00'
+  expect(told('linxm', ...names)).toEqual([[], [], [moved], [moved], [moved]])
+
+  const handOver = async (who: typeof lin, of: typeof lin, to: string) => {
+    const transfer = { workOrderDetailPrincipalId: await partOf(of), newPrincipal: idOf(to), isPerpetual: 1 }
+    await who.put('/workOrder/workOrderDetailPrincipalTransfer', transfer)
+  }
+  await handOver(lin, zhao, 'gaoyh')
+  await handOver(user('sunrx'), user('sunrx'), 'zhengkx')
+  const principalIds = ['chenyn', 'wujj'].map(idOf)
+  const removal = { workOrderId, workOrderDetailId, type: 2, principalIds }
+  await lin.post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', removal)
+  expect(told(...names, 'gaoyh')).toEqual([[], [moved, noLongerTheirs], [moved], [moved, noLongerTheirs], []])
+})
+
+it('tells whoever is taken out in the form of a series, and the others of its new end', async () => {
+  const { user, idOf, wait, services } = await openAtNine()
+  const principal = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(idOf)
+  await user('linxm').add({ principal, isRepetition: 2, ...period, ...week })
+  wait(2 * day)
+  const lin = user('linxm')
+  const [{ workOrderId }] = await lin.list()
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
+  const change = (form: object) => lin.put('/workOrder/updateByWorkOrder', { ...data, ...form })
+  await change({ timeType: 1 })
+  const [today, thisWeek] = await lin.list()
+  expect(thisWeek.workOrderDetailId).not.toBe(today.workOrderDetailId)
+  await change({ timeType: 1, repetitionEndTime: '20:00', principal: ['chenyn', 'wujj'].map(idOf).join() })
+  const told = ['linxm', 'chenyn', 'zhaozx', 'sunrx', 'wujj'].map(name => textsTo(services, name))
+  const moved = '工单“机房巡检”的周期已修改：2025-03-05 08:00 至 2025-03-05 20:00'
+  expect(told).toEqual([[], [moved], [noLongerTheirs], [noLongerTheirs], []])
+})
+
+it('tells everybody who is not done when all of a series is deleted, and nobody of notes', async () => {
+  const { user, idOf, wait, services } = await openAtNine()
+  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
+  const { workOrderDetailPrincipalId } = await user('chenyn').part()
+  const transfer = { workOrderDetailPrincipalId, newPrincipal: idOf('zhaozx'), isPerpetual: 1 }
+  await user('chenyn').put('/workOrder/workOrderDetailPrincipalTransfer', transfer)
+  wait(2 * day)
+  const lin = user('linxm')
+  await lin.del(`/workOrder/delTWorkOrder/${(await lin.list())[0].workOrderDetailId}`)
+  await lin.add({ principal: [idOf('chenyn')], type: 1, hasLimit: 2 })
+  const [{ workOrderId, workOrderDetailId }] = await lin.list('type=1')
+  const removal = { workOrderId, workOrderDetailId, type: 2, principalIds: [idOf('chenyn')] }
+  await lin.post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', removal)
+  const deleted = ['工单“机房巡检”已删除，无需继续处理']
+  expect(['chenyn', 'zhaozx'].map(name => textsTo(services, name))).toEqual([deleted, deleted])
+})
+
 it.each<[isPerpetual: 1 | 2, principals: string[]]>([
   [1, ['陈一诺', '赵子轩', '陈一诺', '陈一诺']],
   [2, ['赵子轩', '赵子轩', '陈一诺', '陈一诺']],
@@ -483,7 +557,7 @@ it.each<[what: string, fields: object]>([
 it('makes a work order of a flash note', async () => {
   const { user, idOf } = await openAtNine()
   const lin = user('linxm')
-  await lin.add({ principal: [idOf('linxm')], type: 1, hasLimit: 2, ...period })
+  await lin.add({ principal: ['linxm', 'chenyn'].map(idOf), type: 1, hasLimit: 2, ...period })
   const [note] = await lin.list('type=1')
   expect(note).toMatchObject({ startTime: '', status: 1, hasLimit: 2 })
   const { isNeedVoucher, workOrderDetailId, workOrderId, title } = note
@@ -493,6 +567,7 @@ it('makes a work order of a flash note', async () => {
   expect(await convert({ endTime: '2025-03-01 00:00:00' })).toMatchObject({ msg: '开始时间大于结束时间' })
   await convert({})
   expect(await lin.list('type=3')).toMatchObject([{ ...period, hasLimit: 1, initiator: idOf('linxm') }])
+  expect(user('chenyn').reasons()).toEqual([1, 1])
 })
 
 it('leaves the period of a work order to it when the repeating note behind it changes', async () => {

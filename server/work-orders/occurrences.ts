@@ -8,6 +8,7 @@ import { formatDate, timeToDate } from '../../src/app/dates'
 import { tabs, tabStatusKey } from '../../src/features/work-orders/rules'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
+import { brief, periodText } from '../search'
 import type { Services } from '../services'
 import { reminderTime } from './reminders'
 import type { Occasion } from './repetition'
@@ -84,6 +85,9 @@ export const newParts = (occurrenceId: string, principals: string[]): Part[] =>
 
 export const peopleOf = (parts: Part[]) => parts.map(({ principal }) => principal)
 export const isUntouched = (parts: Part[]) => parts.every(({ schedule }) => !schedule)
+/** Who still has something to do. Notes and questions ask for nothing. */
+export const doersOf = ({ type, parts }: Occurrence) =>
+  type === 3 ? peopleOf(parts.filter(({ closed }) => !closed)) : []
 export const distinct = <T>(values: T[]) => [...new Set(values)]
 
 /** Whom it concerns now: the initiator, the principals and who gets a copy. */
@@ -269,16 +273,42 @@ export class Occurrences {
     return kept
   }
 
-  /** Changes the given fields. Its status, who may read it and its reminders follow. */
-  change(which: string | Stored<Occurrence>, changes: Partial<Occurrence>) {
+  /**
+   * Changes the given fields. Its status, who may read it and its reminders follow. Of what `by` has changed those hear
+   * who are not done.
+   */
+  change(which: string | Stored<Occurrence>, changes: Partial<Occurrence>, by?: string) {
     const before = typeof which === 'string' ? this.records.get(which) : which
     if (!before) return
     const changed = { ...before, ...changes }
     const readers = changes.parts || changes.carbon ? formerOf(before, changed) : before.readers
     const after = this.records.change(before, { ...changes, ...this.derived(changed), readers })!
     this.planReminders(after)
+    if (by) this.tellDoers(before, after, by)
     return after
   }
+
+  /** That it ends at another time, or is no longer theirs. For several occurrences the same text comes once. */
+  private tellDoers(before: Stored<Occurrence>, after: Stored<Occurrence>, by: string) {
+    const present = new Set(peopleOf(after.parts))
+    const doers = doersOf(before).filter(person => person !== by)
+    const { startTime, endTime, title } = after
+    this.write(
+      title,
+      '已不由您负责，无需继续处理',
+      doers.filter(person => !present.has(person)),
+    )
+    if (endTime !== before.endTime)
+      this.write(
+        title,
+        `的周期已修改：${periodText(startTime, endTime) || '无期限'}`,
+        doers.filter(person => present.has(person)),
+      )
+  }
+
+  /** The company's words to some people about a work order. */
+  write = (title: string, news: string, userIds: string[]) =>
+    this.services.chat.write(userIds, `工单“${brief(title, 50)}”${news}`)
 
   /** What follows from the rest of an occurrence. */
   private derived({

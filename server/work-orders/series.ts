@@ -162,7 +162,7 @@ export class Series {
         const { day, startTime, endTime } = occasion
         Object.assign(changes, { day, startTime, endTime, hasLimit: after.hasLimit })
       }
-      this.occurrences.change(occurrence, changes)
+      this.occurrences.change(occurrence, changes, me)
     }
     const newest = occurrences.at(-1)
     if (newest) this.occurrences.tell(this.occurrences.get(newest.id)!, 'added', joined, me)
@@ -188,15 +188,16 @@ export class Series {
       const { parts } = occurrence
       const part = parts.find(each => each.principal === from && !each.schedule && !each.closed)
       if (part)
-        this.occurrences.change(occurrence, {
-          parts: handedOver(parts, part, to, by, this.occurrences.time),
-        })
+        this.occurrences.change(
+          occurrence,
+          { parts: handedOver(parts, part, to, by, this.occurrences.time) },
+          by,
+        )
     }
   }
 
-  /** Removes the work order with everything that came of it. */
+  /** Brings no more occurrences. */
   remove(id: string) {
-    for (const occurrence of this.occurrences.ofOrder(id)) this.occurrences.remove(occurrence.id)
     this.orders.remove(id)
     this.services.agenda.set('work-order', id)
   }

@@ -12,11 +12,13 @@ import type { SendType } from '../../src/chat/noticeKinds'
 import { Refused, savedAlready } from '../answers'
 import type { PageQuery, Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { brief, excerptOf, periodText } from '../search'
+import { excerptOf, periodText } from '../search'
 import { domain, type Services } from '../services'
 import { inheritWorkOrders } from './leavers'
 import {
   concernedBy,
+  distinct,
+  doersOf,
   handedOver,
   isUntouched,
   mayRead,
@@ -244,15 +246,16 @@ export class WorkOrders {
   convert(me: string, id: string, period: Period, isAgain = false) {
     const occurrence = isAgain ? this.justChanged(me, id) : this.allow(me, id, 'transformWordOrder')
     const changes = { ...period, type: 3, hasLimit: 1 } as const
-    this.occurrences.change(occurrence, changes)
+    const converted = this.occurrences.change(occurrence, changes, me)!
     if (occurrence.isRepetition === 1) this.series.change(occurrence.workOrderId, changes)
+    if (occurrence.type !== 3) this.occurrences.tell(converted, 'created', doersOf(converted), me)
   }
 
   /** It can be changed twice; what was changed again after a lost answer counts once. */
   changePeriod(me: string, id: string, period: Period, isAgain = false) {
     const occurrence = isAgain ? this.justChanged(me, id) : this.allow(me, id, 'changePeriod')
     const cycleUpdateNum = occurrence.cycleUpdateNum + (isAgain ? 0 : 1)
-    this.occurrences.change(occurrence, { ...period, cycleUpdateNum })
+    this.occurrences.change(occurrence, { ...period, cycleUpdateNum }, me)
   }
 
   mark(me: string, id: string, marked: boolean) {
@@ -263,12 +266,14 @@ export class WorkOrders {
 
   /** Removes one occurrence, or with `whole` the work order with all of them. */
   remove(me: string, id: string, whole: boolean) {
-    const { workOrderId, isRepetition, title, type, parts } = this.allow(me, id, 'deleteWorkOrder')
-    const doers = peopleOf(parts.filter(({ closed }) => !closed)).filter(userId => userId !== me)
-    // Notes and questions ask for nothing.
-    if (type === 3) this.services.chat.write(doers, `工单“${brief(title, 50)}”已删除，无需继续处理`)
-    if (whole || isRepetition === 1) this.series.remove(workOrderId)
-    else this.occurrences.remove(id)
+    const occurrence = this.allow(me, id, 'deleteWorkOrder')
+    const { workOrderId, isRepetition, title } = occurrence
+    const isWhole = whole || isRepetition === 1
+    const removed = isWhole ? this.occurrences.ofOrder(workOrderId) : [occurrence]
+    const doers = distinct(removed.flatMap(doersOf)).filter(userId => userId !== me)
+    this.occurrences.write(title, '已删除，无需继续处理', doers)
+    for (const each of removed) this.occurrences.remove(each.id)
+    if (isWhole) this.series.remove(workOrderId)
   }
 
   /**
@@ -287,7 +292,7 @@ export class WorkOrders {
     if (!added.length && !former.length) throw new Refused('所选人员已是负责人')
     this.series.checkPeople(me, added)
     const parts = newParts(id, added)
-    const occurrence = this.occurrences.change(before, { parts: [...staying, ...parts] })!
+    const occurrence = this.occurrences.change(before, { parts: [...staying, ...parts] }, me)!
     this.occurrences.tell(occurrence, 'added', added, me)
     return [...staying.filter(isFormer), ...parts].map(part => part.id)
   }
@@ -299,7 +304,7 @@ export class WorkOrders {
     const removed = order.workOrderDetailPrincipalVos.filter(({ principal }) => leaving.has(principal))
     if (!removed.every(part => partActions(order, part, me).includes('deletePerson'))) throw notAllowed()
     const parts = occurrence.parts.filter(({ principal }) => !leaving.has(principal))
-    this.occurrences.change(occurrence, { parts })
+    this.occurrences.change(occurrence, { parts }, me)
   }
 
   /** Hands a part to someone else; with `permanent` also what the work order brings from now on. */
@@ -308,7 +313,7 @@ export class WorkOrders {
     const { parts, workOrderId, isRepetition } = occurrence
     this.series.checkPeople(me, [to])
     if (peopleOf(parts).includes(to)) throw new Refused('该人员已是负责人')
-    this.occurrences.change(occurrence, { parts: handedOver(parts, part, to, me, this.occurrences.time) })
+    this.occurrences.change(occurrence, { parts: handedOver(parts, part, to, me, this.occurrences.time) }, me)
     this.tell(me, to, 2, occurrence, to)
     if (permanent && isRepetition === 2) this.series.handOver(workOrderId, part.principal, to, me)
   }
