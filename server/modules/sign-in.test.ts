@@ -6,9 +6,12 @@ import { openCompany } from '../testing'
 const fixed = { ...settings, fixedCode: 'KERN', weChatTestIdentity: 'wechat-of-lin' }
 const phoneOfLin = '13800000002'
 
-async function start() {
+async function start(changed: Partial<typeof settings> = {}) {
   let time = Date.now()
-  const { as, withToken } = await openCompany({ settings: fixed, now: () => time })
+  const { as, withToken, company } = await openCompany({
+    settings: { ...fixed, ...changed },
+    now: () => time,
+  })
   const stranger = as()
 
   async function signIn(username: string, password = settings.password, change: object = {}) {
@@ -29,7 +32,7 @@ async function start() {
     return (await stranger.get(`/getSmsCode?phoneNumber=${phone}`)).data.uuid
   }
   const whoIs = async (token: string) => (await withToken(token).get('/getInfo')).data?.user.userName
-  return { as, withToken, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
+  return { as, withToken, company, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
 }
 
 it('opens a session for the right password and captcha only', async () => {
@@ -112,6 +115,31 @@ it('opens a session for guests with the account of a visitor, never with a colle
   for (let reader = 0; reader < 12; reader++) expect(await whoIs((await enter('lusq')).data)).toBe('lusq')
   for (let tries = 0; tries < 10; tries++) expect((await enter('lusq', 'wrong')).msg).toBe('账号或密码错误')
   expect((await enter('lusq')).msg).toMatch('操作过于频繁')
+})
+
+it('has neither colleagues nor other guests wait for somebody who guesses', async () => {
+  const { company, signIn } = await start({ publicUrl: 'https://office.example' })
+  async function enter(from: string, username: string) {
+    const response = await company.request('/api/loginDebug', {
+      method: 'POST',
+      headers: { 'X-Forwarded-For': from },
+      body: JSON.stringify({ username, password: settings.password }),
+    })
+    return response.json()
+  }
+  // The first one waits for the keys.
+  await signIn('chenyn')
+  let guessed = 0
+  const guesses = Array.from({ length: 40 }, (_, index) =>
+    enter('10.0.0.1', `guest${index}`).then(() => guessed++),
+  )
+  await Promise.race(guesses)
+  expect(await Promise.all([signIn('chenyn'), enter('10.0.0.2', 'lusq')])).toMatchObject([
+    { code: 1000 },
+    { code: 1000 },
+  ])
+  expect(guessed).toBeLessThan(30)
+  await Promise.all(guesses)
 })
 
 it('lets guests read, and change nothing for the others who share their account', async () => {

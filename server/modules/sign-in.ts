@@ -13,6 +13,7 @@ import { publicKey } from '../sign-in/passwordKey'
 import { changePassword, hashPassword, passwordFits } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
 import { weChatIdOf } from '../sign-in/weChat'
+import { inTurn, queueLength } from '../turns'
 
 const text = z.string().trim().max(64)
 
@@ -31,6 +32,9 @@ const weChatForm = z.object({ accessToken: z.string().min(1).max(512) })
 const bindForm = z.object({ appOpenid: text, phone: text, code: text, uuid: text })
 const offeredForm = z.object({ clientId: text })
 const switchForm = z.object({ companyId: z.coerce.string() })
+
+/** Guests from one address who wait for each other: the last one for five seconds. */
+const mostGuests = 100
 
 const begin = (c: Context<CompanyEnv>, work: () => unknown) => change(c, work, { isSecret: true })
 
@@ -110,7 +114,10 @@ export function openRoutes(services: Services) {
       // For readers of a shared page. The password stands in the app, so it opens no colleague's account.
       const { username, password } = await body(c, guestForm)
       const guest = people.accountsNamed(username).find(({ visitor }) => visitor)
-      const { id, personId } = await prove(c, username, guest, password)
+      // Whoever guesses holds up no readers elsewhere.
+      const queue = `guests from ${phoneAddress(c, settings)}`
+      if (queueLength(queue) >= mostGuests) throw new Refused('访问人数较多，请稍后再试')
+      const { id, personId } = await inTurn(queue, () => prove(c, username, guest, { ofGuest: password }))
       // All guests are one person.
       tries.forget('passwordAnywhere', personId)
       return begin(c, () => sessions.startForGuest(id))

@@ -2,6 +2,7 @@ import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import type { People } from '../people'
 import type { Sessions } from '../sessions'
+import { inTurn } from '../turns'
 import { decryptPassword } from './passwordKey'
 
 const length = 32
@@ -15,27 +16,25 @@ export function hashAtOnce(password: string) {
 }
 
 const derive = promisify<string, string, number, Buffer>(scrypt)
-const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()]
 
-/** Two passwords at a time, on threads of their own: others read the files that people open. */
-function inTurn<Result>(work: () => Promise<Result>) {
-  const result = lanes.shift()!.then(work)
-  lanes.push(result.catch(() => {}))
-  return result
-}
+let count = 0
+/** Two passwords at a time and one of a guest, each on a thread: the fourth reads the files that people open. */
+const nextLane = () => `password ${++count % 2}`
+/** Anybody can try these without a captcha: nobody else waits for them. */
+const guestLane = 'password of a guest'
 
 export function hashPassword(password: string) {
   const salt = newSalt()
-  return inTurn(async () => stored(salt, await derive(password, salt, length)))
+  return inTurn(nextLane(), async () => stored(salt, await derive(password, salt, length)))
 }
 
 /** For accounts that don't exist: the answer takes as long as for those that do. */
 const nobodys = stored(newSalt(), randomBytes(length))
 
-/** Checks a password: as it was typed, or as the sign-in page encrypts it. */
-export const passwordFits = (password: string | { encrypted: string }, expected = nobodys) =>
-  inTurn(async () => {
-    const typed = typeof password === 'string' ? password : await decryptPassword(password.encrypted)
+/** Checks a password: as the sign-in page encrypts it, or a guest's, which comes as it is. */
+export const passwordFits = (password: { encrypted: string } | { ofGuest: string }, expected = nobodys) =>
+  inTurn('ofGuest' in password ? guestLane : nextLane(), async () => {
+    const typed = 'ofGuest' in password ? password.ofGuest : await decryptPassword(password.encrypted)
     const [salt] = expected.split(':')
     const given = stored(salt, await derive(typed ?? '', salt, length))
     return typed !== undefined && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
