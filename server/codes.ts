@@ -35,7 +35,8 @@ export class Codes {
   constructor(private readonly services: Base) {
     services.db.exec(`create table if not exists one_time_codes (
       id text primary key, kind text not null, meaning text not null, tries integer not null, expires integer not null
-    )`)
+    );
+    create index if not exists one_time_codes_expires on one_time_codes (expires)`)
   }
 
   give<Kind extends keyof Meanings>(kind: Kind, meaning: Meanings[Kind]) {

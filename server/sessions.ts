@@ -26,6 +26,7 @@ export class Sessions {
       hash text primary key, user text not null, expires integer not null
     );
     create index if not exists sessions_of_user on sessions (user);
+    create index if not exists sessions_expires on sessions (expires);
     create table if not exists session_changes (hash text primary key, former text not null);`)
     addColumn(services.db, 'sessions', 'guest integer not null default 0')
   }

@@ -29,14 +29,18 @@ const mostKept = 10_000
 /** Counts what people try. */
 export class Tries {
   private readonly kept = new Map<string, { count: number; until: number }>()
+  private full = mostKept
 
   constructor(private readonly now: () => number) {}
 
   /** Counts one more try, and refuses it when there have been too many. */
   count(what: keyof typeof limits, whose: string) {
     const now = this.now()
-    if (this.kept.size > mostKept)
+    if (this.kept.size > this.full) {
       this.kept.forEach(({ until }, key) => until <= now && this.kept.delete(key))
+      // To look through a stranger's 60,000 made-up names takes 3 ms: too long for every try.
+      this.full = Math.max(mostKept, 2 * this.kept.size)
+    }
     const key = `${what} ${whose}`
     const held = this.kept.get(key)
     const tries = held && held.until > now ? held : { count: 0, until: now + limits[what].within }
