@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { inherit } from './leavers'
+import { inherit, steps } from './leavers'
 import { Records } from './records'
-import { openCompany } from './testing'
+import { openCompany, textsTo } from './testing'
 
 it('gives what is open of a leaver to the next one up, who is told of it once', async () => {
   const { as, services } = await openCompany()
@@ -28,6 +28,20 @@ it('gives what is open of a leaver to the next one up, who is told of it once', 
   expect(texts[0].payload).toMatch(/赵子轩已离职，其工作由您继续处理：.*盘点1个/)
   await as('linxm').del('/sys/monitor/v1/online/logoutAndDel')
   expect(records.get(open)?.createId).toBe(chief.userId)
+})
+
+it('tells nobody again of what they go on with when a newer version looks for more', async () => {
+  const { as, services } = await openCompany()
+  for (const userName of ['chenyn', 'liusy']) await as(userName).del('/sys/monitor/v1/online/logoutAndDel')
+  const told = () =>
+    ['linxm', 'huangyt'].map(userName =>
+      textsTo(services, userName).filter(text => text.includes('由您继续处理')),
+    )
+  const once = told()
+  expect(once.map(({ length }) => length)).toEqual([1, 1])
+  for (const step of Object.values(steps)) step(services)
+  await services.agenda.settle()
+  expect(told()).toEqual(once)
 })
 
 it('leaves to others what they have taken over from a leaver before its turn came', async () => {

@@ -70,6 +70,12 @@ export const auditorRecords = ({ db }: Pick<Base, 'db'>) =>
 export const responsible = (...people: (string | undefined)[]): Involvement[] =>
   [...new Set(people)].flatMap(person => (person ? { person, role: 'responsible' } : []))
 
+const keptBy = (person: string): Filter<Audited> => ({
+  owner: undefined,
+  people: { person, role: 'responsible' },
+  any: [{ keeper: null }, { keeper: person }],
+})
+
 /** What is open of someone who leaves gets a keeper, and another one when the keeper leaves. */
 export const keepOpen = <T extends Audited>(
   services: Services,
@@ -79,11 +85,7 @@ export const keepOpen = <T extends Audited>(
   responsibleFor: (record: Stored<T>) => string,
 ) =>
   inherit(services, name, records, {
-    open: leaver => ({
-      owner: undefined,
-      people: { person: leaver, role: 'responsible' },
-      where: open,
-    }),
+    open: leaver => ({ ...(keptBy(leaver) as Filter<T>), where: open }),
     holder: record => record.keeper ?? responsibleFor(record),
     give: (record, keeper) => records.change(record, { keeper } as Partial<T>),
   })

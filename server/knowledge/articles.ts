@@ -97,7 +97,7 @@ export class Articles {
     inherit(this.services, name, this.records, {
       open: leaver => ({
         owner: undefined,
-        any: [{ createId: leaver }, { keeper: leaver }],
+        any: [{ createId: leaver, keeper: null }, { keeper: leaver }],
         where: { ...where, status: [1, 2, 3, 5] },
       }),
       holder: keeperOf,
