@@ -365,7 +365,7 @@ export class Targets {
     const isGivenAway = ({ id, headUserId }: Stored<Target>) => (heads.get(id) ?? headUserId) !== headUserId
     this.tellFormerHeads(user, [target, ...parts.values()].filter(isGivenAway))
     this.changeFields(target, changes)
-    if (changes.headUserId) this.doSoon('target to look at', [`${parentId} ${user.userId}`])
+    if (isGivenAway(target)) this.doSoon('target to look at', [`${parentId} ${user.userId}`])
     this.saveParts(saved)
     const keptIds = new Set(saved.map(({ id }) => id))
     const isRemoved = (part: Stored<Target>) =>
