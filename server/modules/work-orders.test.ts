@@ -325,40 +325,40 @@ it('changes a series for what lies ahead', async () => {
 const week = { timeType: 2, repetitionStartWeekday: 1, repetitionEndWeekday: 5 } as const
 const lateNight = { ...nightly, skipDayOfWeek: '' }
 
-it.each<[what: string, before: Partial<WorkOrderForm>, hours: number, after: object, periods: string[]]>([
-  ['a week to days', week, 48, { timeType: 1 }, ['03 08:00 to 07 18:00', '05 08:00 to 05 18:00']],
-  ['a week to days on its first', week, 0, { timeType: 1 }, ['03 08:00 to 03 18:00']],
-  ['a week to a shorter one', week, 48, { repetitionEndWeekday: 2 }, ['03 08:00 to 07 18:00']],
-  ['a week to a longer one', week, 48, { repetitionEndWeekday: 7 }, ['03 08:00 to 09 18:00']],
-  ['a month to days', monthly(3, 32), 48, { timeType: 1 }, ['03 08:00 to 31 18:00', '05 08:00 to 05 18:00']],
-  ['a day to a shorter one', {}, 0, { repetitionEndTime: '08:30' }, ['03 08:00 to 03 18:00']],
-  ['a day to a night', {}, 0, lateNight, ['03 22:00 to 04 06:00']],
-  [
-    'a night to a day',
-    nightly,
-    16,
-    { repetitionStartTime: '08:00', repetitionEndTime: '18:00' },
-    ['03 22:00 to 04 06:00', '04 08:00 to 04 18:00'],
-  ],
-  ['a week to no limit', week, 48, { hasLimit: 2 }, ['']],
-])('makes nobody late by a new rule: %s', async (_, before, hours, after, periods) => {
+const toDay = { timeType: 1, repetitionStartTime: '08:00', repetitionEndTime: '18:00' }
+
+it.each<
+  [what: string, before: Partial<WorkOrderForm>, hours: number, rule: object, now: string[], next: string]
+>([
+  ['a week to days', week, 48, toDay, ['03 08:00 to 07 18:00', '05 08:00 to 05 18:00'], '06'],
+  ['a week to days on its first', week, 0, toDay, ['03 08:00 to 03 18:00'], '04'],
+  ['a week to a shorter one', week, 48, { repetitionEndWeekday: 2 }, ['03 08:00 to 07 18:00'], '10'],
+  ['a week to its second half', week, 24, { repetitionStartWeekday: 3 }, ['05 08:00 to 07 18:00'], '12'],
+  ['a week to a longer one', week, 48, { repetitionEndWeekday: 7 }, ['03 08:00 to 09 18:00'], '10'],
+  ['a month to days', monthly(3, 32), 48, toDay, ['03 08:00 to 31 18:00', '05 08:00 to 05 18:00'], '06'],
+  ['a day to a shorter one', {}, 0, { repetitionEndTime: '08:30' }, ['03 08:00 to 03 18:00'], '04'],
+  ['a day to a night', {}, 0, lateNight, ['03 22:00 to 04 06:00'], '04'],
+  ['a night to a day', nightly, 16, toDay, ['03 22:00 to 04 06:00', '04 08:00 to 04 18:00'], '05'],
+  ['a week to no limit', week, 48, { hasLimit: 2 }, [''], ''],
+])('makes nobody late by a new rule, and goes on with it: %s', async (_, before, hours, rule, now, next) => {
   const { user, idOf, wait } = await openAtNine()
   await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...before })
   wait((hours / 24) * day)
   const lin = user('linxm')
   const [{ workOrderId }] = await lin.list()
   const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
-  const save = () => lin.put('/workOrder/updateByWorkOrder', { ...data, ...after })
+  const save = () => lin.put('/workOrder/updateByWorkOrder', { ...data, ...rule })
   await save()
   // Saved again, it changes nothing more.
   await save()
-  const orders = (await lin.list()).reverse()
-  expect(
-    orders.map(
-      ({ startTime, endTime }) => startTime && `${startTime.slice(8, 16)} to ${endTime.slice(8, 16)}`,
-    ),
-  ).toEqual(periods)
-  expect(orders.every(({ status }) => status === 1)).toBe(true)
+  const orders = async () => (await user('linxm').list()).reverse()
+  const present = await orders()
+  const periodOf = ({ startTime, endTime }: WorkOrderDetail) =>
+    startTime && `${startTime.slice(8, 16)} to ${endTime.slice(8, 16)}`
+  expect(present.map(periodOf)).toEqual(now)
+  expect(present.every(({ status }) => status === 1)).toBe(true)
+  wait(8 * day)
+  expect((await orders())[now.length]?.startTime.slice(8, 10)).toBe(next)
 })
 
 it('leaves a day to those who took it over or were added for it when the series changes', async () => {

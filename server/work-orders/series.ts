@@ -102,11 +102,17 @@ export class Series {
   update(me: string, id: string, order: Order) {
     const before = this.own(me, id)
     const { type, isRepetition } = before
+    const after = { ...order, type, isRepetition }
     const ahead = this.occurrences.ahead(id)
-    const [today] = this.occurrences.time.split(' ')
+    const now = this.services.now()
+    const today = formatDate(now, 'YYYY-MM-DD')
+    // A week that is underway from Monday on would come a second time when its series now begins on Wednesdays.
+    const next =
+      after.timeType > 1 && after.timeType === before.timeType && nextOccasion(after, new Date(now))
+    const comesAgain = ({ day, endTime }: Occurrence) => next && day < next.day && next.day < endTime
     // The first one stands in the lists before its day: it goes to the first day of the new rule.
-    const first = ahead.find(each => each.day > today && follows(each, before))
-    this.rewrite(me, id, { ...order, type, isRepetition }, ahead, first)
+    const first = ahead.find(each => (each.day > today || comesAgain(each)) && follows(each, before))
+    this.rewrite(me, id, after, ahead, first)
   }
 
   /** Its writer has changed the form before they heard that it was saved. */
