@@ -159,7 +159,10 @@ export class Meetings {
     })
     const plan = isHost ? this.plan(user, form, meeting) : {}
     this.keep(meetingId, { ...plan, ...ended })
-    if (plan.start) this.tellReminded(meeting, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
+    const { participants = meeting.participants } = plan
+    const left = meeting.participants.filter(person => !participants.includes(person))
+    if (plan.start) this.tellReminded(meeting, participants, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
+    if (meeting.status === 0) this.tellReminded(meeting, left, '已不需要您参加')
     return meetingId
   }
 
@@ -221,6 +224,9 @@ export class Meetings {
       // Who has left since stays in the list.
       this.services.people.checkColleagues('参会人', added, companyId)
       plan.participants = participants
+      // Who is taken out and comes back is reminded anew.
+      const reminded = plan.reminded ?? meeting?.reminded ?? []
+      plan.reminded = reminded.filter(id => id === meeting?.createId || participants.includes(id))
     }
     return plan
   }
@@ -301,17 +307,17 @@ export class Meetings {
     const { createId, status } = meeting
     if (createId !== user.userId) throw new Refused('只有主持人可以取消会议')
     if (status !== 0) throw new Refused('会议已开始，不能取消')
-    this.tellReminded(meeting, '已取消')
+    this.tellReminded(meeting, meeting.participants, '已取消')
     for (const kind of Object.values(agendaOf)) this.services.agenda.set(kind, id)
     this.texts.remove(textsIdOf(id))
     this.records.remove(id)
   }
 
-  /** Whoever was reminded would come at the former time. */
-  private tellReminded(meeting: Stored<Plan>, what: string) {
-    const { participants, meetingName, start, reminded } = meeting
+  /** Whoever of these people was reminded would come at the former time. */
+  private tellReminded(meeting: Stored<Plan>, people: string[], what: string) {
+    const { createId, meetingName, start, reminded } = meeting
     this.services.chat.write(
-      reminded.filter(person => person !== meeting.createId && participants.includes(person)),
+      people.filter(person => person !== createId && reminded.includes(person)),
       `${formatDate(start, 'MM-DD HH:mm')} 的会议“${meetingName}”${what}`,
     )
   }

@@ -275,15 +275,20 @@ it('reminds everybody once of each start', async () => {
   expect(await reminders('chenyn')).toHaveLength(2)
   const told = ['linxm', 'chenyn', 'zhaozx'].map(name => textsTo(services, name))
   const moves = ['10:00 的会议“排期”改到 03-05 11:00', '11:00 的会议“排期”改到 03-05 12:00']
-  expect(told).toEqual([[], moves.map(move => `03-05 ${move}`), []])
+  const out = '03-05 10:00 的会议“排期”已不需要您参加'
+  expect(told).toEqual([[], moves.map(move => `03-05 ${move}`), [out]])
 })
 
-it('tells of a cancelled meeting whom it has reminded', async () => {
-  const { services, lin, meetingId, reminders, until } = await openMeeting()
+it('reminds who is taken out and comes back once more, and tells them when it is cancelled', async () => {
+  const { services, lin, meetingId, reminders, until, save, people } = await openMeeting()
   until('09:30')
   await reminders('chenyn')
+  for (const names of [['zhaozx'], ['chenyn', 'zhaozx']])
+    await save(lin, { joinPersonList: people(...names) })
+  expect([await reminders('chenyn'), await reminders('zhaozx')]).toEqual([['10:00', '10:00'], ['10:00']])
   await lin.del(`/office/meeting/delete/${meetingId}`)
-  expect(textsTo(services, 'chenyn')).toEqual(['03-05 10:00 的会议“排期”已取消'])
+  expect(textsTo(services, 'zhaozx')).toEqual(['03-05 10:00 的会议“排期”已取消'])
+  expect(textsTo(services, 'chenyn').at(-1)).toBe('03-05 10:00 的会议“排期”已取消')
 })
 
 it('keeps who has left in the list, without a reminder', async () => {
