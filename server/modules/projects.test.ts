@@ -236,10 +236,15 @@ it('tells the creator in words why a project was rejected or cancelled', async (
   expect((await chen.put(`/target-plan/v1/delPlanById/${cancelled}`)).code).toBe(1000)
   expect(await chen.find(cancelled)).toBeUndefined()
   await chen.put(`/target-plan/v1/delPlanById/${await chen.add('搬家')}`)
+  const party = await chen.add('年会')
+  // Their turn is still to come.
+  await chen.edit(party, '年会', { reviewers: ['sunrx', 'linxm'] })
   expect(textsTo(services, 'linxm').slice(-2)).toEqual([
     '项目“统计埋点”已取消，原因：与 BI 重复',
     '项目“搬家”已删除，无需审核',
   ])
+  await chen.edit(party, '年会', { reviewers: ['linxm'] })
+  expect(textsTo(services, 'sunrx')).toEqual(['项目“年会”已不需要您审核'])
 })
 
 it('goes on when somebody leaves: their superior reviews and does what was theirs', async () => {

@@ -12,7 +12,7 @@ import {
   takesReports,
 } from '../../src/features/projects/rules'
 import { Refused, savedAlready } from '../answers'
-import { decide, newRound, replaceAuditor, type Audit } from '../audit'
+import { askedOf, decide, newRound, replaceAuditor, type Audit } from '../audit'
 import { inherit } from '../leavers'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type Involvement, type Stored } from '../records'
@@ -214,6 +214,10 @@ export class Projects {
         })!
       : this.records.insert({ ...withoutGoal, ...withoutScores, ctype: 0, ...fields }, origin, projectId)
     this.announce(project, former?.audit)
+    if (former) {
+      const released = askedOf(former.audit).filter(person => ![userId, ...auditors].includes(person))
+      this.news.tellOfEnd(former, released, '已不需要您审核')
+    }
     return projectId
   }
 
