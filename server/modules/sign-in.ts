@@ -116,7 +116,8 @@ export function openRoutes(services: Services) {
       const guest = people.accountsNamed(username).find(({ visitor }) => visitor)
       // Whoever guesses holds up no readers elsewhere.
       const queue = `guests from ${phoneAddress(c, settings)}`
-      if (queueLength(queue) >= mostGuests) throw new Refused('访问人数较多，请稍后再试')
+      // With this code the page offers to try again.
+      if (queueLength(queue) >= mostGuests) throw new Refused('访问人数较多，请稍后再试', 500)
       const { id, personId } = await inTurn(queue, () => prove(c, username, guest, { ofGuest: password }))
       // All guests are one person.
       tries.forget('passwordAnywhere', personId)
