@@ -62,6 +62,9 @@ export const foundUser = (user: SessionUser): FoundUser => ({
   companyName: user.company?.companyName,
 })
 
+/** The code of the company that the samples are about. */
+export const sampleCompany = 'CG'
+
 /** Behind the names of those who have left, wherever they are shown. */
 const hasLeft = '（已离职）'
 
@@ -175,7 +178,7 @@ export class People {
 
   /** Whether samples find all their people: those of the first versions lack some, and somebody may have left. */
   isSample = (companyId: string) =>
-    this.companies.get(companyId)?.companyCode === 'CG' &&
+    this.companies.get(companyId)?.companyCode === sampleCompany &&
     !!this.accounts.find({ company: companyId, where: { userName: 'gaoyh' } }) &&
     !this.accounts.find({ where: { gone: true } })
 

@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { sampleCompany } from '../people'
 import type { Services } from '../services'
-import type { Drive, Entry } from './drive'
+import { driveOf, type Entry } from './drive'
 import { placeOf } from './places'
 
 const guide = `欢迎加入！
@@ -22,8 +23,11 @@ const rooms = `会议室,楼层,可容纳人数,设备
 太湖,5 楼,4,白板
 `
 
-/** What a company shares with its people: a folder to read, and two files that show why some don't open. */
-export function seedSharedFiles(drive: Drive, { files }: Services, companyId: string) {
+/** What the sample company shares with its people: a folder to read, and two files that show why some don't open. */
+export function seedSharedFiles(services: Services, companyId: string) {
+  const { people, files } = services
+  if (!people.isSample(companyId)) return
+  const drive = driveOf(services)
   const add = (entry: Pick<Entry, 'fileShowName' | 'fileType' | 'place'> & Partial<Entry>) =>
     drive.add({ filePath: '', fileSize: 0, ...entry }, { companyId, userId: '' })
 
@@ -45,4 +49,17 @@ export function seedSharedFiles(drive: Drive, { files }: Services, companyId: st
   }
   add({ fileShowName: '薪酬制度.xlsx', fileType: 'xlsx', fileSize: 36_000, mark: -1, place: folder.id })
   add({ fileShowName: '董事会纪要.docx', fileType: 'docx', fileSize: 58_000, mark: 5, place: folder.id })
+}
+
+/** The other companies had them too. What people have put among them stays, with its folder. */
+export function removeSharedFiles(services: Services) {
+  const { people, agenda } = services
+  const { entries } = driveOf(services)
+  const others = people.companies.ids({ where: { companyCode: { not: sampleCompany } } })
+  const samples = others.flatMap(company => entries.ids({ company, owner: '' }))
+  const isInUse = (place: string) => entries.count({ where: { place, createId: { not: '' } } }) > 0
+  agenda.forEach(
+    'drive removal',
+    samples.filter(id => !isInUse(id)),
+  )
 }

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { expect, it } from 'vitest'
 import { driveOf } from '../cloud-files/drive'
@@ -379,4 +379,37 @@ it('takes a document from the folder of a chat, and from its bin, when its messa
   // The phone lists it only now.
   expect((await register('message-2')).msg).toBe('消息已撤回')
   expect(await names()).toBe(0)
+})
+
+it('takes the shared samples from all companies but the sample one, and nothing that is theirs', async () => {
+  const { services, who } = await openDrive()
+  const [drive, song, lin] = [driveOf(services), who('songjn'), who('linxm')]
+  const samples = await lin.names({ listType: 2 })
+  expect(await song.names({ listType: 2 })).toEqual([])
+
+  // As earlier versions left it.
+  const { userId, companyId } = services.people.called('songjn')
+  const share = (fileShowName: string, fileType: string, place: string, by = '') => {
+    const filePath = fileType === 'list' ? '' : `/files/${fileShowName}`
+    if (filePath) writeFileSync(join(services.files, fileShowName), fileShowName)
+    return drive.add({ fileShowName, fileType, filePath, fileSize: 1, place }, { companyId, userId: by })
+  }
+  const top = `2:${companyId}`
+  const folders = ['空', '有'].map(name => share(name, 'list', top))
+  const [unused, saved, sent] = ['1', '2', '3'].map(name => share(`${name}.txt`, 'txt', folders[0].id))
+  share('4.txt', 'txt', folders[1].id)
+  share('我们的.txt', 'txt', folders[1].id, userId)
+  await song.post('/system/list/addFile', { ...file, fileShowName: '存.txt', filePath: saved.filePath })
+  const accessory = [{ name: '3.txt', url: sent.filePath, pkid: sent.id }]
+  await song.post('/marked/key/v1/add', { content: '看', source: 4, accessory })
+
+  services.db.prepare(`delete from steps where name like 'shared files of%'`).run()
+  services.steps.run(services)
+  expect(await song.names({ listType: 2 })).toEqual(['有'])
+  expect(await song.names({ parentPkid: folders[1].id })).toEqual(['我们的.txt'])
+  expect(await song.names({ listType: 1 })).toEqual(['存.txt'])
+  expect((await song.get(`/oss/auth/getAuth?pkid=${sent.id}`)).data).toBe(0)
+  const isStored = ({ filePath }: typeof sent) => existsSync(join(services.files, basename(filePath)))
+  expect([unused, saved, sent].map(isStored)).toEqual([false, true, true])
+  expect(await lin.names({ listType: 2 })).toEqual(samples)
 })

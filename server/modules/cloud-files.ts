@@ -7,7 +7,7 @@ import { body, change, checked, listQuery, ok, query, Refused, rows } from '../a
 import { driveOf, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
 import { filePage } from '../cloud-files/filePage'
 import { folderOf, placeOf } from '../cloud-files/places'
-import { seedSharedFiles } from '../cloud-files/seed'
+import { removeSharedFiles, seedSharedFiles } from '../cloud-files/seed'
 import { Transfers } from '../cloud-files/transfers'
 import { batch, filled, oneOf, storedPath } from '../fields'
 import { noteFiles } from '../filePlaces'
@@ -77,11 +77,11 @@ export const steps = {
     for (const { id, createId } of entries.list({ where: { place: null } }))
       entries.change(id, { place: placeOf({ listType: 1, whose: createId }), sort: 1 })
   },
+  'shared files of the sample company alone': removeSharedFiles,
 }
 
 export const companySteps = {
-  'shared files': (services: Services, companyId: string) =>
-    seedSharedFiles(driveOf(services), services, companyId),
+  'shared files': seedSharedFiles,
 }
 
 const movement = destination.extend({ pkid: z.coerce.string().pipe(batch) })
