@@ -188,7 +188,7 @@ export const companySteps = {
     const helpers = helpersOf(services)
     for (const sample of samples) helpers.add(companyId, sample)
   },
-  'AI helpers of all domains'(services: Services, companyId: string) {
+  'AI helpers with questions for any company'(services: Services, companyId: string) {
     const helpers = helpersOf(services)
     for (const sample of samples) helpers.renew(companyId, sample)
   },
