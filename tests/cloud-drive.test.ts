@@ -1,5 +1,8 @@
+import { truncateSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
+import { driveOf } from '../server/cloud-files/drive'
 import { back, openTab, startApp, title, top } from './app'
 
 const app = await startApp()
@@ -117,4 +120,26 @@ it('lists what came from WeChat in the open folder', async () => {
   await button('确定').click()
   await row('预算.xlsx').waitFor()
   await button('返回上一级').waitFor()
+})
+
+it('keeps downloads in a browser: more than 127 MB, and a text from Windows', async () => {
+  const { phone, button, tick, upload } = await openDrive('liusy', '我的文件')
+  await upload('文件夹', [{ name: '图纸.zip', mimeType: '', buffer: Buffer.from('PK') }])
+  const buffer = Buffer.from('b5dad2bbd0d0', 'hex')
+  await upload('文件夹', [{ name: '旧文.txt', mimeType: '', buffer }])
+  const { entries } = driveOf(app.services)
+  const { filePath } = entries.find({ where: { fileShowName: '图纸.zip' } })!
+  truncateSync(join(app.services.files, basename(filePath)), 128 * 1024 * 1024)
+  await tick('图纸.zip')
+  await tick('旧文.txt')
+  await button('下载').click()
+  await phone.getByText('下载完成，可在传输列表中打开').waitFor()
+
+  await phone.goto(`${app.url}/cloud_packages/cloud/cloud`)
+  await top(phone).getByRole('tab', { name: '下载' }).click()
+  await top(phone).getByText('128.00MB').waitFor()
+  const opened = phone.waitForEvent('popup')
+  await top(phone).getByText('旧文.txt').click()
+  await (await opened).getByText('第一行').waitFor()
+  expect(app.errors).toEqual([])
 })

@@ -4,6 +4,7 @@ import { basename, extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import { lookup } from 'mrmime'
+import { decodeText } from '../../src/platform/textEncoding'
 import type { KnownFind } from '../search'
 import type { Services } from '../services'
 
@@ -17,22 +18,11 @@ export interface Attachment {
 }
 
 const largestFile = 20 * 1024 * 1024
-/** Characters that are read of a document. */
+/** Characters, or bytes of a plain text, that are read of a document. */
 const longestText = 1_000_000
 const pictures = ['.jpg', '.jpeg', '.png', '.bmp', '.webp']
 const plainTexts = ['.txt', '.md', '.csv', '.json']
 const officeFiles = ['.docx', '.xlsx', '.pptx', '.odt', '.ods', '.odp', '.pdf']
-
-/** Old text files are written in the encoding of mainland China. */
-function decode(content: Buffer) {
-  const beginning = content.subarray(0, longestText)
-  try {
-    // As a stream it may end in the middle of a character.
-    return new TextDecoder('utf-8', { fatal: true }).decode(beginning, { stream: true })
-  } catch {
-    return new TextDecoder('gb18030').decode(beginning)
-  }
-}
 
 /** Some PDF files write characters as the radicals of others, which look the same and are not found. */
 const withPlainCharacters = (text: string) =>
@@ -71,7 +61,8 @@ export async function readAttachment(
     if ((await stat(file)).size > largestFile) return attachment
     if (pictures.includes(extension))
       attachment.picture = `data:${lookup(extension)};base64,${await readFile(file, 'base64')}`
-    else if (plainTexts.includes(extension)) attachment.text = decode(await readFile(file)).trim()
+    else if (plainTexts.includes(extension))
+      attachment.text = decodeText((await readFile(file)).subarray(0, longestText)).trim()
     else if (officeFiles.includes(extension))
       attachment.text = withPlainCharacters(await readInTurn(file, patience)).trim()
   } catch (error) {

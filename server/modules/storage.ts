@@ -1,7 +1,9 @@
+import { open } from 'node:fs/promises'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { lookup } from 'mrmime'
 import { isHarmless } from '../../src/platform/isHarmless'
+import { encodingOf, tellingBytes } from '../../src/platform/textEncoding'
 import { change } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 import { receiveFile, takesFile } from '../uploads'
@@ -11,6 +13,19 @@ export const routes = (services: Services) =>
     const { path } = await receiveFile(c, services)
     return change(c, () => path, { isQuiet: true })
   })
+
+/** A text's MIME type says how it is written. */
+async function typeOf(path: string) {
+  const type = lookup(path) ?? 'application/octet-stream'
+  if (type !== 'text/plain') return type
+  const file = await open(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(tellingBytes), 0, tellingBytes, 0)
+    return `${type}; charset=${encodingOf(buffer.subarray(0, bytesRead))}`
+  } finally {
+    await file.close()
+  }
+}
 
 const storedName = /^[0-9a-f]{32}(_\d+x\d+)?(\.\w+)?$/
 
@@ -27,9 +42,9 @@ export const pages = ({ files }: Services) =>
           root: files,
           // `serveStatic` finds nothing when the name behind it has a "," or a "%".
           path: c.req.param('name'),
-          onFound(path, c) {
-            const type = lookup(path) ?? 'application/octet-stream'
-            c.header('Content-Type', type === 'text/plain' ? 'text/plain; charset=utf-8' : type)
+          async onFound(path, c) {
+            const type = await typeOf(path)
+            c.header('Content-Type', type)
             // What is downloaded when opened still shows as a picture in pages.
             c.header('Content-Disposition', isHarmless(type) ? 'inline' : 'attachment')
             c.header('Accept-Ranges', 'bytes')

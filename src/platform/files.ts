@@ -6,6 +6,7 @@ import { networkTimeout } from './settings'
 import { isOwned } from './storage'
 import { fromStored, toStored, type StoredFile } from './storedFile'
 import { onPhone } from './system'
+import { encodingOf, tellingBytes } from './textEncoding'
 
 let lastChoice = -Infinity
 
@@ -106,7 +107,7 @@ export async function download(address: string, name: string, options: TransferO
 export async function openDocument() {
   if (onPhone) return (await import('./phoneFiles')).open()
   if (!fetched) throw new Error('文件不存在')
-  showFile(fetched)
+  await showFile(fetched)
 }
 
 /** A browser's database of the files that the user keeps. */
@@ -122,10 +123,15 @@ async function keptFiles() {
 export async function keepFile(address: string, name: string, options: TransferOptions = {}) {
   if (onPhone) return (await import('./phoneFiles')).keep(address, name, options)
   const content = await transfer<Blob>(address, 'blob', options)
+  const file = new File([content], name, { type: content.type })
   const path = randomId()
   const { set, store } = await keptFiles()
-  await set(path, await toStored(new File([content], name, { type: content.type })), store)
-  return { path, size: content.size }
+  // Private tabs of iPhones refuse a file without naming an error.
+  await set(path, file, store).catch(async (error: DOMException | null) => {
+    if (error?.name === 'QuotaExceededError') throw error
+    await set(path, await toStored(file), store)
+  })
+  return { path, size: file.size }
 }
 
 export async function openKeptFile(path: string) {
@@ -133,7 +139,7 @@ export async function openKeptFile(path: string) {
   const { get, store } = await keptFiles()
   const stored = await get<StoredFile | File>(path, store)
   if (!stored) throw new Error('文件不存在')
-  showFile(fromStored(stored))
+  await showFile(fromStored(stored))
 }
 
 export async function dropKeptFile(path: string) {
@@ -155,9 +161,16 @@ export async function removeFiles() {
   }
 }
 
+/** Browsers read a text as that of another country where its type does not say how it is written. */
+async function withEncoding(file: File) {
+  if (!file.type.startsWith('text/plain')) return file
+  const beginning = new Uint8Array(await file.slice(0, tellingBytes).arrayBuffer())
+  return new File([file], file.name, { type: `text/plain;charset=${encodingOf(beginning)}` })
+}
+
 /** In a browser: opens a file in a tab of its own, or downloads what can't be shown there. */
-function showFile(file: File) {
-  const address = URL.createObjectURL(file)
+async function showFile(file: File) {
+  const address = URL.createObjectURL(await withEncoding(file))
   if (!isHarmless(file.type) || !window.open(address, '_blank')) saveAs(address, file.name)
   setTimeout(() => URL.revokeObjectURL(address), 60_000)
 }

@@ -11,6 +11,6 @@ export const toStored = async (file: File): Promise<StoredFile> => ({
   type: file.type,
 })
 
-/** Earlier versions stored the file itself. */
+/** Where a browser takes it, the file itself may be stored. */
 export const fromStored = (stored: StoredFile | File) =>
   stored instanceof File ? stored : new File([stored.bytes], stored.name, { type: stored.type })
