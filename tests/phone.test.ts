@@ -39,5 +39,11 @@ it('raises a notice of a message in the background; a tap opens the chat, and th
   await expect.poll(clock).toBe('DARK')
   await top(phone).getByRole('button', { name: '返回' }).click()
   await expect.poll(clock).toBe('LIGHT')
+
+  // There the clock lies on the system's own background.
+  await phone.addInitScript(() => Object.defineProperty(navigator, 'userAgent', { value: 'Chrome/139.0' }))
+  await phone.goto(`${app.url}/subPackages/socialCircle/index`)
+  await top(phone).getByText('商友圈').waitFor()
+  expect(await asked(phone, 'SystemBars', 'setStyle')).toEqual({ style: 'DEFAULT' })
   expect(app.errors).toEqual([])
 })

@@ -57,6 +57,8 @@ const page = (path: string) => ({ path, component: async () => ({ default: folde
 for (const path of [entryPage, '/folder']) pages.set(path, page(path))
 pages.set('/broken', { path: '/broken', component: () => Promise.reject(new Error('no line')) })
 
+// As `index.html` has it.
+document.head.innerHTML = '<meta name="theme-color">'
 useSignedIn().setToken('token')
 useSignedIn().setBase({ user: { userId: '1' } } as SessionRecord)
 const app = mount(App, {

@@ -22,4 +22,5 @@ export const followTitleBar = () =>
       () => covers.size > 0 || windowOnTop()?.navigationBarTextStyle === 'white',
     ],
     ([colour, isDark]) => setStatusBar(colour, isDark),
+    { immediate: true },
   )

@@ -26,6 +26,9 @@ export async function onBackButton(handler: () => void) {
   else if (isIOS) (await import('./edgeSwipe')).onEdgeSwipe(handler)
 }
 
+/** In an older web view of Android the shell keeps the app between the system's bars, which have its own background. */
+const liesUnderBars = !isAndroid || Number(/Chrome\/(\d+)/.exec(navigator.userAgent)?.[1]) >= 140
+
 /** Colours what the clock and its neighbours lie on. In its shell the app lies under them, and only they change. */
 export async function setStatusBar(colour: string, isDark: boolean) {
   const tag = document.querySelector<HTMLMetaElement>('meta[name=theme-color]')!
@@ -35,5 +38,7 @@ export async function setStatusBar(colour: string, isDark: boolean) {
   if (!onPhone) return
   const { SystemBars, SystemBarsStyle, SystemBarType } = await import('@capacitor/core')
   const style = isDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light
-  await SystemBars.setStyle({ style, bar: SystemBarType.StatusBar })
+  await SystemBars.setStyle(
+    liesUnderBars ? { style, bar: SystemBarType.StatusBar } : { style: SystemBarsStyle.Default },
+  )
 }
