@@ -40,6 +40,20 @@ it('saves what the user has taken back after a lost answer', async () => {
   expect([stored, form.value.price]).toEqual([5, 5])
 })
 
+it('takes no number for changed that stands in its field as a text', async () => {
+  const form = ref({ amount: 12000 as number | string })
+  const { touch, send } = useDraft(form)
+  form.value.amount = '12000'
+  touch()
+  form.value.amount = '12500'
+  expect(
+    await send(
+      async () => true,
+      async () => ({ amount: 12000 }),
+    ),
+  ).toBe(true)
+})
+
 it('knows what it has sent again as the server keeps it', async () => {
   const form = ref({ title: '', steps: [] as object[] })
   const { touch, send } = useDraft(form)

@@ -6,7 +6,10 @@ type Fields = Record<string, unknown>
 /** Names an entry of a list, whatever was changed in it. */
 const ownIds = ['key', 'id', 'packageId', 'url']
 
-export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+/** Fields of a form turn numbers into texts as soon as they show. */
+const inField = (_name: string, value: unknown) => (typeof value === 'number' ? String(value) : value)
+export const isSame = (one: unknown, other: unknown) =>
+  JSON.stringify(one, inField) === JSON.stringify(other, inField)
 const isRecord = (value: unknown): value is Fields =>
   !!value && typeof value === 'object' && !Array.isArray(value)
 
