@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { blankWorkOrder, formToWorkOrder } from '../src/features/work-orders/workOrderForm'
 import type { WorkOrderDetail } from '../src/api/records/workOrders'
@@ -183,5 +184,56 @@ it('keeps what was written when somebody else was faster, and shows the record a
   await top(phone).getByText('40%').first().waitFor()
   await top(phone).getByText('每周一次').waitFor()
   await top(phone).getByText('尚未保存').waitFor()
+  expect(app.errors).toEqual([])
+})
+
+it.each<[what: string, path: string, named: string, add: (phone: Page) => Promise<unknown>, save: string]>([
+  [
+    "an article's cover",
+    '/knowledge_packages/knowledge/publish',
+    '面试提问清单',
+    async phone => {
+      const choosing = phone.waitForEvent('filechooser')
+      await top(phone).getByRole('button', { name: '上传图片' }).click()
+      await (await choosing).setFiles('docs/chat.webp')
+      await top(phone).getByText('chat').waitFor()
+    },
+    '确定',
+  ],
+  [
+    'somebody in a meeting',
+    '/subPackages/meeting/create',
+    '2.2 版本排期',
+    async phone => {
+      await top(phone).getByRole('button', { name: '添加参会人' }).click()
+      await phone.getByPlaceholder('搜索姓名').fill('刘思远')
+      await phone.getByRole('checkbox', { name: '刘思远' }).click()
+      await phone.getByRole('button', { name: '确定(5)' }).click()
+      await top(phone).getByText('刘思远').waitFor()
+    },
+    '修改会议',
+  ],
+])('takes %s for no work of others when the answer was lost', async (_, path, named, add, save) => {
+  const { db } = app.services
+  const { id } = db
+    .prepare(`select id from records where kind in ('article', 'meeting') and instr(data, ?)`)
+    .get(`"${named}"`) as { id: string }
+  const phone = await app.phoneOf('linxm')
+  await phone.goto(`${app.url}${path}?id=${id}`)
+  const name = top(phone).getByRole('textbox').first()
+  await expect.poll(() => name.inputValue()).toBe(named)
+  await add(phone)
+  const isSaving = (url: URL) => /updRepository|addOrUpd/.test(url.pathname)
+  await phone.route(isSaving, async route => {
+    await route.fetch()
+    await route.abort()
+  })
+  await top(phone).getByRole('button', { name: save }).click()
+  await phone.getByText('网络异常').waitFor()
+  await phone.unroute(isSaving)
+  await name.fill(`${named}（新）`)
+  await top(phone).getByRole('button', { name: save }).click()
+  const stored = () => db.prepare('select data from records where id = ?').get(id) as { data: string }
+  await expect.poll(() => stored().data).toContain(`${named}（新）`)
   expect(app.errors).toEqual([])
 })

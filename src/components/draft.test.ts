@@ -55,13 +55,18 @@ it('takes no number for changed that stands in its field as a text', async () =>
 })
 
 it('knows what it has sent again as the server keeps it', async () => {
-  const form = ref({ title: '', steps: [] as object[] })
+  const form = ref({ title: '', cover: [] as object[], steps: [] as object[] })
   const { touch, send } = useDraft(form)
   touch()
   const fileUrl = `/files/${'0a'.repeat(16)}.txt`
-  const load = async () => ({ title: '盘点', steps: [{ price: '250.56', key: '1', fileUrl }] })
+  const load = async () => ({
+    title: '盘点',
+    cover: [{ uid: 0, name: '封面.txt', url: fileUrl }],
+    steps: [{ price: '250.56', key: '1', fileUrl }],
+  })
   form.value = {
     title: '盘点 ',
+    cover: [{ uid: 1700000000000, name: '仓库.txt', url: fileUrl, size: 5 }],
     steps: [{ key: '1', price: '250.555', fileUrl: `http://office.example${fileUrl}`, remark: '' }],
   }
   await send(async () => false)

@@ -1,4 +1,4 @@
-import { storedPath } from '@/app/fileNames'
+import { isStoredFile, storedPath } from '@/app/fileNames'
 import { twoDecimals } from '@/app/money'
 
 type Fields = Record<string, unknown>
@@ -14,12 +14,13 @@ const isRecord = (value: unknown): value is Fields =>
   !!value && typeof value === 'object' && !Array.isArray(value)
 
 /**
- * As the server keeps it: texts without blanks around them, amounts in whole cents, files without the address under
- * which the phone reaches it, and nothing for what is empty.
+ * As the server keeps it: texts without blanks around them, amounts in whole cents, nothing for what is empty, and of a
+ * file where it lies there. Some records keep no name of it, and phones reach it under addresses of their own.
  */
 function asKept(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(asKept)
   if (isRecord(value)) {
+    if (typeof value.url === 'string' && isStoredFile(value.url)) return storedPath(value.url)
     const fields = Object.entries(value).map(([name, field]) => [name, asKept(field)] as const)
     return Object.fromEntries(fields.filter(([, field]) => field !== '' && field != null).sort())
   }
