@@ -29,6 +29,8 @@ const longestSilence = 2 * 60_000
 
 const largestFile = 2048 * 1024 * 1024
 const largeFile = '文件超过2048M'
+/** Bytes of a field beside the file, such as its name. They lie in the memory until the file has come. */
+const longestField = 4096
 
 const pictures = 'jpg jpeg png gif webp bmp svg heic tif tiff'.split(' ')
 const keptExtensions = new Set([
@@ -90,6 +92,7 @@ export async function receiveFile(
   let name: string | undefined
   let size = 0
   let tooLarge = false
+  let tooLong = false
   let written: Promise<void> | undefined
   const silence = new AbortController()
   const patience = setTimeout(() => silence.abort(), longestSilence)
@@ -97,9 +100,12 @@ export async function receiveFile(
     const form = busboy({
       headers: { 'content-type': c.req.header('Content-Type') },
       defParamCharset: 'utf8',
-      limits: { files: 1, fileSize: largestFile, fields: 50, fieldSize: 64 * 1024 },
+      limits: { files: 1, fileSize: largestFile, fields: 50, fieldSize: longestField },
     })
-    form.on('field', (field, value) => (fields[field] = value))
+    form.on('field', (field, value, { valueTruncated }) => {
+      fields[field] = value
+      tooLong ||= valueTruncated
+    })
     form.on('file', (_, content, info) => {
       name = info.filename ?? ''
       content.on('data', (chunk: Buffer) => {
@@ -114,6 +120,7 @@ export async function receiveFile(
     await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form, { signal: silence.signal })
     await written
     if (tooLarge) throw new Refused(largeFile)
+    if (tooLong) throw new Refused('内容过长，请删减后重试')
     if (name === undefined) throw new Refused('请选择文件')
 
     const extension = extensionOf(name)

@@ -94,12 +94,14 @@ it('takes large forms only where files are stored', async () => {
   expect(await lin.upload('/storage/v1/uploadAvatar', large)).toMatchObject({ code: 1000 })
 })
 
-it('refuses a form without a file or cut short, and leaves nothing behind', async () => {
+it('refuses a form without a file, cut short or with a book beside the file, and leaves nothing behind', async () => {
   const before = readdirSync(services.files)
   const { token } = as('linxm')
   const forms = [
     '--x\r\nContent-Disposition: form-data; name="flag"\r\n\r\n1\r\n--x--\r\n',
     '--x\r\nContent-Disposition: form-data; name="file"; filename="a.txt"\r\n\r\nhalf',
+    `--x\r\nContent-Disposition: form-data; name="flag"\r\n\r\n${'书'.repeat(2000)}\r\n` +
+      '--x\r\nContent-Disposition: form-data; name="file"; filename="a.txt"\r\n\r\nwhole\r\n--x--\r\n',
   ]
   for (const body of forms) {
     const answer = await company.request('/api/storage/v1/uploadAvatar', {
