@@ -107,16 +107,20 @@ export function catchUp(
 
 /** Sends the conversations that have changed since, and from now on everything as it happens. */
 function goLive({ db, phones, threads }: Chat, phone: Phone, since: number) {
+  const { user } = phone
   phone.live = true
-  const views = db.all<ViewRow>(
-    `select v.* from chat_view v join chat_thread t on t.id = v.thread
-      where v.user = ? and v.shown = 1 and (v.changed > ? or t.changed > ?)`,
-    phone.user,
-    since,
-    since,
+  const changed = db
+    .all<{ conversation: string }>(
+      `select v.conversation from chat_view v join chat_thread t on t.id = v.thread
+        where v.user = ? and v.shown = 1 and (v.changed > ? or t.changed > ?)`,
+      ...[user, since, since],
+    )
+    .map(({ conversation }) => conversation)
+  const portions = []
+  while (changed.length) portions.push(changed.splice(0, conversationsAtOnce))
+  // Thousands take a second: each portion is read when it leaves.
+  phones.tellAlone(
+    phone,
+    ...portions.map(some => () => ({ event: 'conversations' as const, list: threads.listed(user, some) })),
   )
-  for (let start = 0; start < views.length; start += conversationsAtOnce) {
-    const list = views.slice(start, start + conversationsAtOnce).map(view => threads.conversationOf(view))
-    phones.tellAlone(phone, { event: 'conversations', list })
-  }
 }

@@ -28,18 +28,20 @@ export class Friends {
     const groupsOf = new Map<string, string[]>()
     for (const { name, userIDList } of this.groups(user))
       for (const id of userIDList) groupsOf.set(id, [...(groupsOf.get(id) ?? []), name])
-    return this.db
+    const wanted = among && new Set(among)
+    const friends = this.db
       .all<{ friend: string; remark: string }>(
         'select friend, remark from chat_friend where user = ? order by since, friend',
         user,
       )
-      .filter(({ friend }) => !among || among.includes(friend))
-      .map(({ friend, remark }) => ({
-        userID: friend,
-        remark,
-        profile: this.profiles.of(friend),
-        groupList: groupsOf.get(friend) ?? [],
-      }))
+      .filter(({ friend }) => !wanted || wanted.has(friend))
+    this.profiles.prepare(friends.map(({ friend }) => friend))
+    return friends.map(({ friend, remark }) => ({
+      userID: friend,
+      remark,
+      profile: this.profiles.of(friend),
+      groupList: groupsOf.get(friend) ?? [],
+    }))
   }
 
   /** Their chat accounts alone, since the list itself is slow for thousands. */
@@ -51,62 +53,78 @@ export class Friends {
   areFriends = (user: string, other: string) =>
     !!this.db.get('select 1 from chat_friend where user = ? and friend = ?', user, other)
 
+  /** Those of them who are the user's friends. */
+  friendsAmong = (user: string, others: string[]) =>
+    this.pairedWith('chat_friend', ['user', 'friend'], user, others)
+
   /** Whether the user has blocked the other. */
   isBlocked = (user: string, other: string) =>
     !!this.db.get('select 1 from chat_block where user = ? and blocked = ?', user, other)
 
   /** Makes friends of both. Nothing happens where one has blocked the other. */
   befriend(user: string, others: string[]) {
-    const made = others.filter(
-      other =>
-        other !== user &&
-        this.profiles.isHere(other) &&
-        !this.isBlocked(user, other) &&
-        !this.isBlocked(other, user) &&
-        !this.areFriends(user, other),
-    )
+    const apart = [
+      this.friendsAmong(user, others),
+      this.pairedWith('chat_block', ['user', 'blocked'], user, others),
+      this.pairedWith('chat_block', ['blocked', 'user'], user, others),
+    ]
+    const made = this.profiles
+      .present(others)
+      .filter(other => other !== user && !apart.some(known => known.has(other)))
+    if (!made.length) return
     this.db.atomic(() => {
-      for (const other of made)
-        for (const [one, two] of [
-          [user, other],
-          [other, user],
-        ]) {
-          this.db.insert('chat_friend', { user: one, friend: two, since: this.now() })
-          this.db.remove('chat_application', { applicant: one, receiver: two })
-        }
+      for (const columns of ['user, friend', 'friend, user'])
+        this.db.run(
+          `insert into chat_friend (${columns}, since) select ?, value, ? from json_each(?)`,
+          ...[user, this.now(), JSON.stringify(made)],
+        )
+      this.dropApplications(user, made)
     })
-    if (made.length) this.changed([user, ...made])
+    this.tellFriends([user, ...made])
   }
 
   end(user: string, others: string[]) {
     this.removePairs('chat_friend', ['user', 'friend'], user, others)
-    this.changed([user, ...others])
+    this.tellFriends([user, ...others])
   }
 
-  /** What stands between the user and each of the others, whichever of them it began with. */
+  /** Those of the others with whom the user stands in a table. */
+  private pairedWith(table: string, [one, other]: [string, string], user: string, others: string[]) {
+    const rows = this.db.all<{ other: string }>(
+      `select ${other} as other from ${table} where ${one} = ? and ${other} in (select value from json_each(?))`,
+      ...[user, JSON.stringify(others)],
+    )
+    return new Set(rows.map(row => row.other))
+  }
+
+  /** What stands between the user and each of the others, whichever of them it began with. Gives the others. */
   private removePairs(table: string, columns: [string, string], user: string, others: string[]) {
-    this.db.atomic(() => {
-      for (const [one, other] of [columns, columns.toReversed()])
-        this.db.run(
-          `delete from ${table} where ${one} = ? and ${other} in (select value from json_each(?))`,
+    return this.db.atomic(() =>
+      [columns, columns.toReversed()].flatMap(([one, other]) =>
+        this.db.all<{ other: string }>(
+          `delete from ${table} where ${one} = ? and ${other} in (select value from json_each(?))
+            returning ${other} as other`,
           ...[user, JSON.stringify(others)],
-        )
-    })
+        ),
+      ),
+    )
+  }
+
+  private dropApplications(user: string, others: string[]) {
+    const dropped = this.removePairs('chat_application', ['applicant', 'receiver'], user, others)
+    if (dropped.length) this.tellApplications(user)
+    for (const { other } of dropped) this.tellApplications(other)
   }
 
   /** The account ends: it disappears from all friend lists and applications. */
   leave(user: string) {
     const applicants = this.applications(user).friendApplicationList.map(({ userID }) => userID)
-    this.db.remove('chat_application', { applicant: user })
-    this.db.remove('chat_application', { receiver: user })
-    this.end(user, [...this.list(user).map(({ userID }) => userID), ...applicants])
+    this.dropApplications(user, applicants)
+    this.end(user, this.codes(user))
   }
 
-  private changed(users: string[]) {
-    for (const user of users) {
-      this.phones.tell(user, { event: 'friends' })
-      this.tellApplications(user)
-    }
+  private tellFriends(users: string[]) {
+    for (const user of users) this.phones.tell(user, { event: 'friends' })
   }
 
   remark(user: string, friend: string, remark: string) {
@@ -176,6 +194,7 @@ export class Friends {
       user,
       user,
     )
+    this.profiles.prepare(rows.map(({ applicant, receiver }) => (receiver === user ? applicant : receiver)))
     return {
       friendApplicationList: rows.map(({ applicant, receiver, wording, source, time }) => ({
         ...this.profiles.of(receiver === user ? applicant : receiver),
@@ -243,13 +262,13 @@ export class Friends {
   }
 
   addToGroup(user: string, name: string, userIDs: string[]) {
-    this.setGroup(user, name, held => [
-      ...new Set([...held, ...userIDs.filter(id => this.areFriends(user, id))]),
-    ])
+    const friends = this.friendsAmong(user, userIDs)
+    this.setGroup(user, name, held => [...new Set([...held, ...userIDs.filter(id => friends.has(id))])])
   }
 
   takeFromGroup(user: string, name: string, userIDs: string[]) {
-    this.setGroup(user, name, held => held.filter(id => !userIDs.includes(id)))
+    const gone = new Set(userIDs)
+    this.setGroup(user, name, held => held.filter(id => !gone.has(id)))
   }
 
   private setGroup(user: string, name: string, change: (held: string[]) => string[]) {
@@ -279,7 +298,7 @@ export class Friends {
         'insert or ignore into chat_block (user, blocked) select ?, value from json_each(?)',
         ...[user, JSON.stringify(known)],
       )
-      this.removePairs('chat_application', ['applicant', 'receiver'], user, known)
+      this.dropApplications(user, known)
     })
     this.end(user, known)
   }

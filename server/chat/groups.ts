@@ -191,12 +191,7 @@ export class Groups {
     )
   }
 
-  private membersOf = (thread: string) =>
-    new Set(
-      this.db
-        .all<{ user: string }>('select user from chat_view where thread = ? and member = 1', thread)
-        .map(({ user }) => user),
-    )
+  private membersOf = (thread: string) => new Set(this.threads.memberIDs(thread))
 
   quit(user: string, groupID: string) {
     if (this.threads.group(groupThread(groupID))?.owner === user) throw notAllowed('请先转让群主~')
@@ -235,7 +230,7 @@ export class Groups {
     if (!group) throw notFound('群聊不存在')
     if (group.owner !== user) throw notAllowed('只有群主可以解散群聊')
     if (group.dissolved) return
-    const members = this.threads.members(groupThread(groupID)).map(view => view.user)
+    const members = this.threads.memberIDs(groupThread(groupID))
     this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
     this.leave(group, members)
     const others = members.filter(id => id !== user)
@@ -299,16 +294,17 @@ export class Groups {
     this.threads.memberView(user, thread)
     const group = this.threads.group(thread)!
     const rank = (view: ViewRow) => (view.user === group.owner ? 0 : 1)
-    return this.threads
+    const page = this.threads
       .members(thread)
       .toSorted((a, b) => rank(a) - rank(b))
       .slice(offset, offset + count)
-      .map(view => ({
-        ...this.profiles.of(view.user),
-        nameCard: view.name_card,
-        role: roleOf(view.user, group),
-        joinTime: Math.floor(view.joined / 1000),
-      }))
+    this.profiles.prepare(page.map(view => view.user))
+    return page.map(view => ({
+      ...this.profiles.of(view.user),
+      nameCard: view.name_card,
+      role: roleOf(view.user, group),
+      joinTime: Math.floor(view.joined / 1000),
+    }))
   }
 
   setNameCard(user: string, groupID: string, nameCard: string, whose = user) {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { TYPES } from '../../src/chat/client/types'
 import { openServices } from '../services'
 import { catchUp } from './catchUp'
@@ -61,6 +61,40 @@ it('brings long messages in portions, and lists of conversations without what th
   expect(frames.join().length).toBeLessThan(100_000)
 })
 
+it('lets others in between the phones of a large group, and between the conversations of one phone', async () => {
+  const { chat, people } = openServices({ memory: true })
+  const [lin, ...others] = people.inCompany(people.called('linxm').companyId).map(({ userCode }) => userCode)
+  const frames = new Map<string, string[]>()
+  const phones = [lin, ...others].map(user => {
+    const heard: string[] = []
+    frames.set(user, heard)
+    const send = (...pieces: Piece[]) => void heard.push(pieces.join(''))
+    return { user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} }
+  })
+  phones.forEach(phone => chat.phones.add(phone))
+  const type = TYPES.WORK_GROUP
+  for (let index = 0; index < 50; index++)
+    chat.groups.create(lin, { groupID: `group-${index}`, name: '小组', type, memberIDs: [] })
+  chat.groups.create(lin, { groupID: 'everyone', name: '全体', type, memberIDs: others })
+  await new Promise(setImmediate)
+  frames.forEach(heard => heard.splice(0))
+
+  // Whatever happens takes 3 ms.
+  let time = performance.now()
+  vi.spyOn(performance, 'now').mockImplementation(() => (time += 3))
+  const draft = { ID: 'message-1', from: lin, to: 'everyone', conversationType: TYPES.GROUP } as const
+  chat.threads.append({ ...draft, type: TYPES.TEXT, payload: { text: '大家好' } })
+  const [phone] = phones
+  chat.phones.answer(phone, { id: 1, code: 0, data: catchUp(chat, phone, { since: 0, listSince: 0 }) })
+  await Promise.resolve()
+  const reached = () => phones.filter(({ user }) => frames.get(user)!.join().includes('大家好')).length
+  expect(reached()).toBeLessThan(5)
+  await vi.waitFor(() => expect(reached()).toBe(phones.length))
+  await vi.waitFor(() => expect(frames.get(lin)!.at(-1)).toContain('"id":1'))
+  for (const { groupID } of chat.groups.list(lin)) expect(frames.get(lin)!.join()).toContain(groupID)
+  vi.restoreAllMocks()
+})
+
 it('lets go of a phone that asks and reads nothing', () => {
   const { phones } = openServices({ memory: true }).chat
   let unread = 0
@@ -76,7 +110,7 @@ it('lets go of a phone that asks and reads nothing', () => {
   }
   phones.add(phone)
   for (const isOver of [false, false, false, true]) {
-    phones.tellAlone(phone, { event: 'friends' })
+    phones.tellAlone(phone, () => ({ event: 'friends' }))
     expect(isDropped).toBe(isOver)
   }
 })

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { CODE, TYPES } from '../../src/chat/client/types'
 import { wait } from '../../src/app/timing'
 import { openServices, type Services } from '../services'
@@ -243,6 +243,34 @@ it('turns an application into a friendship with the remarks of both', () => {
   ask('songjn', 'updateFriend', { userID: code('chenyn'), remark: '  ' })
   expect(ask('songjn', 'friends')).toMatchObject([{ remark: '' }])
   expect(ask('songjn', 'applications').friendApplicationList).toEqual([])
+})
+
+it('asks the database as often for all colleagues as for one', () => {
+  const { people, db, chat } = services
+  const everyone = people.inCompany(people.called('linxm').companyId).map(({ userCode }) => userCode)
+  const others = everyone.filter(userID => userID !== code('linxm'))
+  chat.friends.befriend(code('linxm'), others)
+  ask('linxm', 'createFriendGroup', { name: '同事', userIDList: [] })
+  const statements = Object.getPrototypeOf(db.prepare('select 1'))
+  const queries = [vi.spyOn(statements, 'all'), vi.spyOn(statements, 'run')]
+  const count = (name: keyof Operations, userIDList: string[]) => {
+    // Nobody is known from the question before.
+    everyone.forEach(chat.profiles.forget)
+    queries.forEach(query => query.mockClear())
+    ask('linxm', name, { name: '同事', userIDList })
+    return queries.reduce((sum, { mock }) => sum + mock.calls.length, 0)
+  }
+  for (const name of [
+    'checkFriend',
+    'profiles',
+    'friends',
+    'addToFriendGroup',
+    'removeFromFriendGroup',
+    'block',
+    'deleteFriends',
+  ] as const)
+    expect([name, count(name, others)]).toEqual([name, count(name, others.slice(0, 2))])
+  vi.restoreAllMocks()
 })
 
 it('stays quick with many conversations and long ones', () => {

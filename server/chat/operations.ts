@@ -43,6 +43,9 @@ const signal = z.object({
   lasts: z.number().min(0).max(longestSignal),
 })
 
+/** Deleted at a time. All phones of the user hear of each conversation that this changes. */
+const mostMessages = 100
+
 const conversation = z.object({ conversationID: id })
 const users = z.object({ userIDList: ids })
 const group = z.object({ groupID: id })
@@ -96,7 +99,7 @@ export function operationsOf(chat: Chat) {
       ({ conversationID, before, count }, { user }) => threads.history(user, conversationID, before, count),
     ),
     recall: operation(z.object({ ID: id }), ({ ID }, { user }) => threads.recall(user, ID)),
-    deleteMessages: operation(z.object({ IDs: ids }), ({ IDs }, { user }) =>
+    deleteMessages: operation(z.object({ IDs: ids.max(mostMessages) }), ({ IDs }, { user }) =>
       threads.deleteForOneself(user, IDs),
     ),
     modify: operation(z.object({ ID: id, payload: z.unknown() }), ({ ID, payload }, { user }) => {
@@ -115,7 +118,10 @@ export function operationsOf(chat: Chat) {
       signals.end(ID, { by: user, device, data }),
     ),
 
-    profiles: operation(users, ({ userIDList }) => userIDList.flatMap(id => profiles.find(id) ?? [])),
+    profiles: operation(users, ({ userIDList }) => {
+      profiles.prepare(userIDList)
+      return userIDList.flatMap(id => profiles.find(id) ?? [])
+    }),
     friends: operation(users.partial(), ({ userIDList }, { user }) => friends.list(user, userIDList)),
     updateFriend: operation(z.object({ userID: id, remark: calling }), ({ userID, remark }, { user }) =>
       friends.remark(user, userID, remark),
@@ -131,12 +137,15 @@ export function operationsOf(chat: Chat) {
       (application, { user }) => friends.apply(user, application),
     ),
     deleteFriends: operation(users, ({ userIDList }, { user }) => friends.end(user, userIDList)),
-    checkFriend: operation(users, ({ userIDList }, { user }) => ({
-      successUserIDList: userIDList.filter(profiles.isHere).map(userID => ({
-        userID,
-        relation: friends.areFriends(user, userID) ? TYPES.SNS_TYPE_BOTH_WAY : TYPES.NOT_FRIENDS,
-      })),
-    })),
+    checkFriend: operation(users, ({ userIDList }, { user }) => {
+      const ownFriends = friends.friendsAmong(user, userIDList)
+      return {
+        successUserIDList: profiles.present(userIDList).map(userID => ({
+          userID,
+          relation: ownFriends.has(userID) ? TYPES.SNS_TYPE_BOTH_WAY : TYPES.NOT_FRIENDS,
+        })),
+      }
+    }),
     applications: operation(nothing, (_, { user }) => friends.applications(user)),
     markApplicationsRead: operation(nothing, (_, { user }) => friends.markApplicationsRead(user)),
     acceptApplication: operation(
@@ -176,7 +185,10 @@ export function operationsOf(chat: Chat) {
         type: line.default(TYPES.WORK_GROUP),
         avatar: address.optional(),
         introduction: paragraph.optional(),
-        memberList: z.array(z.object({ userID: id })).default([]),
+        memberList: z
+          .array(z.object({ userID: id }))
+          .max(5000)
+          .default([]),
       }),
       ({ memberList, ...fields }, { user }) => ({
         group: groups.create(user, { ...fields, memberIDs: memberList.map(member => member.userID) }),

@@ -3,6 +3,9 @@ import type { LineAnswer } from '../../src/platform/line'
 
 /** What many phones get is encoded once, and lies in the memory once. */
 export type Piece = string | Buffer
+/** Part of an event that is made when the phone has its turn: for thousands at once it would take too long. */
+type LatePiece = () => Piece[]
+type Pieces = (Piece | LatePiece)[]
 
 /** Bytes that leave for a user's phones and have not arrived. A phone that is further behind connects anew. */
 const mostUnread = 32 * 1024 * 1024
@@ -32,9 +35,9 @@ export interface Phone {
  */
 export class Phones {
   private readonly connected = new Map<string, Set<Phone>>()
-  private waiting = new Map<Phone, Piece[]>()
+  private waiting = new Map<Phone, Pieces>()
   /** Frames for phones whose turn comes later: of thousands, others need not wait for the last one. */
-  private readonly late = new Map<Phone, Piece[][]>()
+  private readonly late = new Map<Phone, Pieces[]>()
 
   constructor(private readonly version: () => number) {}
 
@@ -62,7 +65,7 @@ export class Phones {
   }
 
   /** To every phone of the user, but for the one that knows it already. */
-  tell(user: string, event: WireEvent | Piece[], except?: Phone) {
+  tell(user: string, event: WireEvent | Pieces, except?: Phone) {
     const phones = [...(this.connected.get(user) ?? [])].filter(phone => phone.live && phone !== except)
     if (!phones.length) return
     const pieces = Array.isArray(event) ? event : [JSON.stringify(event)]
@@ -79,13 +82,14 @@ export class Phones {
     this.queue(phone, JSON.stringify(answer))
   }
 
-  /** In a frame of its own, since a long one could exceed the limit together with others. */
-  tellAlone(phone: Phone, event: WireEvent) {
+  /** Each in a frame of its own, since a long one could exceed the limit together with others. */
+  tellAlone(phone: Phone, ...events: (() => WireEvent)[]) {
     this.flush()
-    this.send(phone, [`{"items":[${JSON.stringify(event)}]}`])
+    const end = performance.now() + turn
+    for (const event of events) this.send(phone, ['{"items":[', () => [JSON.stringify(event())], ']}'], end)
   }
 
-  private queue(phone: Phone, ...item: Piece[]) {
+  private queue(phone: Phone, ...item: Pieces) {
     if (!this.waiting.size) queueMicrotask(() => this.flush())
     const items = this.waiting.get(phone)
     if (items) items.push(',', ...item)
@@ -100,27 +104,37 @@ export class Phones {
       this.send(phone, [`{${phone.live ? `"version":${this.version()},` : ''}"items":[`, ...items, ']}'], end)
   }
 
+  /** Of what waits each phone gets one frame after the other: one that has missed much holds up nobody. */
   private sendLate() {
     const end = performance.now() + turn
-    for (const [phone, frames] of this.late) {
+    for (const [phone, [frame, ...rest]] of this.late) {
       if (performance.now() > end) return void setImmediate(() => this.sendLate())
       this.late.delete(phone)
-      for (const frame of frames) this.send(phone, frame)
+      if (rest.length) this.late.set(phone, rest)
+      this.write(phone, frame)
     }
   }
 
-  private send(phone: Phone, pieces: Piece[], end = Infinity) {
+  private send(phone: Phone, pieces: Pieces, end: number) {
     const before = this.late.get(phone)
     if (before) return void before.push(pieces)
-    if (performance.now() > end) {
-      if (!this.late.size) setImmediate(() => this.sendLate())
-      return void this.late.set(phone, [pieces])
-    }
+    if (performance.now() <= end) return this.write(phone, pieces)
+    if (!this.late.size) setImmediate(() => this.sendLate())
+    this.late.set(phone, [pieces])
+  }
+
+  private write(phone: Phone, pieces: Pieces) {
     const frame: Piece[] = []
-    for (const piece of pieces) {
-      const last = frame.at(-1)
-      if (typeof piece === 'string' && typeof last === 'string') frame[frame.length - 1] = last + piece
-      else frame.push(piece)
+    try {
+      for (const piece of pieces.flatMap(piece => (typeof piece === 'function' ? piece() : [piece]))) {
+        const last = frame.at(-1)
+        if (typeof piece === 'string' && typeof last === 'string') frame[frame.length - 1] = last + piece
+        else frame.push(piece)
+      }
+    } catch (error) {
+      // It connects anew, and asks for what it has missed.
+      console.error('chat', error)
+      return phone.drop()
     }
     phone.send(...frame)
     const phones = [...(this.connected.get(phone.user) ?? [phone])]

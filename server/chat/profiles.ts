@@ -1,13 +1,14 @@
 import { administrator } from '../../src/api/records/chat'
 import type { UserProfile } from '../../src/chat/client/types'
 import type { SessionUser } from '../../src/api/records/session'
+import { partsOfCode } from '../../src/app/organization'
 import type { People } from '../people'
 
 const freshFor = 30_000
 
 /** How the people of the companies appear in the chat. */
 export class Profiles {
-  private readonly known = new Map<string, { profile?: UserProfile; until: number }>()
+  private readonly known = new Map<string, { profile: UserProfile; until: number }>()
 
   constructor(
     private readonly people: People,
@@ -16,10 +17,22 @@ export class Profiles {
 
   find(userID: string): UserProfile | undefined {
     if (userID === administrator) return { userID, nick: '通知消息', avatar: '' }
-    const held = this.known.get(userID)
-    if (held && held.until > this.now()) return held.profile
+    const held = this.held(userID)
+    if (held) return held
     const user = this.people.byCode(userID)
     return user && this.keep(user)
+  }
+
+  private held(userID: string) {
+    const held = this.known.get(userID)
+    return held && held.until > this.now() ? held.profile : undefined
+  }
+
+  /** Reads those together that are asked for next: one by one, thousands took 300 ms. */
+  prepare(userIDs: string[]) {
+    const missing = userIDs.filter(userID => !this.held(userID))
+    if (missing.length < 2) return
+    for (const user of this.people.users(missing.map(userID => partsOfCode(userID).userId))) this.keep(user)
   }
 
   private keep({ userCode: userID, nickName, avatar }: SessionUser) {

@@ -198,12 +198,9 @@ export class Threads {
   private mention(thread: string, seq: number, from: string, users: string[]) {
     const all = users.includes(TYPES.EVERYONE) && this.group(thread)?.owner === from
     const called = new Set(users)
-    const mentions = this.members(thread)
-      .filter(({ user }) => user !== from && (all || called.has(user)))
-      .map(({ user }) => [
-        user,
-        all && called.has(user) ? TYPES.AT_ALL_AND_ME : all ? TYPES.AT_ALL : TYPES.AT_ME,
-      ])
+    const mentions = this.memberIDs(thread)
+      .filter(user => user !== from && (all || called.has(user)))
+      .map(user => [user, all && called.has(user) ? TYPES.AT_ALL_AND_ME : all ? TYPES.AT_ALL : TYPES.AT_ME])
     this.db.run(
       `insert into chat_mention (user, thread, seq, kind)
         select value ->> 0, ?, ?, value ->> 1 from json_each(?)`,
@@ -214,11 +211,10 @@ export class Threads {
   private announce(row: MessageRow, except?: Phone) {
     const message = this.textOf(row)
     const sideOf = this.sidesOf(row.thread)
-    for (const view of this.members(row.thread)) {
-      if (!this.phones.isConnected(view.user)) continue
-      const side = sideOf(view)
-      const event = ['{"event":"message","message":', message, `,"conversation":${side}}`]
-      this.phones.tell(view.user, event, except)
+    for (const user of this.memberIDs(row.thread)) {
+      if (!this.phones.isConnected(user)) continue
+      const conversation = () => [`,"conversation":${sideOf(this.view(user, row.thread)!)}}`]
+      this.phones.tell(user, ['{"event":"message","message":', message, conversation], except)
     }
   }
 
@@ -328,21 +324,23 @@ export class Threads {
       return text
     }
     let last: LastRow | undefined
-    for (const view of this.members(row.thread)) {
-      const { user, shown } = view
+    for (const user of this.memberIDs(row.thread)) {
       if (!this.phones.isConnected(user)) continue
-      this.phones.tell(user, ['{"event":"changed","messages":[', shared(row, user), ']}'])
-      if (!shown) continue
-      const seq = this.lastOf(view) ?? 0
-      // Nearly all see the same one.
-      if (last?.seq !== seq)
-        last = this.db.get<LastRow>(
-          'select seq, sender from chat_message where thread = ? and seq = ?',
-          ...[row.thread, seq],
-        )
-      const side = sideOf(view)
-      const end = last ? [`${side.slice(0, -1)},"lastMessage":`, shared(last, user, previews), '}'] : [side]
-      this.phones.tell(user, ['{"event":"conversations","list":[', ...end, ']}'])
+      this.phones.tell(user, ['{"event":"changed","messages":[', () => [shared(row, user)], ']}'])
+      const conversation = () => {
+        const view = this.view(user, row.thread)!
+        if (!view.shown) return []
+        const seq = this.lastOf(view) ?? 0
+        // Nearly all see the same one.
+        if (last?.seq !== seq)
+          last = this.db.get<LastRow>(
+            'select seq, sender from chat_message where thread = ? and seq = ?',
+            ...[row.thread, seq],
+          )
+        const side = sideOf(view)
+        return last ? [`${side.slice(0, -1)},"lastMessage":`, shared(last, user, previews), '}'] : [side]
+      }
+      this.phones.tell(user, ['{"event":"conversations","list":[', conversation, ']}'])
     }
     return { message: this.wire(row, caller) }
   }
@@ -474,8 +472,8 @@ export class Threads {
   /** The conversation as it stands now, on every phone of the user. */
   tellConversation(user: string, conversationID: string) {
     if (!this.phones.isConnected(user)) return
-    const view = this.view(user, threadOf(user, conversationID))
-    if (view?.shown) this.phones.tell(user, { event: 'conversations', list: [this.conversationOf(view)] })
+    const list = this.listed(user, [conversationID])
+    if (list.length) this.phones.tell(user, { event: 'conversations', list })
   }
 
   // ---- Reading
@@ -485,6 +483,12 @@ export class Threads {
     const view = this.readableView(user, thread)
     if (view && withLast) return this.conversationOf(view)
     return this.side(view ?? { user, thread, conversation: conversationID }, this.common(thread))
+  }
+
+  /** Those that stand in the user's list. */
+  listed(user: string, conversationIDs: string[]) {
+    const views = conversationIDs.flatMap(id => this.view(user, threadOf(user, id)) ?? [])
+    return views.filter(({ shown }) => shown).map(view => this.conversationOf(view))
   }
 
   /** The fields of a conversation that are the same for all its members. */
@@ -607,6 +611,15 @@ export class Threads {
 
   members = (thread: string) =>
     this.db.all<ViewRow>('select * from chat_view where thread = ? and member = 1 order by joined', thread)
+
+  /** Of thousands their chat accounts alone come in a fifth of the time. */
+  memberIDs = (thread: string) =>
+    JSON.parse(
+      this.db.get<{ users: string }>(
+        'select json_group_array(user) as users from chat_view where thread = ? and member = 1',
+        thread,
+      )!.users,
+    ) as string[]
 
   memberView(user: string, thread: string) {
     const view = this.view(user, thread)
