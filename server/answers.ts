@@ -46,7 +46,8 @@ export function okText(
 
 /** JSON of an object with one more field, whose text comes in pieces. */
 export async function* withField(object: object, name: string, pieces: AsyncIterable<string>) {
-  yield `${JSON.stringify(object).slice(0, -1)},"${name}":`
+  const others = JSON.stringify(object).slice(1, -1)
+  yield `{${others && `${others},`}"${name}":`
   yield* pieces
   yield '}'
 }
@@ -61,6 +62,10 @@ export async function* listText(entries: Iterable<object>) {
   }
   yield mark === '[' ? '[]' : ']'
 }
+
+/** JSON of a page whose entries are made one by one: of a hundred pages at once, whole ones filled a gigabyte. */
+export const pageText = ({ list, ...page }: { list: Iterable<object> }) =>
+  withField(page, 'list', listText(list))
 
 /** Before a sign-in nobody is a guest. */
 function refuseGuests(c: Context<CompanyEnv>) {

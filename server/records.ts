@@ -440,14 +440,13 @@ export class Records<T extends object> {
     return { list: this.named(this.idsOnPage(query, filter), this.shortened), total: this.count(filter) }
   }
 
-  /** The same of records that may hold thousands of people: others get their turn between two of them. */
-  async pageInTurns(query: PageQuery, filter: Filter<T> = {}): Promise<Page<Stored<T>>> {
-    const list: Stored<T>[] = []
-    for (const id of this.idsOnPage(query, filter)) {
-      await breathe(turn)
-      list.push(...this.named([id], this.shortened))
+  /** The same of records that may hold thousands of people: `pageText` sends each before the next one is read. */
+  pageInTurns<Shown>(query: PageQuery, filter: Filter<T>, show: (record: Stored<T>) => Shown) {
+    const ids = this.idsOnPage(query, filter)
+    const list = function* (this: Records<T>) {
+      for (const id of ids) yield* this.named([id], this.shortened).map(show)
     }
-    return { list, total: this.count(filter) }
+    return { list: list.call(this), total: this.count(filter) }
   }
 
   private idsOnPage(query: PageQuery, filter: Filter<T>) {

@@ -6,14 +6,13 @@ import {
   body,
   change,
   listQuery,
-  listText,
   membersOnly,
   ok,
   okText,
+  pageText,
   query,
   readJson,
   Refused,
-  withField,
 } from '../answers'
 import { noticesToRead } from '../chat/chat'
 import { saidIn } from '../chat/entries'
@@ -91,8 +90,7 @@ export function routes({ chat, people, access, search }: Services) {
         )
       })
       .get('/im/record/v1/list', c => {
-        const { list, ...page } = chat.history.page(c.get('user').userCode, query(c, historyQuery))
-        return okText(c, withField(page, 'list', listText(list)))
+        return okText(c, pageText(chat.history.page(c.get('user').userCode, query(c, historyQuery))))
       })
       .get('/im/record/v1/queryPageNum', c =>
         ok(c, chat.history.pagesTo(c.get('user').userCode, c.req.query('id') ?? '', 20)),

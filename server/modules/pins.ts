@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, change, listQuery, listText, okText, readJson, withField } from '../answers'
+import { body, change, listQuery, listText, okText, pageText, readJson } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 
 const pin = z.object({ imId: z.string(), content: z.string() })
@@ -22,8 +22,7 @@ export const routes = ({ chat: { pins } }: Services) =>
     })
     .post('/im/topMsg/queryImTopMsgPage', async c => {
       const { imId, ...page } = await body(c, pinsQuery)
-      const { list, total } = pins.page(c.get('user'), imId, page)
-      return okText(c, withField({ total }, 'list', listText(list)))
+      return okText(c, pageText(pins.page(c.get('user'), imId, page)))
     })
     .delete('/im/topMsg/:id', c => change(c, () => pins.remove(c.get('user'), c.req.param('id'))))
     .post('/imTopMsgRead/confirmReadTopMsg/:id', c =>

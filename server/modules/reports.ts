@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, ok, okText, query, Refused, withField } from '../answers'
+import { body, change, ok, okText, pageText, query, Refused, withField } from '../answers'
 import { commentsOf } from '../comments'
 import { atomic } from '../database'
 import { writtenPage } from '../plainPage'
@@ -19,7 +19,7 @@ export function routes(services: Services) {
 
   return new Hono<CompanyEnv>()
     .post('/report-logic/report/v1/list', async c =>
-      ok(c, await reports.list(c.get('user'), await body(c, search))),
+      okText(c, pageText(reports.list(c.get('user'), await body(c, search)))),
     )
     .post('/report-logic/report/v1/defaultData', c => ok(c, reports.defaults(c.get('user'))))
     .post('/report-logic/report/v1/add', async c => {

@@ -1,8 +1,10 @@
-import { expect, it } from 'vitest'
+import { setTimeout } from 'node:timers/promises'
+import { expect, it, vi } from 'vitest'
 import type { AgencyJobItem } from '../../src/api/records/todos'
 import { Records } from '../records'
 import { hire } from '../../tests/largeCompany'
 import { noticesTo, openCompany, textsTo } from '../testing'
+import { TaskRows } from '../todos/rows'
 import { steps } from './todos'
 
 const start = new Date('2025-03-05T10:00').getTime()
@@ -209,6 +211,27 @@ it('gives thousands the same to do', async () => {
   expect(await lin.task()).toBeDefined()
   await lin.del(all)
   expect(await lin.task()).toBeUndefined()
+})
+
+it('reads the tasks of a list one by one, as they leave', async () => {
+  const { as, company, services } = await openCompany()
+  const { token, post } = as('linxm')
+  const { userId } = services.people.called('linxm')
+  const times = { demandStartTime: '2025-03-05 10:00:00', demandEndTime: '2025-03-05 18:00:00' }
+  for (let index = 0; index < 10; index++)
+    await post('/todos/v1/add', {
+      content: '给大家',
+      description: '长'.repeat(20_000),
+      sender: userId,
+      reciever: userId,
+      ...times,
+    })
+  const shown = vi.spyOn(TaskRows.prototype, 'show')
+  const request = { method: 'POST', headers: { Authorization: token }, body: '{"content":"给大家"}' }
+  const answer = await company.request('/api/todos/v1/agencyJobMergeList', request)
+  await setTimeout(100)
+  expect(shown.mock.calls.length).toBeLessThan(10)
+  expect((await answer.json()).data.data).toMatchObject({ total: 10, list: { length: 10 } })
 })
 
 it('makes a work order of a flash note, for its receivers too', async () => {

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
-import { body, change, checked, ok, okText, Refused, refuseSaved, withField } from '../answers'
+import { body, change, checked, ok, okText, pageText, Refused, refuseSaved, withField } from '../answers'
 import { commentsOf } from '../comments'
 import { batch } from '../fields'
 import { Records } from '../records'
@@ -31,7 +31,7 @@ export function routes(services: Services) {
       return change(c, () => tasks.add(user, task), { again: id => tasks.addAgain(user, id, task) })
     })
     .post('/todos/v1/agencyJobMergeList', async c =>
-      okText(c, await tasks.page(c.get('user'), await body(c, search))),
+      okText(c, withField({}, 'data', pageText(tasks.page(c.get('user'), await body(c, search))))),
     )
     .post('/todos/v1/agencyGroupByStatus', async c =>
       ok(c, await tasks.counts(c.get('user'), await body(c, search))),

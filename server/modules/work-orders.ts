@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { periodProblem } from '../../src/components/fields/period'
-import { body, change, ok, query, refuseSaved } from '../answers'
+import { body, change, ok, okText, pageText, query, refuseSaved } from '../answers'
 import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 import { seedWorkOrders } from '../work-orders/seed'
@@ -25,7 +25,9 @@ export function routes(services: Services) {
   const orders = workOrdersOf(services)
 
   return new Hono<CompanyEnv>()
-    .get('/workOrder/queryWorkOrderDetailList', async c => ok(c, await orders.list(me(c), query(c, search))))
+    .get('/workOrder/queryWorkOrderDetailList', c =>
+      okText(c, pageText(orders.list(me(c), query(c, search)))),
+    )
     .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), query(c, search))))
     .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), query(c, search)).total))
     .get('/workOrder/getWorkOrderShowTypeTotal', c => {

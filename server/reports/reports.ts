@@ -4,7 +4,7 @@ import { formatDate } from '../../src/app/dates'
 import { Refused, savedAlready } from '../answers'
 import { commentsOf } from '../comments'
 import { atomic } from '../database'
-import { Records, type Involvement, type Stored } from '../records'
+import { Records, type Filter, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { excerptOf } from '../search'
 import { domain, type Services } from '../services'
@@ -124,8 +124,8 @@ class Reports {
       .map(({ nickName }) => nickName)
       .join()
 
-  async list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {
-    const found = await this.records.pageInTurns(page, {
+  list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {
+    const filter: Filter<Report> = {
       people: { person: userId, role: operation === 2 ? 'drafter' : 'reader' },
       owner: selUser.length ? selUser : undefined,
       where: {
@@ -135,8 +135,8 @@ class Reports {
           to: endTime ? new Date(`${endTime}T23:59:59.999`).getTime() : undefined,
         },
       },
-    })
-    return { ...found, list: found.list.map(report => this.summary(report)) }
+    }
+    return this.records.pageInTurns(page, filter, this.summary)
   }
 
   /** For questions. */

@@ -199,16 +199,9 @@ export class Tasks {
       .flatMap(({ id, jobs }) => (jobs.every(({ reciever }) => reciever === sender) ? id : [])),
   })
 
-  /** The newest first, as JSON: ten tasks of thousands of people take a second. */
-  async page(user: SessionUser, search: Search & PageQuery) {
-    const { list, total } = await this.records.pageInTurns(search, this.filter(user, search))
-    const pieces = [Buffer.from('{"data":{"list":[')]
-    for (const task of list) {
-      await breathe()
-      pieces.push(Buffer.from(`${pieces.length > 1 ? ',' : ''}${JSON.stringify(this.rows.show(task, user))}`))
-    }
-    return [...pieces, Buffer.from(`],"total":${total}}}`)]
-  }
+  /** The newest first. */
+  page = (user: SessionUser, search: Search & PageQuery) =>
+    this.records.pageInTurns(search, this.filter(user, search), task => this.rows.show(task, user))
 
   /** Counts go by the same conditions as the list, whatever status it shows. */
   async counts(user: SessionUser, search: Search): Promise<TodoCounts> {

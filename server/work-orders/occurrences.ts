@@ -209,8 +209,8 @@ export class Occurrences {
   }
 
   /** The newest first. */
-  page = (me: string, search: Search & PageQuery) =>
-    this.records.pageInTurns(search, this.filter(me, search, search.status))
+  page = <Shown>(me: string, search: Search & PageQuery, show: (occurrence: Stored<Occurrence>) => Shown) =>
+    this.records.pageInTurns(search, this.filter(me, search, search.status), show)
 
   /** Of thousands of people the first 20: the texts of a work order have no place for more. */
   private namesOf = (userIds: string[]) =>

@@ -79,24 +79,17 @@ export class WorkOrders {
   }
 
   /** Of the principals, who can be thousands, a list holds the first and the user, with what its cards read. */
-  async list(me: string, search: Search & PageQuery) {
-    const { list, total } = await this.occurrences.page(me, search)
-    const shown = list.map(occurrence => ({
-      ...occurrence,
-      parts: occurrence.parts.filter(({ principal }, index) => index < partsInList || principal === me),
-    }))
-    const people = this.usersIn(...shown)
-    const orders = list.map((occurrence, index) =>
-      this.showInShort(me, occurrence, shown[index].parts, people),
-    )
-    for (const { workOrderDetailPrincipalVos: parts } of orders)
-      for (const part of parts) {
+  list = (me: string, search: Search & PageQuery) =>
+    this.occurrences.page(me, search, occurrence => {
+      const parts = occurrence.parts.filter(({ principal }, index) => index < partsInList || principal === me)
+      const shown = this.showInShort(me, occurrence, parts)
+      for (const part of shown.workOrderDetailPrincipalVos) {
         for (const field of ['remark', 'updateTime', 'qualityScore', 'responseSpeed', 'resourceful'] as const)
           delete part[field]
         if (part.principal !== me) delete part.voucher
       }
-    return { list: orders, total }
-  }
+      return shown
+    })
 
   /** For questions. */
   describe = ({ createId, parts, startTime, endTime, status, description }: Stored<Occurrence>) => ({
@@ -130,11 +123,8 @@ export class WorkOrders {
     }))
   }
 
-  /** The people of one work order or of several, read together. */
-  private usersIn(...occurrences: Stored<Occurrence>[]) {
-    const ids = occurrences.flatMap(({ createId, parts }) => [createId, ...peopleOf(parts)])
-    return this.services.people.usersById(ids)
-  }
+  private usersIn = ({ createId, parts }: Stored<Occurrence>) =>
+    this.services.people.usersById([createId, ...peopleOf(parts)])
 
   /** Rights are asked for without the names. */
   private show(
@@ -182,14 +172,10 @@ export class WorkOrders {
   }
 
   /** With some of the principals, and the beginning of the text. */
-  private showInShort(
-    me: string,
-    occurrence: Stored<Occurrence>,
-    parts: Part[],
-    people = this.usersIn({ ...occurrence, parts }),
-  ) {
+  private showInShort(me: string, occurrence: Stored<Occurrence>, parts: Part[]) {
+    const shown = { ...occurrence, parts }
     return {
-      ...this.show(me, { ...occurrence, parts }, people),
+      ...this.show(me, shown, this.usersIn(shown)),
       description: excerptOf(occurrence.description),
       readOnly: !concernedBy(occurrence).includes(me),
       principalCount: occurrence.parts.length,
