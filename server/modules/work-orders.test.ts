@@ -323,6 +323,8 @@ it('changes a series for what lies ahead', async () => {
 })
 
 const week = { timeType: 2, repetitionStartWeekday: 1, repetitionEndWeekday: 5 } as const
+const mondayNight = { ...week, ...nightly, repetitionEndWeekday: 1 } as const
+const tuesday = { repetitionStartWeekday: 2, repetitionEndWeekday: 2 }
 const lateNight = { ...nightly, skipDayOfWeek: '' }
 
 const toDay = { timeType: 1, repetitionStartTime: '08:00', repetitionEndTime: '18:00' }
@@ -338,6 +340,7 @@ it.each<
   ['a month to days', monthly(3, 32), 48, toDay, ['03 08:00 to 31 18:00', '05 08:00 to 05 18:00'], '06'],
   ['a day to a shorter one', {}, 0, { repetitionEndTime: '08:30' }, ['03 08:00 to 03 18:00'], '04'],
   ['a day to a night', {}, 0, lateNight, ['03 22:00 to 04 06:00'], '04'],
+  ['a night to the next', mondayNight, 17, tuesday, ['03 22:00 to 04 06:00', '04 22:00 to 05 06:00'], '11'],
   ['a night to a day', nightly, 16, toDay, ['03 22:00 to 04 06:00', '04 08:00 to 04 18:00'], '05'],
   ['a week to no limit', week, 48, { hasLimit: 2 }, [''], ''],
 ])('makes nobody late by a new rule, and goes on with it: %s', async (_, before, hours, rule, now, next) => {
@@ -359,6 +362,36 @@ it.each<
   expect(present.every(({ status }) => status === 1)).toBe(true)
   wait(8 * day)
   expect((await orders())[now.length]?.startTime.slice(8, 10)).toBe(next)
+})
+
+it('brings a week that somebody has begun no second time when its series begins on a later day', async () => {
+  const { user, idOf, wait } = await openAtNine()
+  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...week })
+  const { workOrderDetailPrincipalId } = await user('chenyn').part()
+  await user('chenyn').put('/workOrder/addPrincipalSchedule', { schedule: 10, workOrderDetailPrincipalId })
+  const lin = user('linxm')
+  const [{ workOrderId }] = await lin.list()
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
+  const change = (rule: object) => lin.put('/workOrder/updateByWorkOrder', { ...data, ...rule })
+  await change({ repetitionStartWeekday: 3 })
+  await change({ repetitionStartWeekday: 4 })
+  wait(9 * day)
+  await user('linxm').list()
+  wait(day)
+  const days = (await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))
+  expect(days).toEqual(['13', '03'])
+})
+
+it('leaves a month that is underway where it is when only its text changes', async () => {
+  const { user, idOf, wait } = await openAtNine('2025-01-31')
+  const year = { startTime: '2025-01-31 08:00:00', endTime: '2025-12-31 18:00:00' }
+  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...year, ...monthly(31, 30) })
+  wait(10 * day)
+  const lin = user('linxm')
+  const [before] = await lin.list()
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${before.workOrderId}`)
+  await lin.put('/workOrder/updateByWorkOrder', { ...data, title: '机房月度巡检' })
+  expect(await lin.list()).toEqual([{ ...before, title: '机房月度巡检' }])
 })
 
 it('leaves a day to those who took it over or were added for it when the series changes', async () => {

@@ -26,6 +26,8 @@ interface KeptOrder extends Order {
   lastDay: string
   /** The day of the first one, where somebody had begun it when the rule changed: the new rule brings others before it. */
   begunEarly?: string
+  /** A day that the rule brings no more: somebody has begun what is underway over it, or it has a period of its own. */
+  covered?: string
 }
 
 /** Nobody has begun it, nor given it a period of its own: a note also gets one when it is made a work order. */
@@ -109,10 +111,15 @@ export class Series {
     // A week that is underway from Monday on would come a second time when its series now begins on Wednesdays.
     const next =
       after.timeType > 1 && after.timeType === before.timeType && nextOccasion(after, new Date(now))
-    const comesAgain = ({ day, endTime }: Occurrence) => next && day < next.day && next.day < endTime
+    const running =
+      next &&
+      ahead.find(
+        ({ day, endTime }) => day < next.day && next.startTime < endTime && !occasionOfDay(after, day, day),
+      )
     // The first one stands in the lists before its day: it goes to the first day of the new rule.
-    const first = ahead.find(each => (each.day > today || comesAgain(each)) && follows(each, before))
-    this.rewrite(me, id, after, ahead, first)
+    const first = ahead.find(each => (each.day > today || each === running) && follows(each, before))
+    const covered = running && running !== first ? next.day : undefined
+    this.rewrite(me, id, { ...after, covered }, ahead, first)
   }
 
   /** Its writer has changed the form before they heard that it was saved. */
@@ -130,7 +137,7 @@ export class Series {
   private rewrite(
     me: string,
     id: string,
-    order: Order,
+    order: Order & Pick<KeptOrder, 'covered'>,
     occurrences: Stored<Occurrence>[],
     first?: Stored<Occurrence>,
   ) {
@@ -232,7 +239,7 @@ export class Series {
     const order = this.orders.get(id)
     const occasion = order && nextOccasion(order, new Date(at))
     if (!occasion) return
-    if (occasion.day !== order.begunEarly) this.begin(order, occasion, at)
+    if (![order.begunEarly, order.covered].includes(occasion.day)) this.begin(order, occasion, at)
     this.plan(this.orders.change(id, { lastDay: occasion.day })!, at)
   }
 
