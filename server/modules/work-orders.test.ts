@@ -498,11 +498,11 @@ it('tells everybody who is not done when all of a series is deleted, and nobody 
   expect(['chenyn', 'zhaozx'].map(name => textsTo(services, name))).toEqual([deleted, deleted])
 })
 
-it.each<[isPerpetual: 1 | 2, principals: string[]]>([
-  [1, ['陈一诺', '赵子轩', '陈一诺', '陈一诺']],
-  [2, ['赵子轩', '赵子轩', '陈一诺', '陈一诺']],
-])('hands over one day of a series or what is to come: %d', async (isPerpetual, principals) => {
-  const { user, idOf, wait } = await openAtNine()
+it.each<[isPerpetual: 1 | 2, principals: string[], told: string]>([
+  [1, ['陈一诺', '赵子轩', '陈一诺', '陈一诺'], `03-05 的${noLongerTheirs}`],
+  [2, ['赵子轩', '赵子轩', '陈一诺', '陈一诺'], noLongerTheirs],
+])('hands over one day of a series or what is to come: %d', async (isPerpetual, principals, told) => {
+  const { user, idOf, wait, services } = await openAtNine()
   const [lin, chen] = [user('linxm'), user('chenyn')]
   await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period })
   const begun = await chen.part()
@@ -514,7 +514,8 @@ it.each<[isPerpetual: 1 | 2, principals: string[]]>([
   const before = await lin.list()
   const { workOrderDetailPrincipalId } = await chen.part()
   const transfer = { workOrderDetailPrincipalId, newPrincipal: idOf('zhaozx'), isPerpetual }
-  await chen.put('/workOrder/workOrderDetailPrincipalTransfer', transfer)
+  await lin.put('/workOrder/workOrderDetailPrincipalTransfer', transfer)
+  expect(textsTo(services, 'chenyn')).toEqual([told])
   wait(day)
   const [tomorrow, ...after] = await lin.list()
   const partsOf = (orders: WorkOrderDetail[]) => orders.map(order => order.workOrderDetailPrincipalVos[0])

@@ -275,40 +275,35 @@ export class Occurrences {
 
   /**
    * Changes the given fields. Its status, who may read it and its reminders follow. Of what `by` has changed those hear
-   * who are not done.
+   * who are not done; with `isForAll` the rest of its series changes too.
    */
-  change(which: string | Stored<Occurrence>, changes: Partial<Occurrence>, by?: string) {
+  change(which: string | Stored<Occurrence>, changes: Partial<Occurrence>, by?: string, isForAll = false) {
     const before = typeof which === 'string' ? this.records.get(which) : which
     if (!before) return
     const changed = { ...before, ...changes }
     const readers = changes.parts || changes.carbon ? formerOf(before, changed) : before.readers
     const after = this.records.change(before, { ...changes, ...this.derived(changed), readers })!
     this.planReminders(after)
-    if (by) this.tellDoers(before, after, by)
+    if (by) this.tellDoers(before, after, by, isForAll)
     return after
   }
 
   /** That it ends at another time, or is no longer theirs. For several occurrences the same text comes once. */
-  private tellDoers(before: Stored<Occurrence>, after: Stored<Occurrence>, by: string) {
+  private tellDoers(before: Stored<Occurrence>, after: Stored<Occurrence>, by: string, isForAll: boolean) {
     const present = new Set(peopleOf(after.parts))
     const doers = doersOf(before).filter(person => person !== by)
-    const { startTime, endTime, title } = after
-    this.write(
-      title,
-      '已不由您负责，无需继续处理',
-      doers.filter(person => !present.has(person)),
-    )
+    const { startTime, endTime } = after
+    const [staying, left] = [true, false].map(stays => doers.filter(person => present.has(person) === stays))
+    this.write(left, before, '已不由您负责，无需继续处理', isForAll)
     if (endTime !== before.endTime)
-      this.write(
-        title,
-        `的周期已修改：${periodText(startTime, endTime) || '无期限'}`,
-        doers.filter(person => present.has(person)),
-      )
+      this.write(staying, after, `的周期已修改：${periodText(startTime, endTime) || '无期限'}`, true)
   }
 
-  /** The company's words to some people about a work order. */
-  write = (title: string, news: string, userIds: string[]) =>
-    this.services.chat.write(userIds, `工单“${brief(title, 50)}”${news}`)
+  /** The company's words about a work order. Of a series they name the day, unless they are about all of it. */
+  write(userIds: string[], { title, day, isRepetition }: Occurrence, news: string, isForAll: boolean) {
+    const ofDay = isForAll || isRepetition === 1 ? '' : `${day.slice(5)} 的`
+    this.services.chat.write(userIds, `${ofDay}工单“${brief(title, 50)}”${news}`)
+  }
 
   /** What follows from the rest of an occurrence. */
   private derived({

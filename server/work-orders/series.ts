@@ -175,7 +175,7 @@ export class Series {
         const { day, startTime, endTime } = occasion
         Object.assign(changes, { day, startTime, endTime, hasLimit: after.hasLimit })
       }
-      this.occurrences.change(occurrence, changes, me)
+      this.occurrences.change(occurrence, changes, me, true)
     }
     const newest = occurrences.at(-1)
     if (newest) this.occurrences.tell(this.occurrences.get(newest.id)!, 'added', joined, me)
@@ -205,6 +205,7 @@ export class Series {
           occurrence,
           { parts: handedOver(parts, part, to, by, this.occurrences.time) },
           by,
+          true,
         )
     }
   }

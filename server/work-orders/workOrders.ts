@@ -253,11 +253,11 @@ export class WorkOrders {
   /** Removes one occurrence, or with `whole` the work order with all of them. */
   remove(me: string, id: string, whole: boolean) {
     const occurrence = this.allow(me, id, 'deleteWorkOrder')
-    const { workOrderId, isRepetition, title } = occurrence
+    const { workOrderId, isRepetition } = occurrence
     const isWhole = whole || isRepetition === 1
     const removed = isWhole ? this.occurrences.ofOrder(workOrderId) : [occurrence]
     const doers = distinct(removed.flatMap(doersOf)).filter(userId => userId !== me)
-    this.occurrences.write(title, '已删除，无需继续处理', doers)
+    this.occurrences.write(doers, occurrence, '已删除，无需继续处理', isWhole)
     for (const each of removed) this.occurrences.remove(each.id)
     if (isWhole) this.series.remove(workOrderId)
   }
@@ -299,7 +299,8 @@ export class WorkOrders {
     const { parts, workOrderId, isRepetition } = occurrence
     this.series.checkPeople(me, [to])
     if (peopleOf(parts).includes(to)) throw new Refused('该人员已是负责人')
-    this.occurrences.change(occurrence, { parts: handedOver(parts, part, to, me, this.occurrences.time) }, me)
+    const changes = { parts: handedOver(parts, part, to, me, this.occurrences.time) }
+    this.occurrences.change(occurrence, changes, me, permanent)
     this.tell(me, to, 2, occurrence, to)
     if (permanent && isRepetition === 2) this.series.handOver(workOrderId, part.principal, to, me)
   }
