@@ -275,8 +275,13 @@ it('tells those who lose a target of it, once each', async () => {
 
   const cancel = () => zhao.put('/targetplanv2/targetplan/cancel', { targetPlanId: root })
   expect([(await cancel()).code, (await cancel()).code]).toEqual([1000, 1001])
-  const text = '赵子轩取消了目标“年会”及其未开始的子目标'
-  expect(news()).toEqual([[text], [text], [text], [], []])
+  expect(news()).toEqual([
+    ['赵子轩取消了目标“年会”、“节目”、“场地”'],
+    ['赵子轩取消了目标“年会”'],
+    ['赵子轩取消了目标“节目”、“合唱”'],
+    [],
+    [],
+  ])
 })
 
 it('shows a tree to its people and to administrators only', async () => {

@@ -443,27 +443,38 @@ export class Targets {
     this.doEach('target to cancel', this.tellOfEnd(user, '取消', [target], this.withStatus(1)))
   }
 
-  /** Each of those who have or have made some of what ends gets one text. Yields the ids of all that does. */
+  /** Who has or has made some of what ends hears so. Yields the ids of all that does. */
   private tellOfEnd(
-    { userId, nickName }: SessionUser,
+    user: SessionUser,
     what: '取消' | '删除',
     top: Stored<Target>[],
     ending: Filter<Target>['where'],
   ) {
-    const ids = this.withBelow(top.map(({ id }) => id))
-    const targets = this.records.brief(['headUserId', 'createId'], { where: { ...ending, id: ids } })
-    const people = new Set(targets.flatMap(({ headUserId, createId }) => [headUserId, createId]))
-    people.delete(userId)
-    const titles = briefTitles(top.map(({ title }) => title))
-    const more = targets.length > top.length ? `及其${what === '取消' ? '未开始的' : ''}子目标` : ''
-    this.services.chat.write([...people], `${nickName}${what}了目标${titles}${more}`)
+    const targets = this.records.brief(['title', 'headUserId', 'createId'], {
+      where: { ...ending, id: this.withBelow(top.map(({ id }) => id)) },
+      oldestFirst: true,
+    })
+    const theirs = targets.flatMap(({ title, headUserId, createId }) =>
+      [headUserId, createId].map(person => ({ person, title })),
+    )
+    this.tellEach(user, theirs, titles => `${what}了目标${titles}`)
     return targets.map(({ id }) => id)
   }
 
-  private tellFormerHeads({ userId, nickName }: SessionUser, targets: Stored<Target>[]) {
-    for (const [head, theirs] of grouped(targets, ({ headUserId }) => headUserId)) {
-      const titles = briefTitles(theirs.map(({ title }) => title))
-      if (head !== userId) this.services.chat.write([head], `${nickName}已将目标${titles}转给他人负责`)
+  private tellFormerHeads(user: SessionUser, targets: Stored<Target>[]) {
+    const theirs = targets.map(({ title, headUserId: person }) => ({ person, title }))
+    this.tellEach(user, theirs, titles => `已将目标${titles}转给他人负责`)
+  }
+
+  /** What the user has done with their targets: one text for each of the others. */
+  private tellEach(
+    { userId, nickName }: SessionUser,
+    theirs: { person: string; title: string }[],
+    news: (titles: string) => string,
+  ) {
+    for (const [person, own] of grouped(theirs, ({ person }) => person)) {
+      const titles = briefTitles(own.map(({ title }) => title))
+      if (person !== userId) this.services.chat.write([person], nickName + news(titles))
     }
   }
 
