@@ -235,7 +235,8 @@ it('tells the creator in words why a project was rejected or cancelled', async (
   expect((await chen.put(`/target-plan/v1/delPlanById/${rejected}`)).code).toBe(1001)
   expect((await chen.put(`/target-plan/v1/delPlanById/${cancelled}`)).code).toBe(1000)
   expect(await chen.find(cancelled)).toBeUndefined()
-  await chen.put(`/target-plan/v1/delPlanById/${await chen.add('搬家')}`)
+  await user('zhoumy').put(`/target-plan/v1/delPlanById/${await chen.add('搬家')}`)
+  expect(textsTo(services, 'chenyn').at(-1)).toBe('您发起的项目“搬家”已被周明远删除')
   const party = await chen.add('年会')
   // Their turn is still to come.
   await chen.edit(party, '年会', { reviewers: ['sunrx', 'linxm'] })

@@ -38,8 +38,7 @@ export class ProjectNews {
     this.services.chat.write(userIds, `项目“${title}”${what}`)
   }
 
-  /** The creator finds the reason nowhere else. */
-  tellReason({ createId, title }: Project & { createId: string }, what: string, reason: string) {
-    this.services.chat.write(createId, `您发起的项目“${title}”${what}，原因：${reason}`)
+  tellCreator({ createId, title }: Stored<Project>, what: string) {
+    this.services.chat.write(createId, `您发起的项目“${title}”${what}`)
   }
 }

@@ -243,7 +243,8 @@ export class Projects {
       if (project.status === 5) return
       this.setStatus(project, 5)
       this.news.tellOfEnd(project, this.busyWith(me, project), `已取消，原因：${describe}`)
-      if (project.createId !== me.userId) this.news.tellReason(project, `已被${me.nickName}取消`, describe)
+      if (project.createId !== me.userId)
+        this.news.tellCreator(project, `已被${me.nickName}取消，原因：${describe}`)
       return
     }
     const decision = status === 2 ? 'passed' : 'rejected'
@@ -252,7 +253,7 @@ export class Projects {
     if (audit === project.audit) return
     if (project.status !== 1) throw changed()
     this.announce(this.setStatus(project, statusAfter(audit), audit), project.audit)
-    if (status === 3) this.news.tellReason(project, `审核未通过（${me.nickName}）`, describe)
+    if (status === 3) this.news.tellCreator(project, `审核未通过（${me.nickName}），原因：${describe}`)
   }
 
   /** Those who would go on with it, beside its creator: who reviews it, or later who works for it. */
@@ -268,6 +269,7 @@ export class Projects {
     const project = this.find(me, id)
     this.allow(me, project, '删除')
     this.news.tellOfEnd(project, this.busyWith(me, project), '已删除，无需审核')
+    if (project.createId !== me.userId) this.news.tellCreator(project, `已被${me.nickName}删除`)
     for (const report of this.reports.ids({ where: { projectId: id } })) this.reports.remove(report)
     for (const step of this.stepsOf(id)) this.steps.remove(step.id)
     this.records.remove(id)
