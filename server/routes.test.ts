@@ -1,7 +1,15 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { HonoRequest } from 'hono/request'
+import Database from 'libsql'
 import { expect, it, vi } from 'vitest'
 import type { z } from 'zod'
+import { searchedKinds } from './ai/sources'
+import { createCompany } from './app'
 import { dictionaries } from './dictionaries/entries'
+import { openServices } from './services'
+import { settings } from './settings'
 import { openCompany } from './testing'
 
 /**
@@ -10,6 +18,8 @@ import { openCompany } from './testing'
  */
 const asked = vi.hoisted(() => ({
   id: '',
+  /** What the record with this id says of others: forms name them together. */
+  others: {} as Record<string, unknown>,
   caller: '',
   whole: false,
   /** The route takes what may be left out. */
@@ -43,10 +53,12 @@ vi.spyOn(HonoRequest.prototype, 'query').mockImplementation(function (this: Hono
 })
 
 /** Fields for people: with anybody else in them, a form may be refused before its record is looked at. */
-const forPeople = /principal|carbon|recipient|reciever|sender|approver|people|user/i
+const forPeople = /createId|principal|carbon|recipient|reciever|sender|approver|people|user/i
 
 /** What fields take, the most telling first. A form that none of them fits gets its line here. */
 const values = (name: string) => [
+  // The first page, as long as it comes by itself.
+  ...(/^page/.test(name) ? [undefined] : []),
   ...(forPeople.test(name) ? [asked.caller, [asked.caller]] : [asked.id, [asked.id]]),
   1,
   ...(/^(start|stime)/i.test(name) ? ['2099-03-05', '2099-03-05 08:00'] : ['2099-03-06', '2099-03-06 08:00']),
@@ -56,7 +68,7 @@ const values = (name: string) => [
   dictionaries.get('work_type')![0].dictCode,
   '[]',
   'a@b.example',
-  `/files/${'0'.repeat(32)}.pdf`,
+  `/files/${asked.caller.slice(-32)}.pdf`,
   true,
 ]
 
@@ -68,7 +80,7 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
       case 'object':
         return Object.fromEntries(
           Object.entries(def.shape)
-            .filter(([, field]) => asked.whole || field._zod.optin !== 'optional')
+            .filter(([, field]) => asked.whole || !(field as z.ZodType).safeParse(undefined).success)
             .map(([key, field]) => [key, fill(field, key)]),
         )
       case 'array': {
@@ -92,6 +104,11 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
       case 'union':
         return def.options.map(option => fill(option, name)).find(fits)
     }
+  }
+  const other = asked.others[name]
+  if (other && fits(other)) {
+    asked.hasId = true
+    return other
   }
   const whole = parts()
   return whole !== undefined && fits(whole) ? whole : (values(name).find(fits) ?? whole)
@@ -160,8 +177,27 @@ const sharedRoutes = [
   'POST /api/universityExpert/queryExpertUser',
 ]
 
+/** What tells more where there are records that its caller may not read. */
+const tellingRoutes = [
+  // Says why somebody can't open a file.
+  'GET /api/oss/auth/getAuth',
+  // Colleagues learn each other's mail addresses, not what lies in the boxes.
+  'GET /api/email/emailUser/liaisonCombo',
+  // Has those first whom most people follow.
+  'POST /api/universityExpert/queryExpertList',
+  // Colleagues of a space's members may read single articles of it, and keep those of who has left.
+  'GET /api/smarkSpace/spaceTypeTree/:id',
+  // Says that only the group's owner can.
+  'DELETE /api/im/notice/:id',
+]
+
+/** People note for themselves what they like, also the id of what they can't read. */
+const noteRoute = 'POST /api/marked/key/v1/add'
+
 /** What people do with records that they can't change otherwise. */
 const readersRoutes = [
+  // Whoever a note is for makes a work order of it.
+  'PUT /api/todos/v1/flashNoteEdit',
   // Who has read it shows with it.
   'GET /api/report-logic/report/v1/getInfo/:id',
   // For themselves.
@@ -177,18 +213,19 @@ const readersRoutes = [
 
 // Its clock stands still: what comes by itself would be taken for the work of a request.
 const start = Date.now()
-const { as, company, services } = await openCompany({ now: () => start })
-const { access, db, people, sessions } = services
+const here = await openCompany({ now: () => start })
+const { as, company, services } = here
+const { access, db, people } = services
 const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id
 
 const routes = [...new Set(company.routes.map(({ method, path }) => `${method} ${path}`))].filter(
   route => !/^ALL .*\*$/.test(route),
 )
 
-async function call(route: string, token: string, id = '1') {
+async function call(route: string, token: string, id = '1', { request } = company) {
   const [method, path] = route.split(' ')
   const url = path.replace(':date', '2025-03-05').replace(/:\w+(\{[^}]*\})?\??|\*/g, id)
-  return (await company.request(url, { method, headers: { Authorization: token } })).text()
+  return (await request(url, { method, headers: { Authorization: token } })).text()
 }
 
 it('lets strangers reach the open routes only', async () => {
@@ -208,18 +245,27 @@ interface Row {
   data: string
 }
 
-const textsOf = (value: unknown): string[] =>
-  value && typeof value === 'object' ? Object.values(value).flatMap(textsOf) : [String(value)]
+const isId = (value: unknown) => /^\d{38}$/.test(String(value))
 
-/** Which records have changed since it was last asked. */
-db.exec(`create temp table changed (id text, kind text);
+/** Which records have changed since it was last asked, or stand in a new one. */
+db.exec(`create temp table changed (id text, kind text, isNew integer);
   create temp trigger after_change after update on main.records when old.data <> new.data
-    begin insert into changed values (old.id, old.kind); end;
+    begin insert into changed values (old.id, old.kind, 0); end;
+  create temp trigger after_insert after insert on main.records
+    begin insert into changed select value, new.kind, 1 from json_each(new.data) where key glob '*Id'; end;
   create temp trigger after_removal after delete on main.records
-    begin insert into changed values (old.id, old.kind); end;`)
+    begin insert into changed values (old.id, old.kind, 0); end;`)
 const takeChanged = () =>
-  db.prepare('delete from changed returning id, kind').all() as Pick<Row, 'id' | 'kind'>[]
+  db.prepare('delete from changed returning *').all() as { id: string; kind: string; isNew: 0 | 1 }[]
+const countChanges = () => (db.prepare('select total_changes() as count').get() as { count: number }).count
 
+/** Those that the server knows. */
+const kinds = () =>
+  (
+    db.prepare("select name from sqlite_master where type = 'table' and name glob '* list'").all() as {
+      name: string
+    }[]
+  ).map(({ name }) => name.slice(0, -' list'.length))
 const rows = () => db.prepare('select * from records order by id').all() as Row[]
 
 /** What a company shows its visitors too. */
@@ -229,42 +275,134 @@ const colleaguesShare = [...visitorsShare, 'department', 'account', 'person', 'a
 
 /** Something of each kind that the sample companies have none of, by someone who keeps it to themselves. */
 async function fillGaps() {
-  const lin = as('linxm')
-  await lin.post('/marked/key/v1/add', { content: '下季度的加薪名单', source: 4 })
+  const { token, get, post, put, upload } = as('linxm')
+  const headers = { Authorization: token }
+  await post('/marked/key/v1/add', { content: '下季度的加薪名单', source: 4 })
   const file = { fileNickName: '未公开的并购协议.pdf', fileShowName: '未公开的并购协议.pdf', fileType: 'pdf' }
-  await lin.post('/system/list/addFile', { ...file, filePath: 'files/abc.pdf' })
-  const [{ workOrderDetailId: businessId }] = (await lin.get('/workOrder/queryWorkOrderDetailList')).data.list
-  await lin.post('/comment/v1/reply', { businessId, content: '只有参与的人知道' })
+  await post('/system/list/addFile', { ...file, filePath: 'files/abc.pdf' })
+  await upload('/system/list', new File(['工资'], '工资表.txt'), { listType: '1' })
+  const [{ workOrderDetailId: businessId }] = (await get('/workOrder/queryWorkOrderDetailList')).data.list
+  await post('/comment/v1/reply', { businessId, content: '只有参与的人知道' })
+  await put('/order/orderInfoAddOrUpd', {
+    isStorageStatus: 1,
+    orderName: '还没谈好的订单',
+    orderDetailList: [],
+  })
+  await post('/universityExpert/expertUserEdit', { introduction: '带过三个团队', assistantUserId: '' })
+  await post(`/businessCircle/addCollect/${rows().find(({ kind }) => kind === 'circle-post')!.id}`)
+  const { userCode } = people.called('linxm')
+  const groupId = services.chat.groups.list(userCode)[0].groupID
+  await post('/im/notice', { groupId, groupNotice: '周五不加班' })
+  const [{ botId }] = (await get('/cozeAgents/myBotsList')).data
+  for (const [path, form] of [
+    ['chat', { botId, content: '谁要涨工资' }],
+    ['buildResult', { groupId, type: 4 }],
+  ] as const) {
+    const body = JSON.stringify(form)
+    const answer = await company.request(`/api/cozeAgents/${path}`, { method: 'POST', headers, body })
+    await answer.text()
+  }
 }
 
-/** Asks every route about one record of each kind, in someone's name. */
-async function askAll(
-  caller: { id: string },
-  records: Row[],
-  judge: (route: string, kind: string, answer: string, changed: ReturnType<typeof takeChanged>) => void,
-) {
-  let token = ''
-  async function ask(route: string, { id, kind }: Row, whole: boolean) {
-    // Some routes end the session or the account.
-    if (people.accounts.get(caller.id)!.gone) people.accounts.change(caller.id, { gone: undefined })
-    if (!sessions.userOf(token)) token = sessions.start(caller.id)
-    takeChanged()
-    Object.assign(asked, { id, whole, caller: caller.id, hasId: /[:*]/.test(route) })
-    const answer = await call(route, token, id)
-    asked.id = ''
-    await services.agenda.settle()
-    judge(route, kind, answer, takeChanged())
-  }
+await fillGaps()
 
+/** What belongs to no company, and what only earlier versions have made. */
+const ofNoCompany = ['company', 'person', 'parcel', 'sensitive-word', 'registrationRequest', 'todo']
+// What all companies see in one list belongs to none, but its author to one.
+const companyOf = ({ company, owner }: Row) => company || people.accounts.get(owner)?.companyId
+
+it('has a record of each kind to ask for', () => {
+  const known = new Set(rows().flatMap(row => (companyOf(row) === visited ? row.kind : [])))
+  expect(
+    kinds().filter(kind => !known.has(kind) && !ofNoCompany.includes(kind)),
+    'Nobody hears whether routes show these to others: give the sample company some, in `companySteps`, or `fillGaps`',
+  ).toEqual([])
+})
+
+/** What too much hangs on to go without it. */
+const everywhere = ['company', 'department', 'account', 'person']
+
+/** The same company without these records. Of its people among them it has no names. */
+async function companyWithout(closed: Row[]) {
+  const data = mkdtempSync(join(tmpdir(), 'data-'))
+  const file = join(data, 'company.db')
+  db.exec(`vacuum into '${file}'`)
+  const copy = new Database(file)
+  const [nameless, gone] = [true, false].map(isKept =>
+    closed.filter(({ kind }) => everywhere.includes(kind) === isKept),
+  )
+  const rename = copy.prepare('update records set data = ? where id = ?')
+  for (const { id, data } of nameless) rename.run(data.replace(/\p{Script=Han}/gu, '某'), id)
+  for (const place of ['records where id', 'involved_people where record'])
+    copy
+      .prepare(`delete from ${place} in (select value from json_each(?))`)
+      .run(JSON.stringify(gone.map(({ id }) => id)))
+  // Lists that are missing are made anew.
+  for (const kind of kinds()) copy.exec(`drop table "${kind} list"`)
+  copy.close()
+  const services = openServices({ settings: { ...settings, data }, now: () => start })
+  return { services, ...(await createCompany(services)) }
+}
+
+/** Asks a company's routes about records, in someone's name. */
+function askerIn({ services, company }: Pick<typeof here, 'services' | 'company'>, caller: string) {
+  const { people, sessions, agenda } = services
+  let token = ''
+  return async (route: string, { id, data }: Row, whole: boolean) => {
+    // Some routes end the session or the account.
+    if (people.accounts.get(caller)!.gone) people.accounts.change(caller, { gone: undefined })
+    if (!sessions.userOf(token)) token = sessions.start(caller)
+    const others = Object.entries(JSON.parse(data) as object).filter(([, value]) => isId(value))
+    Object.assign(asked, { id, others: Object.fromEntries(others), whole, caller })
+    const answer = await call(route, token, id, company)
+    asked.id = ''
+    await agenda.settle()
+    const [page] = /\/webView\/[^"]+/.exec(answer) ?? []
+    return page ? answer + (await (await company.request(page)).text()) : answer
+  }
+}
+
+interface Asked {
+  route: string
+  record: Row
+  whole: boolean
+  answer: string
+  changed: ReturnType<typeof takeChanged>
+  /** Of anything in the database. */
+  changes: boolean
+}
+
+/** Without what is new each time: ids, codes and names of files. */
+const lasting = (answer: string) => answer.replace(/[\w-]{20,}/g, '…')
+const isRefusal = (answer: string) => answer.includes('"code":1001')
+
+/** Asks every route about one record of each kind, and about more of those that it knows. */
+async function askAll(caller: string, records: Row[], judge: (asked: Asked) => unknown) {
+  const askHere = askerIn(here, caller)
   const samples = [...new Map(records.map(row => [row.kind, row])).values()]
   for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route))) {
     asked.hasMore = false
-    for (const whole of [true, false])
+    for (const whole of [true, false]) {
+      const ask = async (record: Row) => {
+        takeChanged()
+        const before = countChanges()
+        const answer = await askHere(route, record, whole)
+        const changes = countChanges() > before
+        await judge({ route, record, whole, answer, changed: takeChanged(), changes })
+        return lasting(answer)
+      }
+      const kindsOf = new Map<string, string[]>()
       for (const sample of whole || asked.hasMore ? samples : []) {
-        await ask(route, sample, whole)
+        asked.hasId = /[:*]/.test(route)
+        const answer = await ask(sample)
         // A route that takes no id gets the same with every sample.
         if (!asked.hasId) break
+        kindsOf.set(answer, [...(kindsOf.get(answer) ?? []), sample.kind])
       }
+      for (const [kind, ...others] of kindsOf.values())
+        if (kindsOf.size > 1 && !others.length)
+          for (const record of records.filter(row => row.kind === kind).slice(0, 5)) await ask(record)
+    }
   }
 }
 
@@ -272,62 +410,75 @@ it.each([
   ['another company', 'songjn'],
   ['the same company', 'hejs'],
   ['the visitors', 'lusq'],
-])('shows someone of %s nothing that is not theirs, also by its id', async (_, userName) => {
-  await fillGaps()
+])('answers someone of %s as if there were nothing that is not theirs', async (_, userName) => {
   const caller = people.accounts.find({ where: { userName } })!
   const user = people.user(caller.id)!
   const isColleague = (row: Row) => row.company === caller.companyId || !row.company
   const shared = caller.visitor ? visitorsShare : colleaguesShare
-  const isOpen = (row: Row) =>
+  const isReadable = (row: Row) =>
     [row.owner, row.id].includes(caller.id) ||
     row.id === caller.sharedBy ||
     (isColleague(row) && shared.includes(row.kind)) ||
     access.canRead(row.id, user) ||
     // Who has read or likes something is shown with it.
     access.canRead(JSON.parse(row.data).subject?.split(' ').at(-1) ?? '', user)
-  // What all companies see in one list belongs to none, but its author to one.
-  const companyOf = ({ company, owner }: Row) => company || people.accounts.get(owner)?.companyId
-  const closed = () => rows().filter(row => companyOf(row) === visited && !isOpen(row))
+  const all = rows()
+  const readable = new Set(all.filter(isReadable))
+  // So are authors.
+  const authors = new Set([...readable].map(({ owner }) => owner))
+  const closed = all.filter(row => companyOf(row) === visited && !readable.has(row) && !authors.has(row.id))
+  const closedIds = new Set(closed.map(({ id }) => id))
 
-  const open = rows().filter(isOpen)
-  // What someone writes for all companies has their name.
-  const authors = people.users(open.map(({ owner }) => owner))
-  const known = JSON.stringify([open, [...dictionaries], authors])
-  const secrets = closed()
-    .flatMap(({ data }) => textsOf(JSON.parse(data)))
-    .filter(text => /\p{Script=Han}{3}/u.test(text) && !known.includes(text))
-  const closedIds = new Set(closed().map(({ id }) => id))
-  expect(secrets.length).toBeGreaterThan(5)
-
-  /** Most answers are the same refusals. */
-  const harmless = new Set<string>()
-  const faults = new Set<string>()
-  await askAll(caller, closed(), (route, kind, answer, changed) => {
-    const secret = harmless.has(answer) ? undefined : secrets.find(text => answer.includes(text))
-    if (!secret) harmless.add(answer)
-    else faults.add(`${route} shows a ${kind}: ${secret}`)
-    for (const { id, kind } of changed) if (closedIds.has(id)) faults.add(`${route} changes a ${kind}`)
-    if (asked.whole && answer.includes('"field":')) faults.add(`${route} gets no valid form: ${answer}`)
-    if (answer.includes('服务器异常')) faults.add(`${route} breaks on a ${kind}`)
+  const other = await companyWithout(closed)
+  const askThere = askerIn(other, caller.id)
+  const faults = new Map<string, string>()
+  const compare = (what: string, here: string, there: string) => {
+    const start = [...here].findIndex((character, index) => character !== there[index])
+    const [one, two] = [here, there].map(text => text.slice(Math.max(0, start - 20), start + 60))
+    if (here !== there) faults.set(what, `“${one}”, without what is closed to them “${two}”`)
+  }
+  for (const kind of searchedKinds) {
+    const [here, there] = await Promise.all(
+      [services, other.services].map(({ search }) => search.find(kind, user, [kind])),
+    )
+    compare(`\`search.add('${kind}', …)\` finds more`, JSON.stringify(here), JSON.stringify(there))
+  }
+  const compared = new Set<string>()
+  const refusals = new Set<string>()
+  await askAll(caller.id, closed, async ({ route, record, whole, answer, changed, changes }) => {
+    for (const { id, kind, isNew } of changed)
+      if (closedIds.has(id) && !(isNew && route === noteRoute))
+        faults.set(`${route} ${isNew ? 'adds' : 'changes'} a ${kind}`, 'which is not theirs')
+    if (whole && answer.includes('"field":')) faults.set(`${route} gets no valid form`, answer)
+    if (answer.includes('服务器异常')) faults.set(`${route} breaks`, `on a ${record.kind}`)
+    const text = lasting(answer)
+    if (tellingRoutes.includes(route) || (!changes && compared.has(route + text))) return
+    compared.add(route + text)
+    const there = lasting(await askThere(route, record, whole))
+    if (isRefusal(there)) refusals.add(there)
+    if (!isRefusal(there) || !refusals.has(text)) compare(`${route} tells of a ${record.kind}`, text, there)
   })
-  expect([...faults]).toEqual([])
+  expect(
+    Object.fromEntries(faults),
+    'These need a check of rights, or `access.add` does not say that the caller may read it',
+  ).toEqual({})
 })
 
 it('lets who only reads something change nothing of it', async () => {
   const caller = people.accounts.find({ where: { userName: 'chenyn' } })!
   const user = people.user(caller.id)!
   const others = rows().filter(
-    ({ id, kind, company, owner }) =>
-      company === visited &&
-      ![id, owner].includes(caller.id) &&
-      (access.canRead(id, user) || colleaguesShare.includes(kind)) &&
-      !access.canChange(id, user),
+    row =>
+      companyOf(row) === visited &&
+      ![row.id, row.owner].includes(caller.id) &&
+      (access.canRead(row.id, user) || colleaguesShare.includes(row.kind)) &&
+      !access.canChange(row.id, user),
   )
   const ids = new Set(others.map(({ id }) => id))
   const faults = new Set<string>()
-  await askAll(caller, others, (route, _, __, changed) => {
-    for (const { id, kind } of changed)
-      if (ids.has(id) && !readersRoutes.includes(route)) faults.add(`${route} changes a ${kind}`)
+  await askAll(caller.id, others, ({ route, changed }) => {
+    for (const { id, kind, isNew } of changed)
+      if (ids.has(id) && !isNew && !readersRoutes.includes(route)) faults.add(`${route} changes a ${kind}`)
   })
   expect([...faults]).toEqual([])
 })

@@ -29,7 +29,8 @@ const searchedBy = {
 } satisfies Record<string, HelperName[]>
 
 export type SearchedKind = keyof typeof searchedBy
+export const searchedKinds = Object.keys(searchedBy) as SearchedKind[]
 
 /** The kinds that a helper searches: none stands for all. */
 export const sourcesOf = (botName: string) =>
-  (Object.keys(searchedBy) as SearchedKind[]).filter(kind => (searchedBy[kind] as string[]).includes(botName))
+  searchedKinds.filter(kind => (searchedBy[kind] as string[]).includes(botName))
