@@ -15,8 +15,12 @@ it('finds a file by its name and passes it on, but nothing that was recalled', a
     fileId: '',
   }
   const payload = { description: 'yunPan', extension: '', data: JSON.stringify(file) }
-  const draft = { ID: 'price-list', from: chen, to: lin, conversationType: TYPES.C2C }
-  chat.history.keepRow(chat.threads.append({ ...draft, type: TYPES.CUSTOM, payload }))
+  const draft = { from: chen, to: lin, conversationType: TYPES.C2C }
+  for (let count = 0; count < 9; count++) {
+    const message = { ...draft, ID: `said-${count}`, type: TYPES.TEXT, payload: { text: '收到' } }
+    chat.history.keepRow(chat.threads.append(message))
+  }
+  chat.history.keepRow(chat.threads.append({ ...draft, ID: 'price-list', type: TYPES.CUSTOM, payload }))
 
   const writer = await app.phoneOf('chenyn')
   await app.openChat(writer, 'linxm')
@@ -33,6 +37,14 @@ it('finds a file by its name and passes it on, but nothing that was recalled', a
     await top(phone).getByRole('button', { name: '搜索' }).click()
   }
   const found = top(phone).locator('article')
+  const forward = top(phone).getByRole('button', { name: '转发' })
+  await top(phone).getByText('没有更多了').scrollIntoViewIfNeeded()
+  await top(phone)
+    .locator('main')
+    .evaluate(list => list.scrollTo(0, list.scrollHeight))
+  const [oldest, button] = [(await found.last().boundingBox())!, (await forward.boundingBox())!]
+  expect(oldest.y + oldest.height).toBeLessThan(button.y)
+
   await search('报价')
   await expect.poll(() => found.count()).toBe(2)
 
@@ -40,7 +52,6 @@ it('finds a file by its name and passes it on, but nothing that was recalled', a
   await search('报价')
   await expect.poll(() => found.allInnerTexts()).toEqual([expect.stringContaining('门店报价.docx')])
 
-  const forward = top(phone).getByRole('button', { name: '转发' })
   await forward.click()
   await phone.getByText('请选择').waitFor()
   await top(phone).getByRole('checkbox', { name: '全选' }).click()
