@@ -22,6 +22,10 @@ const asked = vi.hoisted(() => ({
   others: {} as Record<string, unknown>,
   caller: '',
   whole: false,
+  /** Such a value as one of `choices`, which then is in the form. */
+  choice: {} as Record<string, unknown>,
+  /** What the route's form lets people choose from: kinds, states, scopes. */
+  choices: new Map<string, Record<string, unknown>>(),
   /** The route takes what may be left out. */
   hasMore: false,
   /** The id has reached the route. */
@@ -80,7 +84,10 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
       case 'object':
         return Object.fromEntries(
           Object.entries(def.shape)
-            .filter(([, field]) => asked.whole || !(field as z.ZodType).safeParse(undefined).success)
+            .filter(
+              ([key, field]) =>
+                asked.whole || key in asked.choice || !(field as z.ZodType).safeParse(undefined).success,
+            )
             .map(([key, field]) => [key, fill(field, key)]),
         )
       case 'array': {
@@ -88,7 +95,8 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
         return [1, 2, 3].map(length => Array<unknown>(length).fill(entry)).find(fits)
       }
       case 'literal':
-        return def.values[0]
+        for (const value of def.values) asked.choices.set(`${name} ${String(value)}`, { [name]: value })
+        return name in asked.choice ? asked.choice[name] : def.values[0]
       case 'enum':
         return Object.values(def.entries)[0]
       case 'optional':
@@ -102,7 +110,7 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
           .flatMap(end => [fill(end, name), JSON.stringify(fill(end, name))])
           .find(fits)
       case 'union':
-        return def.options.map(option => fill(option, name)).find(fits)
+        return def.options.map(option => fill(option, name)).find(value => value && fits(value))
     }
   }
   const other = asked.others[name]
@@ -191,13 +199,23 @@ const tellingRoutes = [
   'DELETE /api/im/notice/:id',
 ]
 
-/** People note for themselves what they like, also the id of what they can't read. */
-const noteRoute = 'POST /api/marked/key/v1/add'
+/** What stands in a new record without a look at what has that id. */
+const givenIds = [
+  // People note for themselves what they like.
+  'POST /api/marked/key/v1/add',
+  // Phones have ids of their own.
+  'POST /api/office/meeting/addOrUpd',
+]
 
 /** What people do with records that they can't change otherwise. */
 const readersRoutes = [
   // Whoever a note is for makes a work order of it.
   'PUT /api/todos/v1/flashNoteEdit',
+  'PUT /api/workOrder/modifyToWorkOrder',
+  // Whoever does the work says how far it is.
+  'PUT /api/todos/v1/edit',
+  // Whoever takes part writes down what was said.
+  'POST /api/office/meeting/addOrUpd',
   // Who has read it shows with it.
   'GET /api/report-logic/report/v1/getInfo/:id',
   // For themselves.
@@ -344,16 +362,18 @@ async function companyWithout(closed: Row[]) {
   return { services, ...(await createCompany(services)) }
 }
 
+type Form = Pick<typeof asked, 'whole' | 'choice'>
+
 /** Asks a company's routes about records, in someone's name. */
 function askerIn({ services, company }: Pick<typeof here, 'services' | 'company'>, caller: string) {
   const { people, sessions, agenda } = services
   let token = ''
-  return async (route: string, { id, data }: Row, whole: boolean) => {
+  return async (route: string, { id, data }: Row, form: Form) => {
     // Some routes end the session or the account.
     if (people.accounts.get(caller)!.gone) people.accounts.change(caller, { gone: undefined })
     if (!sessions.userOf(token)) token = sessions.start(caller)
     const others = Object.entries(JSON.parse(data) as object).filter(([, value]) => isId(value))
-    Object.assign(asked, { id, others: Object.fromEntries(others), whole, caller })
+    Object.assign(asked, { id, others: Object.fromEntries(others), caller, ...form })
     const answer = await call(route, token, id, company)
     asked.id = ''
     await agenda.settle()
@@ -365,7 +385,7 @@ function askerIn({ services, company }: Pick<typeof here, 'services' | 'company'
 interface Asked {
   route: string
   record: Row
-  whole: boolean
+  form: Form
   answer: string
   changed: ReturnType<typeof takeChanged>
   /** Of anything in the database. */
@@ -379,30 +399,40 @@ const isRefusal = (answer: string) => answer.includes('"code":1001')
 /** Asks every route about one record of each kind, and about more of those that it knows. */
 async function askAll(caller: string, records: Row[], judge: (asked: Asked) => unknown) {
   const askHere = askerIn(here, caller)
-  const samples = [...new Map(records.map(row => [row.kind, row])).values()]
+  const samples = [...new Map(records.map(row => [row.kind, row])).values()].flatMap(row => {
+    const [part] = new RegExp(`${row.id}-\\w+`).exec(row.data) ?? []
+    return part ? [row, { ...row, id: part, kind: `${row.kind} part` }] : row
+  })
   for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route))) {
+    const ask = async (record: Row, form: Form) => {
+      takeChanged()
+      const before = countChanges()
+      asked.hasId = /[:*]/.test(route)
+      const answer = await askHere(route, record, form)
+      const { hasId } = asked
+      const changes = countChanges() > before
+      await judge({ route, record, form, answer, changed: takeChanged(), changes })
+      return { answer: lasting(answer), hasId }
+    }
     asked.hasMore = false
-    for (const whole of [true, false]) {
-      const ask = async (record: Row) => {
-        takeChanged()
-        const before = countChanges()
-        const answer = await askHere(route, record, whole)
-        const changes = countChanges() > before
-        await judge({ route, record, whole, answer, changed: takeChanged(), changes })
-        return lasting(answer)
-      }
+    asked.choices.clear()
+    let isAboutOne = false
+    for (const form of [true, false].map(whole => ({ whole, choice: {} }))) {
+      if (!form.whole && !asked.hasMore) break
       const kindsOf = new Map<string, string[]>()
-      for (const sample of whole || asked.hasMore ? samples : []) {
-        asked.hasId = /[:*]/.test(route)
-        const answer = await ask(sample)
+      for (const sample of samples) {
+        const { answer, hasId } = await ask(sample, form)
+        isAboutOne = hasId
         // A route that takes no id gets the same with every sample.
-        if (!asked.hasId) break
+        if (!hasId) break
         kindsOf.set(answer, [...(kindsOf.get(answer) ?? []), sample.kind])
       }
       for (const [kind, ...others] of kindsOf.values())
         if (kindsOf.size > 1 && !others.length)
-          for (const record of records.filter(row => row.kind === kind).slice(0, 5)) await ask(record)
+          for (const record of records.filter(row => row.kind === kind).slice(0, 5)) await ask(record, form)
     }
+    if (!isAboutOne)
+      for (const choice of [...asked.choices.values()]) await ask(samples[0], { whole: false, choice })
   }
 }
 
@@ -445,16 +475,16 @@ it.each([
   }
   const compared = new Set<string>()
   const refusals = new Set<string>()
-  await askAll(caller.id, closed, async ({ route, record, whole, answer, changed, changes }) => {
+  await askAll(caller.id, closed, async ({ route, record, form, answer, changed, changes }) => {
     for (const { id, kind, isNew } of changed)
-      if (closedIds.has(id) && !(isNew && route === noteRoute))
+      if (closedIds.has(id) && !(isNew && givenIds.includes(route)))
         faults.set(`${route} ${isNew ? 'adds' : 'changes'} a ${kind}`, 'which is not theirs')
-    if (whole && answer.includes('"field":')) faults.set(`${route} gets no valid form`, answer)
+    if (form.whole && answer.includes('"field":')) faults.set(`${route} gets no valid form`, answer)
     if (answer.includes('服务器异常')) faults.set(`${route} breaks`, `on a ${record.kind}`)
     const text = lasting(answer)
     if (tellingRoutes.includes(route) || (!changes && compared.has(route + text))) return
     compared.add(route + text)
-    const there = lasting(await askThere(route, record, whole))
+    const there = lasting(await askThere(route, record, form))
     if (isRefusal(there)) refusals.add(there)
     if (!isRefusal(there) || !refusals.has(text)) compare(`${route} tells of a ${record.kind}`, text, there)
   })
