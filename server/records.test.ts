@@ -128,12 +128,29 @@ it('finds old records by their words, of those in a list', async () => {
   for (let index = 0; index < 1200; index++) add('Mill', 'A')
 
   const found = async (...words: string[]) =>
-    (await visits.search(words, { company: 'A' })).map(({ place }) => place)
+    visits.named(await visits.search(words, { company: 'A' })).map(({ place }) => place)
   expect(await found('harbour', 'école')).toEqual(['Old École', 'Harbour'])
   visits.change(id, { place: 'Farm' })
   expect(await found('harbour')).toEqual(['Old École'])
   expect(await found('mill')).toHaveLength(50)
   expect(await found()).toEqual([])
+})
+
+it('finds words among 20,000 records of somebody in a moment, also of those in a state', async () => {
+  const db = new Database(':memory:')
+  const visits = visitsIn(db)
+  db.transaction(() => {
+    for (let index = 0; index < 20_000; index++)
+      visits.insert(
+        { place: `Place ${index}`, kilometres: 1, done: true, visitors: [{ userId: 'bob', state: 1 }] },
+        { company: 'A' },
+      )
+  })()
+  const start = performance.now()
+  const found = await visits.search(['place 7'], { people: { person: 'bob' }, where: { done: true } })
+  expect(found).toHaveLength(50)
+  // It took a minute and a half.
+  expect(performance.now() - start).toBeLessThan(10_000)
 })
 
 it('gives ids that rise and can not be guessed', () => {

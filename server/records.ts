@@ -585,32 +585,31 @@ export class Records<T extends object> {
   }
 
   /**
-   * Those with most of the words (in small letters) in their texts, then the newest. It reads some texts at a time:
-   * other requests get their turn in between.
+   * The ids of those with most of the words (in small letters) in their texts, then of the newest. It reads some texts
+   * at a time: other requests get their turn in between.
    */
   async search(words: string[], filter: Filter<T>, most = 50) {
-    const { id, time, from, values } = this.query(filter)
-    const count = words.map(() => '(instr(words, ?) > 0)').join(' + ') || '0'
-    const found = new Map<string, { id: string; created: number; count: number }>()
-    const [{ total }] = this.counted(`select count(*) as total ${from}`, values)
-    for (let start = 0, size = 50; start < total;) {
+    if (!words.length) return []
+    const ids = this.ids(filter)
+    const count = words.map(() => '(instr(words, ?) > 0)').join(' + ')
+    const counts = new Map<string, number>()
+    for (let start = 0, size = 50; start < ids.length;) {
       await breathe(turn)
       const begin = performance.now()
-      const rows = this.all<{ id: string; created: number; count: number }>(
-        `select texts.id, created, ${count} as count from
-          (select ${id} as id, ${time[0]} as created ${from} limit ? offset ?) as part
-          cross join ${this.textTable} as texts on texts.id = part.id where count > 0`,
-        ...[...words, ...values, size, start],
+      const rows = this.all<{ id: string; count: number }>(
+        `select id, ${count} as count from ${this.textTable}
+          where id in (select value from json_each(?)) and count > 0`,
+        ...[...words, JSON.stringify(ids.slice(start, start + size))],
       )
-      for (const row of rows) found.set(row.id, row)
+      for (const { id, count } of rows) counts.set(id, count)
       start += size
       // As many as take one turn: some texts are a line, others a book.
       size = Math.ceil(Math.min(2 * size, (size * turn) / (performance.now() - begin)))
     }
-    const best = [...found.values()].sort(
-      (one, other) => other.count - one.count || other.created - one.created,
-    )
-    return this.named(best.slice(0, most).map(({ id }) => id))
+    return ids
+      .filter(id => counts.has(id))
+      .sort((one, other) => counts.get(other)! - counts.get(one)!)
+      .slice(0, most)
   }
 
   /** Of records that concern any of a few people: each of these. Some may concern several. */

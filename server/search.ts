@@ -164,7 +164,8 @@ export class Search {
       const found = new Map<string, Stored<T>>()
       for (const list of [readable(user)].flat()) {
         const dated = period ? this.inPeriod(records, list, day ?? 'createdAt', period) : []
-        for (const record of [...dated, ...(await records.search(words, list))]) found.set(record.id, record)
+        for (const record of [...dated, ...records.named(await records.search(words, list))])
+          found.set(record.id, record)
       }
       const finds: Find[] = []
       for (const record of found.values()) {
