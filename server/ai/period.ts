@@ -1,7 +1,7 @@
 import { dateOf, timeToDate, dateFormats } from '../../src/app/dates'
 import type { SummaryForm } from '../../src/api/records/ai'
 
-const day = 24 * 3600_000
+const dayLength = 24 * 3600_000
 
 /** From which moment until before which other. Weeks begin on Monday; a missing day leaves its side open. */
 export function periodOf(
@@ -14,11 +14,11 @@ export function periodOf(
     const end = timeToDate(endTime)
     // A day of the clock change has 23 or 25 hours.
     end?.setDate(end.getDate() + 1)
-    return [timeToDate(startTime)?.getTime() ?? 0, end?.getTime() ?? now + day]
+    return [timeToDate(startTime)?.getTime() ?? 0, end?.getTime() ?? now + dayLength]
   }
   if (type === 2) today.setDate(today.getDate() - ((today.getDay() + 6) % 7))
   if (type === 3) today.setDate(1)
-  return [today.getTime(), now + day]
+  return [today.getTime(), now + dayLength]
 }
 
 /** From which moment until before which other. */
@@ -37,33 +37,44 @@ const daysOfWeek = ['一', '二', '三', '四', '五', '六末', '日天']
 const daysAway: Record<string, number> = { 大前: -3, 前: -2, 昨: -1, 今: 0, 明: 1, 后: 2, 大后: 3 }
 
 /** A year, or a month or a day of it. */
-function datesOf(year: number, month?: string, day?: string) {
-  if (!month) return [dateOf(year, 1, 1), dateOf(year + 1, 1, 1)]
-  const number = numberOf(month)
-  if (!day) return [dateOf(year, number, 1), dateOf(year, number + 1, 1)]
-  return [dateOf(year, number, Number(day)), dateOf(year, number, Number(day) + 1)]
+function datesOf(year: number, month?: number, day?: string) {
+  if (month === undefined) return [dateOf(year, 1, 1), dateOf(year + 1, 1, 1)]
+  if (!day) return [dateOf(year, month, 1), dateOf(year, month + 1, 1)]
+  return [dateOf(year, month, Number(day)), dateOf(year, month, Number(day) + 1)]
+}
+
+type Today = ReturnType<typeof dateFormats>
+
+/** The month whose day is meant: this one, unless it has none or that is three weeks off. On the 30th "3号" is the next. */
+function monthOf(day: number, { yy, M, d }: Today) {
+  const months = [M, M - 1, M + 1].filter(month => dateFormats(dateOf(yy, month, day)).d === day)
+  const distance = (month: number) => Math.abs(dateOf(yy, month, day).getTime() - dateOf(yy, M, d).getTime())
+  return months.find(month => distance(month) < 21 * dayLength) ?? months.at(-1)!
 }
 
 const date = /(\d{1,2}|十[一二]?|[一二三四五六七八九])月(?:份|(\d{1,2})[日号])?/.source
-type Today = ReturnType<typeof dateFormats>
+/** "3号楼", "12号线" and "3日内" name none. */
+const dayOfMonth = /(?<![\w.第])([12]?\d|3[01])[日号](?!会议室|[楼栋院厅门桌机仓库店线内])/.source
 const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][] = [
   [/下一?次/, (_, { timeStamp, yy, M, d }) => [new Date(timeStamp), dateOf(yy + 1, M, d)]],
   [
     new RegExp(`(\\d{4}|[前去今明后])年(?!度)(?:${date})?`),
-    ([, year, month, day], { yy }) => datesOf(Number(year) || yy + yearsAway[year], month, day),
+    ([, year, month, day], { yy }) =>
+      datesOf(Number(year) || yy + yearsAway[year], month ? numberOf(month) : undefined, day),
   ],
   [
     new RegExp(date),
     // In December the next January is meant.
-    ([, month, day], { yy, M }) => datesOf(yy - Math.round((numberOf(month) - M) / 12), month, day),
+    ([, month, day], { yy, M }) => datesOf(yy - Math.round((numberOf(month) - M) / 12), numberOf(month), day),
   ],
   [
-    /(上{1,2}|下{1,2}|[这本])个?月/,
-    ([, step], { yy, M }) => [0, 1].map(end => dateOf(yy, M + stepsAway(step) + end, 1)),
+    /(上{1,2}|下{1,2}|[这本])个?月(?:(\d{1,2})[日号])?/,
+    ([, step, day], { yy, M }) => datesOf(yy, M + stepsAway(step), day),
   ],
+  [new RegExp(dayOfMonth), ([, day], today) => datesOf(today.yy, monthOf(Number(day), today), day)],
   [
     // Weeks begin on Monday. "每周一" and "一周一次" name no day, "周会" and "周报" no week.
-    /(?<![每一两几\d])(?:(上{1,2}|下{1,2}|[这本])个?(?:周|星期|礼拜)([一二三四五六日天末]?)|(?:周|星期|礼拜)([一二三四五六日天末]))/,
+    /(?<![每一两几\d])(?:(上{1,2}|下{1,2}|[这本])个?(?:周|星期|礼拜)([一二三四五六天末]|日(?!报))?|(?:周|星期|礼拜)([一二三四五六天末]|日(?!报)))/,
     ([, step, dayOfWeek, day = dayOfWeek], { yy, M, d, week }) => {
       const monday = d - ((week + 6) % 7) + 7 * stepsAway(step)
       const first = monday + (day ? daysOfWeek.findIndex(signs => signs.includes(day)) : 0)
@@ -77,13 +88,33 @@ const readers: [words: RegExp, read: (parts: string[], today: Today) => Date[]][
   ],
 ]
 
-/** The period that a question names, as "明天", "下周三", "下个月" and "明年1月" do, and what else the question says. */
-export function periodIn(question: string, now: number): { period?: Period; rest: string } {
+function readPeriod(text: string, now: number) {
   for (const [words, read] of readers) {
-    const parts = words.exec(question)
+    const parts = words.exec(text)
     if (!parts) continue
     const [from, before] = read(parts, dateFormats(now)).map(Number)
-    return { period: { from, before }, rest: question.replace(parts[0], ' ').replace(/安排|日程/g, ' ') }
+    return { from, before, said: parts[0] }
   }
-  return { rest: question }
+}
+
+const anyPeriod = readers.map(([words]) => words.source).join('|')
+const span = new RegExp(`(?<first>${anyPeriod})\\s*[到至~-]\\s*(?<last>${anyPeriod})`)
+
+/** "25号到28号". The last day goes by the first one, unless it has a word that goes by today, as "下周三" has. */
+function readSpan(text: string, now: number) {
+  const { 0: said, groups } = span.exec(text) ?? { 0: '' }
+  if (!groups) return
+  const { from } = readPeriod(groups.first, now)!
+  const { before } = readPeriod(groups.last, /^[上下这本大前昨今明后]/.test(groups.last) ? now : from)!
+  return from < before ? { from, before, said } : undefined
+}
+
+/** The period that a question names, as "明天", "下周三", "下个月" and "明年1月" do, and what else the question says. */
+export function periodIn(question: string, now: number): { period?: Period; rest: string } {
+  // "25-28号" is short for "25号-28号".
+  const text = question.replace(new RegExp(`(\\d)(?=[到至~-]${dayOfMonth})`), '$1号')
+  const found = readSpan(text, now) ?? readPeriod(text, now)
+  if (!found) return { rest: question }
+  const { said, ...period } = found
+  return { period, rest: text.replace(said, ' ').replace(/安排|日程|[上中下]午|早上|晚上/g, ' ') }
 }
