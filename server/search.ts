@@ -4,7 +4,9 @@ import { formatDate, dateFormats, type Moment } from '../src/app/dates'
 import { textOfHtml } from '../src/app/textOfHtml'
 import { breathe } from '../src/app/timing'
 import { periodIn, type Period } from './ai/period'
+import { askedIn, asksHow, awaited, isAsked, type Asked, type Facts } from './ai/question'
 import type { SearchedKind } from './ai/sources'
+import { countIn, wordsOf } from './ai/words'
 import type { People } from './people'
 import { longestText, type Filter, type Records, type Stored } from './records'
 
@@ -17,21 +19,29 @@ interface Find {
   content: string
   /** The stored path of a file, if it is one. */
   file?: string
+  /** Whether its facts are those that the question asks for. Without it the text says so. */
+  isAsked?: boolean
 }
 
 /** A find with the kind of record that it is: "工单", "文件" … */
 export type KnownFind = Find & { kind: string }
 
+/** Records that a question asks for without a word of their texts. */
+interface Listed {
+  asked?: Asked
+  period?: Period
+}
+
 /**
- * What a domain offers for the words, of what the user may read. What has none of them is left out here. With a period
- * records come also that have only their day in it.
+ * What a domain offers for the words, of what the user may read. What has none of them is left out here, unless it is
+ * among the `listed`.
  */
-type Source = (words: string[], user: SessionUser, period?: Period) => Find[] | Promise<Find[]>
+type Source = (words: string[], user: SessionUser, listed?: Listed) => Find[] | Promise<Find[]>
 
 /** What to read in a record in place of its texts: the first is the title, the others are the content. */
 interface Shown extends Partial<Omit<Find, 'at'>> {
-  /** What stands above the content, by name: its time, its state. People are given by their `userId`. */
-  facts?: Record<string, string | string[]>
+  /** What stands above the content. */
+  facts?: Facts
 }
 
 /** Records that are found by their `texts`. */
@@ -44,6 +54,8 @@ export interface Searched<T extends object> {
    * the day on which it was entered.
    */
   day?: keyof T & string
+  /** The field that says how it stands, and what the app calls that: one of its facts. */
+  state?: { [F in keyof T & string]: { field: F; nameOf: (state: T[F]) => string } }[keyof T & string]
   show?: (record: Stored<T>, user: SessionUser) => Shown
 }
 
@@ -71,48 +83,6 @@ export function beginningOf(text: string, most: number) {
   return isCut ? beginning + /^[!-~]*/.exec(text.slice(most))![0] : beginning
 }
 
-/** What questions are made of, whatever they are about. */
-const plainWords = new Set(
-  `什么 什么时候 几点 时间 开始 结束 我的 我有 所有 全部 上次 一次
-  怎么 怎样 如何 为什么 哪些 哪一 哪个 哪里 多少 是否 有没有 可以 需要 应该 关于 有关 相关 一下 一些 这个 那个 这些
-  请问 帮我 帮忙 查找 查询 看看 告诉 总结 我们 你们 他们 自己 现在 目前 最近 谁的 就是 还有 以及 或者 时候 the and for with what how`.split(
-    /\s+/,
-  ),
-)
-const plainCharacters = new Set(
-  '的了是在有我你他她它们这那和与及或到从对把被给让请问吗呢吧啊谁哪几个要能说都也就还不没找查看做用',
-)
-
-const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })
-
-/** A text in pieces of so many characters at the most, cut behind blanks and marks if there are some. */
-export const piecesOf = (text: string, most: number) =>
-  text.match(new RegExp(`[^]{1,${most}}$|[^]{0,${most - 1}}[\\s\\p{P}]|[^]{1,${most}}`, 'gu')) ?? []
-
-/**
- * The words that say what a text is about, in small letters. What the dictionary does not know, such as names,
- * comes in single characters: each two neighbours count as a word.
- */
-export function wordsOf(text: string) {
-  const words = new Set<string>()
-  let last = ''
-  const count = (segment: string, isWordLike?: boolean) => {
-    const isCharacter = /^\p{Script=Han}$/u.test(segment) && !plainCharacters.has(segment)
-    if (isCharacter && last) words.add(last + segment)
-    last = isCharacter ? segment : ''
-    if (!isCharacter && isWordLike && segment.length > 1 && !plainWords.has(segment)) words.add(segment)
-  }
-  // Of 70,000 characters without a mark the segmenter takes 6 s, of a million minutes.
-  for (const piece of piecesOf(text.toLowerCase(), 1000))
-    for (const { segment, isWordLike } of segmenter.segment(piece)) count(segment, isWordLike)
-  return [...words]
-}
-
-const countIn = (text: string, words: string[]) => {
-  const small = text.toLowerCase()
-  return words.filter(word => small.includes(word)).length
-}
-
 /**
  * Those with most of the words first; equals stay in their order. It gives 50 at the most, so that a domain
  * has to describe no more of its records.
@@ -126,8 +96,6 @@ export function ranked<Item>(items: Item[], words: string[], textOf: (item: Item
     .map(({ item }) => item)
 }
 
-const wordsIn = ({ kind, title, content }: KnownFind) => `${kind} ${title} ${content}`
-
 /** "2025-03-04 09:30 至 2025-03-05 18:00", of texts with or without a time of day. */
 export const periodText = (start: string, end: string) =>
   start && end ? `${start.slice(0, 16)} 至 ${end.slice(0, 16)}` : ''
@@ -139,73 +107,122 @@ interface KnownSource {
   hasDay: boolean
 }
 
-/** Records of one kind that a question for a period gets. */
-const mostInPeriod = 50
-const year = 365 * 24 * 3600_000
+/** Records of one kind that a question gets without their words. */
+const mostListed = 50
+
+/** Where it stands how something is done: "怎么和客户沟通？" */
+const knowledge = ['智库', '文件']
+
+/** What it counts, beside the words in it, that a record is of a kind that a question asks for. */
+function weightsOf(kinds: Set<SearchedKind>, found: KnownFind[], asked?: Asked, period?: Period) {
+  const weights = new Map<string, number>()
+  const isClear = period ?? asked?.state ?? asked?.people
+  for (const kind of kinds) {
+    const { longer } = asked?.kinds.get(kind) ?? {}
+    // "会议平板" asks for no meetings where something is called so.
+    if (longer && found.some(({ title }) => title.includes(longer))) continue
+    weights.set(kind, !asked?.kinds.size ? 0.1 : isClear ? 2.5 : longer || asked.kinds.size > 1 ? 0.9 : 1.5)
+  }
+  return weights
+}
 
 /** Searches the records of all domains by a question. */
 export class Search {
   private readonly sources: KnownSource[] = []
 
-  constructor(private readonly services: { people: Pick<People, 'users'>; now: () => number }) {}
+  constructor(private readonly services: { people: Pick<People, 'users' | 'accounts'>; now: () => number }) {}
 
   /** Several domains may bring records of one kind. */
   add<T extends object>(kind: SearchedKind, source: Source | Searched<T>) {
     this.sources.push(
       typeof source === 'function'
         ? { kind, find: source, hasDay: false }
-        : { kind, find: this.sourceOf(source), hasDay: !!source.day },
+        : { kind, find: this.sourceOf(kind, source), hasDay: !!source.day },
     )
   }
 
   private sourceOf =
-    <T extends object>({ records, readable, day, show }: Searched<T>): Source =>
-    async (words, user, period) => {
-      const found = new Map<string, Stored<T>>()
+    <T extends object>(kind: SearchedKind, searched: Searched<T>): Source =>
+    async (words, user, listed) => {
+      const { records, readable, day, state, show } = searched
+      const ids = new Set<string>()
       for (const list of [readable(user)].flat()) {
-        const dated = period ? this.inPeriod(records, list, day ?? 'createdAt', period) : []
-        for (const record of [...dated, ...records.named(await records.search(words, list))])
-          found.set(record.id, record)
+        if (listed) for (const id of await this.listed(searched, list, listed)) ids.add(id)
+        for (const id of await records.search(words, list)) ids.add(id)
       }
       const finds: Find[] = []
-      for (const record of found.values()) {
-        // Others get their turn in between: some texts are a day's meeting.
+      for (const id of ids) {
+        // Others get their turn in between: some records hold thousands of people or a day's meeting.
         await breathe()
+        const record = records.get(id)
+        if (!record) continue
         const [title, ...texts] = records.texts!(record).map(text => text.slice(0, longestText))
         // Nothing is to be found of it, as of a folder.
         if (title === undefined) continue
-        const { facts = {}, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
-        finds.push({
+        const { facts: others, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
+        const facts = { ...(state && { 状态: state.nameOf(record[state.field]) }), ...others }
+        const find = {
           title,
           at: dateFormats((day && (record[day] as Moment)) || record.createdAt).timeStamp,
           content: [this.lineOf(facts), content].filter(Boolean).join('\n').slice(0, longestText),
           ...shown,
-        })
+        }
+        finds.push({ ...find, isAsked: listed?.asked && isAsked(listed.asked, kind, find, facts) })
       }
       return finds
     }
 
-  /** Those nearest to today, of what has been and of what comes. */
-  private inPeriod<T extends object>(
-    records: Records<T>,
-    list: Filter<T>,
-    day: string,
-    { from, before }: Period,
-  ) {
+  /** Of all in a list, and of those that the question asks for: the nearest to today, past and coming. */
+  private async listed<T extends object>(searched: Searched<T>, list: Filter<T>, { asked, period }: Listed) {
+    const { records, day = 'createdAt' } = searched
     // Some days are kept as numbers, others as texts, with or without a time.
     const isText = typeof records.find(list)?.[day as keyof Stored<T>] === 'string'
     const end = (time: number) => (isText ? formatDate(time, 'YYYY-MM-DD') : time)
-    const between = (from: number, before: number, way: 'asc' | 'desc') => {
-      if (from >= before) return []
-      const where = { ...list.where, [day]: { from: end(from), before: end(before) } }
-      const filter = { ...list, where, order: { [day]: way } } as Filter<T>
-      return records.named(records.ids(filter, { start: 0, size: mostInPeriod }))
-    }
     const now = this.services.now()
-    return [...between(Math.max(from, now), before, 'asc'), ...between(from, Math.min(before, now), 'desc')]
+    const { from = 0, before = Infinity } = period ?? {}
+    const found = new Set<string>()
+    for (const filter of [list, ...this.narrowed(searched, list, asked)])
+      for (const [way, start, stop] of [
+        ['asc', Math.max(from, now), before],
+        ['desc', from, Math.min(before, now)],
+      ] as const) {
+        if (start >= stop) continue
+        await breathe()
+        const between = {
+          from: start ? end(start) : undefined,
+          before: stop < Infinity ? end(stop) : undefined,
+        }
+        const where = { ...filter.where, [day]: between }
+        const nearest = { ...filter, where, order: { [day]: way } } as Filter<T>
+        for (const id of records.ids(nearest, { start: 0, size: mostListed })) found.add(id)
+      }
+    return found
   }
 
-  private lineOf = (facts: Record<string, string | string[]>) =>
+  /** The records of a list that have the state and the people: among thousands they may lie far from today. */
+  private narrowed<T extends object>(
+    { records, state }: Searched<T>,
+    list: Filter<T>,
+    { people, state: called }: Partial<Asked> = {},
+  ): Filter<T>[] {
+    let narrow = list
+    if (called && state) {
+      const values = [...records.countBy(state.field as never, list).keys()]
+      const wanted = values.filter(value => called.test(state.nameOf(value)))
+      narrow = { ...list, where: { ...list.where, [state.field]: wanted } }
+    }
+    const person = people?.map(({ id }) => id) ?? []
+    const involved = [list.people ?? []].flat()
+    // What is a user's own is not looked through for them once more.
+    if (!person.length || list.owner || involved.some(each => person.includes(String(each.person))))
+      return narrow === list ? [] : [narrow]
+    return [
+      { ...narrow, people: [...involved, { person }] },
+      { ...narrow, owner: person },
+    ]
+  }
+
+  private lineOf = (facts: Facts) =>
     Object.entries(facts)
       .flatMap(([name, fact]) => {
         const text = typeof fact === 'string' ? fact : this.namesOf(fact)
@@ -220,8 +237,8 @@ export class Search {
       .join('、')
 
   /**
-   * Those with most of the words first, then those nearest to today. Without `kinds` it searches everywhere. A question
-   * for a period, such as "下周有哪些会议", gets what takes place then.
+   * What has most to do with a question first, then what is nearest to today. Without `kinds` it searches everywhere. A
+   * question for a period, a state or a person, such as "下周有哪些会议" or "我没完成的工单", gets these records.
    */
   async find(
     question: string,
@@ -232,39 +249,44 @@ export class Search {
       areClose = false,
     }: {
       more?: KnownFind[]
-      /** Without those that hold less than half as much of the question as the best. */
+      /** Without those that hold no more than half as much of the question as the best. */
       areClose?: boolean
     } = {},
   ) {
     const now = this.services.now()
     const { period, rest } = periodIn(question, now)
     const words = wordsOf(rest).slice(0, 12)
-    if (!words.length && !period) return []
+    const asked = askedIn(rest, user.userId, () =>
+      this.services.people.accounts.brief(['nickName', 'postName'], { company: user.companyId }),
+    )
     const sources = this.sources.filter(({ kind }) => !kinds.length || kinds.includes(kind))
-    const named = sources.filter(({ kind }) => question.includes(kind))
-    const dated = named.length ? named : sources.filter(({ hasDay }) => hasDay)
-    const found: KnownFind[] = [...more]
-    const search = async (searched: KnownSource[], period?: Period) => {
-      for (const source of searched) {
-        // Other requests get their turn in between.
-        await breathe()
-        const finds = await source.find(words, user, dated.includes(source) ? period : undefined)
-        found.push(...finds.map(find => ({ ...find, kind: source.kind })))
-      }
-    }
-    const aroundToday = { from: now - year, before: now + year }
-    /** "我的会议": it asks for no other words than the name of a kind. */
-    const isForKind = !period && words.every(word => named.some(({ kind }) => kind.includes(word)))
-    await search(words.length ? sources : dated, isForKind ? aroundToday : period)
-    // "逾期的工单有哪些": no record's text says so.
-    if (!found.length && !period) await search(named, aroundToday)
+    const listed = sources.filter(({ kind, hasDay }) => {
+      if (asked?.kinds.size) return asked.kinds.has(kind)
+      // "明天有什么安排？", "有哪些事等我处理？"
+      return (period && hasDay) || asked?.role === awaited
+    })
 
+    const found: KnownFind[] = [...more]
+    for (const source of words.length ? sources : listed) {
+      // Other requests get their turn in between.
+      await breathe()
+      const finds = await source.find(words, user, listed.includes(source) ? { asked, period } : undefined)
+      found.push(...finds.map(find => ({ ...find, kind: source.kind })))
+    }
+
+    const weights = weightsOf(new Set(listed.map(({ kind }) => kind)), found, asked, period)
+    const others = wordsOf(asked?.rest ?? '')
+    // The names of kinds, people and states have done their part.
+    const own = asked && weights.size && (asked.kinds.size || !others.length) ? others : words
     const scoreOf = (find: KnownFind) => {
-      const count = countIn(wordsIn(find), words)
-      if (!dated.some(({ kind }) => kind === find.kind)) return count
-      if (isForKind) return count + 1
-      const isThen = period && find.at >= period.from && find.at < period.before
-      return isThen ? count + (count ? 2 : 1) : count
+      const text = `${find.title} ${find.content}`
+      if (more.includes(find)) return 3 * countIn(text, words)
+      const count = countIn(text, own)
+      const weight = weights.get(find.kind)
+      const isThen = !period || (find.at >= period.from && find.at < period.before)
+      const isMeant = find.isAsked ?? (!asked || isAsked(asked, find.kind as SearchedKind, find))
+      if (weight && isThen && isMeant) return 3 * count + weight
+      return asksHow.test(question) && knowledge.includes(find.kind) ? 2 * count : count
     }
     const distance = ({ at }: Find) => Math.abs(at - now)
     const scored = found
@@ -273,7 +295,7 @@ export class Search {
       .sort((one, other) => other.score - one.score || distance(one.find) - distance(other.find))
     const least = areClose ? (scored[0]?.score ?? 0) / 2 : 0
     return scored
-      .filter(({ score }) => score >= least)
+      .filter(({ score }) => score > least)
       .slice(0, mostFinds)
       .map(({ find }) => find)
   }

@@ -1,9 +1,9 @@
 import { formatDate } from '../../src/app/dates'
 import { breathe } from '../../src/app/timing'
-import { piecesOf, wordsOf } from '../search'
 import type { Settings } from '../settings'
 import { plainLine } from './markdown'
 import { askModel } from './model'
+import { piecesOf, wordsOf } from './words'
 
 /** Something that was said, in a chat or a meeting. */
 export interface Line {

@@ -77,6 +77,7 @@ export class Approvals {
           { people: { person: userId }, where },
         ],
         day,
+        state: { field: 'status', nameOf: status => states[status].label },
         show: this.describe,
       })
   }
@@ -171,20 +172,23 @@ export class Approvals {
 
   /** For questions. */
   describe = (approval: Stored<Approval>) => {
-    const { workflowTemplateName, sponsorName, status, fields, AdMakeupCardRecord: card } = approval
+    const { workflowTemplateName, createId, status, steps, fields, AdMakeupCardRecord: card } = approval
     const timeOf = (span?: { stime: string; etime: string }) =>
       span ? periodText(span.stime, span.etime) : ''
     const facts = {
+      类型: workflowTemplateName,
+      发起人: [createId],
+      审批人: steps.filter(step => step.status !== 1).map(({ approver }) => approver),
+      待处理人: status === 1 ? [currentStep(approval).approver] : [],
       请假时间: timeOf(approval.AdLeaveInfo),
       外出时间: timeOf(approval.AdOutingRecord),
       出差时间: timeOf(approval.AdBusinessTripRecord),
       加班时间: timeOf(approval.AdOvertimeRecord),
       补卡日期: card?.attendanceDate ?? '',
     }
-    const lines = [
-      `${workflowTemplateName}，发起人：${sponsorName}，${states[status].label}`,
-      ...fields.flatMap(({ fieldName, textContent }) => (textContent ? `${fieldName}：${textContent}` : [])),
-    ]
+    const lines = fields.flatMap(({ fieldName, textContent }) =>
+      textContent ? `${fieldName}：${textContent}` : [],
+    )
     return { facts, content: lines.join('\n') }
   }
 

@@ -77,6 +77,7 @@ export class History {
    * messages at a time, which takes 5 ms: other requests get their turn in between.
    */
   async search(user: string, words: string[], count: number) {
+    if (!words.length) return []
     const views = this.db.all<{ thread: string; from_seq: number; last_seq: number }>(
       `select v.thread, v.from_seq, t.last_seq from chat_view v join chat_thread t on t.id = v.thread
         where v.user = ? and v.member = 1`,

@@ -1,5 +1,7 @@
 import type { CrmAuditNode, CrmAuditStatus, CrmBadge } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
+import { labelOf } from '../../src/app/values'
+import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { Refused, savedAlready } from '../answers'
 import { decide, newlyAsked, newRound, replaceAuditor, stateOf, type Audit, type AuditState } from '../audit'
 import type { Base } from '../base'
@@ -50,6 +52,12 @@ export interface Decision {
   status: 3 | 4
   remark: string
 }
+
+/** For questions. */
+export const auditState = {
+  field: 'auditStatus',
+  nameOf: (status: CrmAuditStatus) => labelOf(crmAuditStatusList, status),
+} as const
 
 /** A sample whose auditors have decided. */
 export function settled({ audit }: Audited, decision: 'passed' | 'rejected', remark = ''): Audited {

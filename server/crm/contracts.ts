@@ -2,14 +2,12 @@ import { z } from 'zod'
 import type { CrmContract } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { twoDecimals } from '../../src/app/money'
-import { labelOf } from '../../src/app/values'
-import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { listQuery, Refused } from '../answers'
-import { auditPeople } from '../audit'
+import { askedOf, auditPeople } from '../audit'
 import { day, files, filled, id, idOrNone, moment } from '../fields'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
-import { Audits, keepOpen, responsible, type Audited, type Decision } from './audits'
+import { Audits, auditState, keepOpen, responsible, type Audited, type Decision } from './audits'
 import { contactsOf, type Contacts } from './contacts'
 import { customersOf, type Customers } from './customers'
 import { addToCustomers } from './ofCustomers'
@@ -82,9 +80,8 @@ export class Contracts {
     this.find = addToCustomers(services, '合同', this.records, {
       change: this.canChange,
       day: 'dateSigned',
-      show: ({ auditStatus, salesman }) => ({
-        facts: { 状态: labelOf(crmAuditStatusList, auditStatus), 业务员: [salesman] },
-      }),
+      state: auditState,
+      show: ({ salesman, audit }) => ({ facts: { 业务员: [salesman], 待处理人: askedOf(audit) } }),
     })
     customers.count('contractNumber', this.records)
     keepOpen(services, '合同', this.records, { auditStatus: [1, 2] }, ({ salesman }) => salesman)

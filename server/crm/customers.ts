@@ -2,11 +2,10 @@ import { z } from 'zod'
 import type { CrmCustomer, CustomerType } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { breathe } from '../../src/app/timing'
-import { labelOf } from '../../src/app/values'
 import { distanceBetween, type Point } from '../../src/features/attendance/rules/range'
-import { crmAuditStatusList, isStaffOf } from '../../src/features/crm/rules'
+import { isStaffOf } from '../../src/features/crm/rules'
 import { listQuery, Refused } from '../answers'
-import { auditPeople } from '../audit'
+import { askedOf, auditPeople } from '../audit'
 import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
@@ -14,7 +13,7 @@ import { files, filled, id, idOrNone, text } from '../fields'
 import { inherit } from '../leavers'
 import { Records, type Filter, type Stored } from '../records'
 import { domain, type Services } from '../services'
-import { Audits, responsible, type Audited, type Decision } from './audits'
+import { Audits, auditState, responsible, type Audited, type Decision } from './audits'
 import { decision, degrees, optional, upTo } from './requests'
 
 /** Yuan as they were typed, or nothing. */
@@ -145,9 +144,8 @@ export class Customers {
     services.search.add('客户', {
       records: this.records,
       readable: this.readable,
-      show: ({ auditStatus, follower }) => ({
-        facts: { 状态: labelOf(crmAuditStatusList, auditStatus), 跟进人: [follower] },
-      }),
+      state: auditState,
+      show: ({ follower, audit }) => ({ facts: { 跟进人: [follower], 待处理人: askedOf(audit) } }),
     })
   }
 

@@ -42,7 +42,10 @@ class FollowUps {
         followContent,
       ],
     })
-    addToCustomers(services, '客户跟进', this.records, { day: 'flowTime' })
+    addToCustomers(services, '客户跟进', this.records, {
+      day: 'flowTime',
+      show: ({ followPersonId }) => ({ facts: { 跟进人: [followPersonId] } }),
+    })
   }
 
   list(me: SessionUser, { customerId, followContent, ...page }: FollowUpSearch) {

@@ -17,7 +17,9 @@ export function addToCustomers<T extends { customerId: string }>(
   {
     change,
     ...shown
-  }: Pick<Searched<T>, 'day' | 'show'> & { change?: (record: Stored<T>, user: SessionUser) => boolean } = {},
+  }: Pick<Searched<T>, 'day' | 'state' | 'show'> & {
+    change?: (record: Stored<T>, user: SessionUser) => boolean
+  } = {},
 ) {
   const { access, search, agenda } = services
   const customers = customersOf(services)

@@ -4,11 +4,11 @@ import { formatDate } from '../../src/app/dates'
 import { actionsOf, stateOfOrder } from '../../src/features/crm/orders/order'
 import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
 import { Refused, savedAlready } from '../answers'
-import { auditPeople } from '../audit'
+import { askedOf, auditPeople } from '../audit'
 import { Records, type Stored } from '../records'
 import { periodText } from '../search'
 import { domain, type Services } from '../services'
-import { Audits, keepOpen, responsible, type Audited, type Decision } from './audits'
+import { Audits, auditState, keepOpen, responsible, type Audited, type Decision } from './audits'
 import { contactsOf, type Contacts } from './contacts'
 import { contractsOf, type Contracts } from './contracts'
 import { customersOf, type Customers } from './customers'
@@ -80,12 +80,14 @@ export class Orders {
     this.find = addToCustomers(services, '订单', this.records, {
       change: this.canChange,
       day: 'signingTime',
-      show: ({ signingTime, startTime, endTime, auditStatus, orderStatus, createId }) => ({
+      state: auditState,
+      show: ({ signingTime, startTime, endTime, auditStatus, orderStatus, createId, audit }) => ({
         facts: {
           签订日期: signingTime,
           时间: periodText(startTime, endTime),
           状态: stateOfOrder({ approvalStatus: auditStatus, orderStatus })!.label,
           负责人: [createId],
+          待处理人: askedOf(audit),
         },
       }),
     })

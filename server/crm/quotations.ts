@@ -2,15 +2,13 @@ import { z } from 'zod'
 import type { CrmOrderLine, CrmQuotation } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
-import { labelOf } from '../../src/app/values'
 import { totalsOf } from '../../src/features/crm/quotations/quotation'
-import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { listQuery, Refused } from '../answers'
-import { auditPeople } from '../audit'
+import { askedOf, auditPeople } from '../audit'
 import { filled, id, idOrNone, text } from '../fields'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
-import { Audits, keepOpen, responsible, type Audited, type Decision } from './audits'
+import { Audits, auditState, keepOpen, responsible, type Audited, type Decision } from './audits'
 import { customersOf, type Customers } from './customers'
 import { lines, linesOf } from './lines'
 import { addToCustomers } from './ofCustomers'
@@ -77,9 +75,8 @@ export class Quotations {
     )
     this.find = addToCustomers(services, '报价', this.records, {
       change: this.canChange,
-      show: ({ auditStatus, bidder }) => ({
-        facts: { 状态: labelOf(crmAuditStatusList, auditStatus), 报价人: [bidder] },
-      }),
+      state: auditState,
+      show: ({ bidder, audit }) => ({ facts: { 报价人: [bidder], 待处理人: askedOf(audit) } }),
     })
     customers.count('quotationNumber', this.records)
     keepOpen(services, '报价', this.records, { auditStatus: [1, 2] }, ({ bidder }) => bidder)

@@ -105,10 +105,10 @@ export class Meetings {
       records: this.records,
       readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
       day: 'start',
-      show: ({ start, status, createId, participants }) => ({
+      state: { field: 'status', nameOf: status => stateOf({ status }).label },
+      show: ({ start, createId, participants }) => ({
         facts: {
           时间: formatDate(start, 'YYYY-MM-DD HH:mm'),
-          状态: stateOf({ status }).label,
           主持人: [createId],
           参会人: participants,
         },

@@ -94,12 +94,13 @@ export class Projects {
       records: this.records,
       readable: this.readable,
       day: 'endTime',
-      show: ({ startTime, endTime, status, createId, managers }) => ({
+      state: { field: 'status', nameOf: status => planStatusType[status].label },
+      show: ({ startTime, endTime, createId, managers, audit }) => ({
         facts: {
           时间: periodText(startTime, endTime),
-          状态: planStatusType[status].label,
           发起人: [createId],
           负责人: managers,
+          待处理人: askedOf(audit),
         },
       }),
     })

@@ -141,8 +141,8 @@ class Reports {
 
   /** For questions. */
   describe = (report: Stored<Report>) => {
-    const { typeName, reporterName, content } = this.textOf(report)
-    return { content: `${typeName}，汇报人：${reporterName}\n${textOfHtml(content)}` }
+    const { typeName, content } = this.textOf(report)
+    return { facts: { 类型: typeName, 汇报人: [report.createId] }, content: textOfHtml(content) }
   }
 
   private textOf = ({

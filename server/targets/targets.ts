@@ -117,6 +117,7 @@ export class Targets {
           时间: periodText(target.startTime, target.endTime),
           状态: labelOf(targetStatusList, this.statusOf(target)),
           负责人: [target.headUserId],
+          待处理人: this.statusOf(target) === 2 ? [target.headUserId] : [],
         },
       }),
     })

@@ -122,6 +122,7 @@ export class Tasks {
           状态: [...new Set(jobs.map(({ status }) => chipOf(status).label))].join('、'),
           发起人: [createId],
           负责人: jobs.map(({ reciever }) => reciever),
+          待处理人: jobs.filter(isOpen).map(({ reciever }) => reciever),
         },
       }),
     })

@@ -62,6 +62,7 @@ export class WorkOrders {
       records: this.occurrences.records,
       readable: ({ userId }) => ({ people: { person: userId } }),
       day: 'endTime',
+      state: { field: 'status', nameOf: status => labelOf(tabs, status) },
       show: this.describe,
     })
     inheritWorkOrders(services, this.occurrences, this.series)
@@ -92,12 +93,12 @@ export class WorkOrders {
     })
 
   /** For questions. */
-  describe = ({ createId, parts, startTime, endTime, status, description }: Stored<Occurrence>) => ({
+  describe = ({ createId, parts, startTime, endTime, description }: Stored<Occurrence>) => ({
     facts: {
-      状态: labelOf(tabs, status),
       时间: periodText(startTime, endTime),
       发起人: [createId],
       负责人: peopleOf(parts),
+      待处理人: peopleOf(parts.filter(({ closed }) => !closed)),
     },
     content: textOfHtml(description),
   })

@@ -1,0 +1,179 @@
+import { searchedKinds, type SearchedKind } from './sources'
+import { otherThings, wordsOf } from './words'
+
+/** What people call the records of a kind. */
+const names: Record<SearchedKind, RegExp> = {
+  工单: /工单|任务|待办/,
+  会议: /会议(?:纪要|记录)?|开会|(?:[有的个场]|什么)会(?![议不要])/,
+  拜访: /拜访|[去见].{0,4}客户/,
+  客户: /客户(?!跟进)/,
+  联系人: /联系人|联系方式|电话/,
+  客户跟进: /跟进/,
+  意向产品: /意向产品/,
+  报价: /报价/,
+  合同: /合同/,
+  订单: /订单/,
+  产品: /(?<!意向)产品/,
+  项目: /项目/,
+  目标: /目标/,
+  汇报: /汇报|[日周月季年]报/,
+  审批: /审批|工作流|(?:请假|[年事病]假|出差|外出|加班|补卡|采购)申请|请假|[年事病]假|出差|外出|加班|补卡|申请/,
+  智库: /智库|文章/,
+  文件: /文件|文档/,
+  同事: /同事|联系方式|电话/,
+  聊天: /聊天/,
+  邮件: /邮件/,
+  重点: /重点/,
+}
+/** Of these names each means some of its kind: their texts have it. */
+const sorts = /[日周月季年]报|请假|[年事病]假|出差|外出|加班|补卡|采购/
+
+/** Asks for knowledge, not for records: "怎么和客户沟通". */
+export const asksHow = /怎么(?!样)|怎样|如何|为什么|什么是/
+
+/** What somebody still has to do. */
+const open = /未开始|进行中|执行中|已逾期|未达标|待处理|待审核|审核中|已提交|已发布|回款/
+const done = /已完成|复核|已结束|[已额]达标/
+/** How records stand, in the words of people and of the app. The first that fits counts. */
+const states: [said: RegExp, called: RegExp][] = [
+  [/待复核/, /待复核/],
+  [/[未没]开始/, /未开始/],
+  [/正在进行|进行中/, /进行中|执行中|录音中|已发布/],
+  [/逾期|过期|超期/, /逾期/],
+  [/[未没]达标/, /未达标/],
+  [/[待未没][回付]款|欠款/, /回款/],
+  [/[未没]通过|驳回|拒绝|退回/, /驳回|审核失败/],
+  [/(?:[待等未]|(?<!有)没有?|需?要)(?:处理|审批|审核|批|完成|做完?|办完|结束)/, open],
+  [/取消|撤回|作废/, /取消|撤回|废弃/],
+  [/通过|批准/, /通过|审核成功|已发布|回款/],
+  [/已?(?:完成|做完|办完|结束|达标)/, done],
+]
+/** "完成了吗" and "结束时间" ask how it stands. */
+const isUnknown = /^(?:了?(?:[吗没率]|多少)|情况|进度|时间)/
+
+/** What people are to records, as it is said behind their names and as the facts of the records call it. */
+const roles: [said: RegExp, called: RegExp][] = [
+  [/主持|组织|召集/, /主持人/],
+  [/发起|提交|申请|布置/, /发起人/],
+  [/负责|跟进/, /负责人|跟进人|业务员|报价人/],
+  [/参加|参与/, /主持人|参会人|拜访人|同行人/],
+  [/(?:审批|审核|处理|批)过/, /审批人/],
+]
+/** Whoever has to do something. */
+export const awaited = /待处理人/
+const anyOf = (rows: [said: RegExp, called: RegExp][]) => rows.map(([said]) => said.source).join('|')
+
+interface Colleague {
+  id: string
+  nickName: string
+  postName: string
+}
+
+const titles = ['总', '工', '经理', '主管', '主任']
+
+/** The colleagues whom a text names by the longest of their names: "黄雅婷", "雅婷", "黄经理". */
+function colleaguesIn(text: string, colleagues: Colleague[]) {
+  const called = colleagues
+    .flatMap(person => {
+      const { nickName } = person
+      const given = /^\p{Script=Han}{3}$/u.test(nickName) ? [nickName.slice(1)] : []
+      return [nickName, ...given, ...titles.map(title => nickName[0] + title)]
+        .filter(said => text.includes(said))
+        .map(said => ({ said, person }))
+    })
+    .sort((one, other) => other.said.length - one.said.length)
+  if (!called.length) return
+  const [{ said }] = called
+  const people = called.filter(each => each.said === said).map(({ person }) => person)
+  const holders = people.filter(({ postName }) => postName.includes(said.slice(1)))
+  return { said, at: text.indexOf(said), people: holders.length ? holders : people }
+}
+
+/** "待我处理的审批" and "我的客户" are the asker's, "我想找合同" asks for those of all. */
+const asker = new RegExp(`(?<=[待等由要])我|我(?=\\s*(?:的|有(?!没)|还没|${anyOf(roles)}|${anyOf(states)}))`)
+function askerIn(text: string, id: string) {
+  const at = text.search(asker)
+  // What has no people in it, such as files, is all theirs.
+  return at < 0 ? undefined : { said: '我', at, people: [{ id, nickName: '' }] }
+}
+
+/** The records that a question asks for, as "黄雅婷主持的会议" and "逾期的工单" do. */
+export interface Asked {
+  /** By which name, and by which longer one if a word follows: "会议平板" may be no meeting. */
+  kinds: Map<SearchedKind, { name: string; longer?: string }>
+  /** What the app calls the state that they have. */
+  state?: RegExp
+  /** One of these has to do with them. */
+  people?: Pick<Colleague, 'id' | 'nickName'>[]
+  role?: RegExp
+  /** What else it says. */
+  rest: string
+}
+
+/** Questions for records are short. Longer ones bring a text to work on. */
+const longestQuestion = 200
+
+/** Reads what `periodIn` has left of a question. */
+export function askedIn(question: string, userId: string, colleagues: () => Colleague[]): Asked | undefined {
+  if (question.length > longestQuestion || asksHow.test(question)) return
+  let rest = question.replace(otherThings, ' ')
+  const who = colleaguesIn(rest, colleagues()) ?? askerIn(rest, userId)
+  let role: RegExp | undefined
+  if (who) {
+    const behind = rest.slice(who.at + who.said.length)
+    const row = roles.find(([said]) => new RegExp(`^\\s*[要还所]?(?:${said.source})`).test(behind))
+    role = row?.[1]
+    rest = rest.slice(0, who.at) + (row ? behind.replace(row[0], ' ') : behind)
+  }
+
+  let state = states.find(([said]) => said.test(rest))
+  if (state) {
+    const { 0: said, index } = state[0].exec(rest)!
+    const behind = rest.slice(index + said.length)
+    if (isUnknown.test(behind)) state = undefined
+    rest = `${rest.slice(0, index)} ${behind}`
+  }
+
+  const kinds: Asked['kinds'] = new Map()
+  for (const kind of searchedKinds) {
+    const [both, name, next] = new RegExp(`(${names[kind].source})(..)?`).exec(rest) ?? []
+    if (name) kinds.set(kind, { name, longer: wordsOf(next ?? '').length ? both : undefined })
+  }
+  for (const { name } of kinds.values()) rest = rest.replace(name, ' ')
+  return {
+    kinds,
+    state: state?.[1],
+    people: who?.people,
+    // "黄雅婷没处理的审批" wait for her.
+    role: role ?? (who && state?.[1] === open ? awaited : undefined),
+    rest: [rest, ...(question.match(otherThings) ?? [])].join(' '),
+  }
+}
+
+/** What a record says of itself, by name. People are given by their `userId`. */
+export type Facts = Record<string, string | string[]>
+
+/** Whether a record is of the sort, in the state and of the people that are asked for. Without facts its text says so. */
+export function isAsked(
+  { kinds, state, people, role }: Asked,
+  kind: SearchedKind,
+  { title, content }: { title: string; content: string },
+  facts: Facts = {},
+) {
+  const text = `${title} ${content}`
+  const { name = '' } = kinds.get(kind) ?? {}
+  const [sort = ''] = sorts.exec(name) ?? []
+  if (!text.includes(sort)) return false
+  if (state && !state.test(String(facts.状态 ?? text))) return false
+  // Of several people some may have done their part.
+  if (state === done && facts.待处理人?.length) return false
+  if (!people) return true
+  if (role === awaited && !facts.待处理人) return false
+  const all = Object.entries(facts).filter((fact): fact is [string, string[]] => Array.isArray(fact[1]))
+  if (!all.length) return people.some(({ nickName }) => text.includes(nickName))
+  // "黄经理的客户" are not those that she audits.
+  const theirs = facts.审批人 ? /^(?!审批人)/ : /^(?!待处理人)/
+  const inRole = all.filter(([name]) => (role ?? theirs).test(name))
+  const ids = (inRole.length ? inRole : all).flatMap(([, ids]) => ids)
+  return people.some(({ id }) => ids.includes(id))
+}
