@@ -187,19 +187,15 @@ it('keeps what was written when somebody else was faster, and shows the record a
   expect(app.errors).toEqual([])
 })
 
+async function chooseCover(phone: Page, name = 'chat') {
+  const choosing = phone.waitForEvent('filechooser')
+  await top(phone).getByRole('button', { name: '上传图片' }).click()
+  await (await choosing).setFiles(`docs/${name}.webp`)
+  await top(phone).getByText(name).waitFor()
+}
+
 it.each<[what: string, path: string, named: string, add: (phone: Page) => Promise<unknown>, save: string]>([
-  [
-    "an article's cover",
-    '/knowledge_packages/knowledge/publish',
-    '面试提问清单',
-    async phone => {
-      const choosing = phone.waitForEvent('filechooser')
-      await top(phone).getByRole('button', { name: '上传图片' }).click()
-      await (await choosing).setFiles('docs/chat.webp')
-      await top(phone).getByText('chat').waitFor()
-    },
-    '确定',
-  ],
+  ["an article's cover", '/knowledge_packages/knowledge/publish', '面试提问清单', chooseCover, '确定'],
   [
     'somebody in a meeting',
     '/subPackages/meeting/create',
@@ -236,4 +232,24 @@ it.each<[what: string, path: string, named: string, add: (phone: Page) => Promis
   const stored = () => db.prepare('select data from records where id = ?').get(id) as { data: string }
   await expect.poll(() => stored().data).toContain(`${named}（新）`)
   expect(app.errors).toEqual([])
+})
+
+it('lets the author choose when each of their phones has given an article a cover', async () => {
+  const { db } = app.services
+  const { id } = db
+    .prepare(`select id from records where kind = 'article' and instr(data, '2.1 版发布说明')`)
+    .get() as { id: string }
+  const phones = await Promise.all(['linxm', 'linxm'].map(name => app.phoneOf(name)))
+  for (const [index, phone] of phones.entries()) {
+    await phone.goto(`${app.url}/knowledge_packages/knowledge/publish?id=${id}`)
+    await chooseCover(phone, ['chat', 'customer'][index])
+  }
+  const [one, other] = phones
+  const save = (phone: Page) => top(phone).getByRole('button', { name: '确定' }).click()
+  await save(one)
+  await one.getByText('操作成功').waitFor()
+  await save(other)
+  await other.getByText('封面只能有一张').waitFor()
+  await top(other).getByText('封面.webp').waitFor()
+  await top(other).getByText('customer').waitFor()
 })
