@@ -55,11 +55,15 @@ export type Settings = typeof settings
 export const serverAddress = ({ publicUrl }: Settings, request: { url: string }) =>
   new URL(publicUrl ?? request.url).origin
 
-/** The phone's address: with a proxy in front, as that one saw it. */
+/** The first half of an IPv6 address: each line has all those that begin so, and could try under each. */
+const lineOf = (address: string) =>
+  address.includes('.') ? address : address.replace('::', ':0:0:0:0:').split(':').slice(0, 4).join(':')
+
+/** The address of the phone's line: with a proxy in front, as that one saw it. */
 export function phoneAddress(c: Context, { publicUrl }: Settings) {
-  if (publicUrl) return c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() ?? ''
+  if (publicUrl) return lineOf(c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() ?? '')
   const { incoming } = (c.env ?? {}) as Partial<HttpBindings>
-  return incoming?.socket.remoteAddress ?? ''
+  return lineOf(incoming?.socket.remoteAddress ?? '')
 }
 
 export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)

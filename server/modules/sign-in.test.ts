@@ -117,16 +117,36 @@ it('opens a session for guests with the account of a visitor, never with a colle
   expect((await enter('lusq')).msg).toMatch('操作过于频繁')
 })
 
-it('has neither colleagues nor other guests wait for somebody who guesses', async () => {
+/** A server behind a proxy, which names the address of each guest. */
+async function startForGuests() {
   const { company, signIn } = await start({ publicUrl: 'https://office.example' })
-  async function enter(from: string, username: string) {
+  async function enter(from: string, username: string, password = settings.password) {
     const response = await company.request('/api/loginDebug', {
       method: 'POST',
       headers: { 'X-Forwarded-For': from },
-      body: JSON.stringify({ username, password: settings.password }),
+      body: JSON.stringify({ username, password }),
     })
     return response.json()
   }
+  return { signIn, enter }
+}
+
+it('lets hundreds read at once who share an address', async () => {
+  const { enter } = await startForGuests()
+  await enter('10.0.0.1', 'lusq')
+  const answers = await Promise.all(Array.from({ length: 300 }, () => enter('10.0.0.1', 'lusq')))
+  expect(new Set(answers.map(({ code }) => code))).toEqual(new Set([1000]))
+})
+
+it('takes all addresses of one line for one when somebody guesses', async () => {
+  const { enter } = await startForGuests()
+  for (let tries = 0; tries < 10; tries++) await enter(`2001:db8::2:0:0:${tries}`, 'lusq', 'wrong')
+  expect((await enter('2001:db8:0:0:3::1', 'lusq')).msg).toMatch('操作过于频繁')
+  expect(await enter('2001:db8:0:1::1', 'lusq')).toMatchObject({ code: 1000 })
+})
+
+it('has neither colleagues nor other guests wait for somebody who guesses', async () => {
+  const { signIn, enter } = await startForGuests()
   // The first one waits for the keys.
   await signIn('chenyn')
   let guessed = 0

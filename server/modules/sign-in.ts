@@ -10,7 +10,7 @@ import type { CompanyEnv, Services } from '../services'
 import { phoneAddress, serverAddress } from '../settings'
 import { drawCaptcha } from '../sign-in/captcha'
 import { publicKey } from '../sign-in/passwordKey'
-import { changePassword, hashPassword, passwordFits } from '../sign-in/passwords'
+import { changePassword, guestPasswordFits, hashPassword, passwordFits } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
 import { weChatIdOf } from '../sign-in/weChat'
 import { inTurn, queueLength } from '../turns'
@@ -64,7 +64,8 @@ export function openRoutes(services: Services) {
     c: Context,
     username: string,
     account: Stored<Account> | undefined,
-    password: Parameters<typeof passwordFits>[0],
+    password: string,
+    fitsWith = passwordFits,
   ) {
     const whose = account?.personId ?? username.toLowerCase()
     const from = `${whose} ${phoneAddress(c, settings)}`
@@ -72,7 +73,7 @@ export function openRoutes(services: Services) {
     tries.count('passwordAnywhere', whose)
     const expected = () => account && people.persons.get(account.personId)?.password
     const held = expected()
-    const fits = await passwordFits(password, held)
+    const fits = await fitsWith(password, held)
     // The password may have been changed meanwhile.
     if (!account || !fits || held !== expected()) throw new Refused('账号或密码错误')
     tries.forget('password', from)
@@ -105,9 +106,7 @@ export function openRoutes(services: Services) {
 
       if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
         throw new Refused('图片验证码错误或已失效')
-      const account = await prove(c, username, chosen(people.accountsNamed(username)), {
-        encrypted: password,
-      })
+      const account = await prove(c, username, chosen(people.accountsNamed(username)), password)
       return begin(c, () => sessions.start(account.id))
     })
     .post('/loginDebug', async c => {
@@ -118,7 +117,9 @@ export function openRoutes(services: Services) {
       const queue = `guests from ${phoneAddress(c, settings)}`
       // With this code the page offers to try again.
       if (queueLength(queue) >= mostGuests) throw new Refused('访问人数较多，请稍后再试', 500)
-      const { id, personId } = await inTurn(queue, () => prove(c, username, guest, { ofGuest: password }))
+      const { id, personId } = await inTurn(queue, () =>
+        prove(c, username, guest, password, guestPasswordFits),
+      )
       // All guests are one person.
       tries.forget('passwordAnywhere', personId)
       return begin(c, () => sessions.startForGuest(id))

@@ -1,4 +1,4 @@
-import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import type { People } from '../people'
 import type { Sessions } from '../sessions'
@@ -31,14 +31,27 @@ export function hashPassword(password: string) {
 /** For accounts that don't exist: the answer takes as long as for those that do. */
 const nobodys = stored(newSalt(), randomBytes(length))
 
-/** Checks a password: as the sign-in page encrypts it, or a guest's, which comes as it is. */
-export const passwordFits = (password: { encrypted: string } | { ofGuest: string }, expected = nobodys) =>
-  inTurn('ofGuest' in password ? guestLane : nextLane(), async () => {
-    const typed = 'ofGuest' in password ? password.ofGuest : await decryptPassword(password.encrypted)
-    const [salt] = expected.split(':')
-    const given = stored(salt, await derive(typed ?? '', salt, length))
-    return typed !== undefined && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
-  })
+async function isRight(typed: string | undefined, expected: string) {
+  const [salt] = expected.split(':')
+  const given = stored(salt, await derive(typed ?? '', salt, length))
+  return typed !== undefined && timingSafeEqual(Buffer.from(given), Buffer.from(expected))
+}
+
+/** Checks a password as the sign-in page encrypts it. */
+export const passwordFits = (encrypted: string, expected = nobodys) =>
+  inTurn(nextLane(), async () => isRight(await decryptPassword(encrypted), expected))
+
+/** Of the last one that was right. All readers of a shared page send the same: hundreds at once need not wait. */
+let knownOfGuests = ''
+
+/** Checks a guest's password, which comes as it is. */
+export async function guestPasswordFits(password: string, expected = nobodys) {
+  const digest = createHash('sha256').update(`${expected} ${password}`).digest('hex')
+  if (digest === knownOfGuests) return true
+  const fits = await inTurn(guestLane, () => isRight(password, expected))
+  if (fits) knownOfGuests = digest
+  return fits
+}
 
 /** Whoever signed in with the former password has to sign in again, in every company. */
 export function changePassword(
