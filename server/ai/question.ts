@@ -1,3 +1,4 @@
+import { periodIn } from './period'
 import { searchedKinds, type SearchedKind } from './sources'
 import { otherThings, wordsOf } from './words'
 
@@ -17,7 +18,7 @@ const names: Record<SearchedKind, RegExp> = {
   项目: /项目/,
   目标: /目标/,
   汇报: /汇报|[日周月季年]报/,
-  审批: /审批|工作流|(?:请假|[年事病]假|出差|外出|加班|补卡|采购)申请|请假|[年事病]假|出差|外出|加班|补卡|申请/,
+  审批: /审批|工作流|(?:请假|出差|外出|加班|补卡|采购)申请|请假|出差|外出|加班|补卡|申请/,
   智库: /智库|文章/,
   文件: /文件|文档/,
   同事: /同事|联系方式|电话/,
@@ -25,14 +26,20 @@ const names: Record<SearchedKind, RegExp> = {
   邮件: /邮件/,
   重点: /重点/,
 }
+/** Whether it says which records it is about. "是谁在做？" goes on with those of the question before. */
+export const namesRecords = (question: string, now: number) =>
+  !!periodIn(question, now).period || Object.values(names).some(name => name.test(question))
+
 /** Of these names each means some of its kind: their texts have it. */
-const sorts = /[日周月季年]报|请假|[年事病]假|出差|外出|加班|补卡|采购/
+const sorts = /[日周月季年]报|请假|出差|外出|加班|补卡|采购/
 
 /** Asks for knowledge, not for records: "怎么和客户沟通". */
 export const asksHow = /怎么(?!样)|怎样|如何|为什么|什么是/
 
 /** What somebody still has to do. */
 const open = /未开始|进行中|执行中|已逾期|未达标|待处理|待审核|审核中|已提交|已发布|回款/
+/** What somebody still has to decide on. */
+const undecided = /待处理|待审核|审核中|已提交/
 const done = /已完成|复核|已结束|[已额]达标/
 /** How records stand, in the words of people and of the app. The first that fits counts. */
 const states: [said: RegExp, called: RegExp][] = [
@@ -43,7 +50,8 @@ const states: [said: RegExp, called: RegExp][] = [
   [/[未没]达标/, /未达标/],
   [/[待未没][回付]款|欠款/, /回款/],
   [/[未没]通过|驳回|拒绝|退回/, /驳回|审核失败/],
-  [/(?:[待等未]|(?<!有)没有?|需?要)(?:处理|审批|审核|批|完成|做完?|办完|结束)/, open],
+  [/(?:[待等未]|(?<!有)没有?|需?要)(?:审批|审核|批)/, undecided],
+  [/(?:[待等未]|(?<!有)没有?|需?要)(?:处理|完成|做完?|办完|结束)/, open],
   [/取消|撤回|作废/, /取消|撤回|废弃/],
   [/通过|批准/, /通过|审核成功|已发布|回款/],
   [/已?(?:完成|做完|办完|结束|达标)/, done],
@@ -145,7 +153,7 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
     state: state?.[1],
     people: who?.people,
     // "黄雅婷没处理的审批" wait for her.
-    role: role ?? (who && state?.[1] === open ? awaited : undefined),
+    role: role ?? (who && state && [open, undecided].includes(state[1]) ? awaited : undefined),
     rest: [rest, ...(question.match(otherThings) ?? [])].join(' '),
   }
 }
@@ -171,9 +179,9 @@ export function isAsked(
   if (role === awaited && !facts.待处理人) return false
   const all = Object.entries(facts).filter((fact): fact is [string, string[]] => Array.isArray(fact[1]))
   if (!all.length) return people.some(({ nickName }) => text.includes(nickName))
-  // "黄经理的客户" are not those that she audits.
-  const theirs = facts.审批人 ? /^(?!审批人)/ : /^(?!待处理人)/
-  const inRole = all.filter(([name]) => (role ?? theirs).test(name))
+  // "我的审批" are also those that wait for me. "我的请假" is what I have asked for.
+  const others = name === '审批' ? /审批人/ : /审批人|待处理人/
+  const inRole = all.filter(([fact]) => (role ? role.test(fact) : !others.test(fact)))
   const ids = (inRole.length ? inRole : all).flatMap(([, ids]) => ids)
   return people.some(({ id }) => ids.includes(id))
 }

@@ -113,6 +113,14 @@ it('keeps a talk for its asker alone, and goes on with it', async () => {
   const [mine] = (await as('chenyn').get('/cozeAgents/myBotsList')).data
   expect(mine).toMatchObject({ botId, conversationId })
 
+  // Of what it finds itself it lists nothing for a day without meetings, but goes on with the finds before.
+  const answerTo = async (content: string) =>
+    (await ask('chenyn', content, { conversationId })).answer?.content
+  const tests = await answerTo('压测')
+  expect(tests).toContain('找到')
+  expect(await answerTo('谁呢？')).toBe(tests)
+  expect(await answerTo('25号有什么会？')).toBe('没有找到相关内容')
+
   expect(await historyOf('linxm', botId, conversationId)).toEqual([])
   expect((await ask('linxm', '预算', { conversationId })).text).toContain('该会话不存在')
 })

@@ -9,6 +9,7 @@ import { answer } from '../ai/answer'
 import { readAttachment, readFound, type Attachment } from '../ai/documents'
 import { helpersOf, type Exchange } from '../ai/helpers'
 import { periodOf } from '../ai/period'
+import { namesRecords } from '../ai/question'
 import { samples } from '../ai/seed'
 import { sourcesOf, type SearchedKind } from '../ai/sources'
 import { Answers } from '../ai/stream'
@@ -116,7 +117,7 @@ export function routes(services: Services) {
         const talk = helpers.remembered(talkId)
         finds = await findsFor(content, user, sourcesOf(botName), attachment)
         // Without a model all finds are named: there only what fits the question helps.
-        if (settings.modelService || !finds.length) {
+        if (settings.modelService || (!finds.length && !namesRecords(content, now()))) {
           const known = new Set(finds.map(({ title }) => title))
           const before = findsBefore(talk).filter(({ kind, title }) => kind !== '附件' && !known.has(title))
           finds = [...finds, ...before].slice(0, 10)
