@@ -1,13 +1,13 @@
 import { computed, ref, shallowRef } from 'vue'
 import { withRefusal } from '@/api/refusals'
-import { onShow } from './pageStack'
+import { onRefused, onShow } from './pageStack'
 
 /**
  * What a page loads as a whole, for the `loading` and `failed` of its `PageFrame`. `load` yields nothing after
  * a failure. While it loads again, what shows stays; an answer that a newer question has overtaken is dropped.
  *
  * It loads when the page has "opened"; when it is "shown", also each time it comes back to the top, as from a form that
- * changes the record; or only when "asked", by `reload`.
+ * changes the record, and after a refused change: somebody else may have been faster. Or only when "asked", by `reload`.
  */
 export function useLoaded<Value>(
   load: () => Promise<Value | undefined>,
@@ -29,7 +29,10 @@ export function useLoaded<Value>(
     if (answer !== undefined) value.value = answer
   }
 
-  if (when === 'shown') onShow(reload)
+  if (when === 'shown') {
+    onShow(reload)
+    onRefused(reload)
+  }
   // `load` may need what the page has further down.
   if (when === 'opened') queueMicrotask(reload)
 

@@ -25,6 +25,8 @@ interface NoticeKind {
   sent?: string
   /** What phones announce when the company tells of it. Nothing for what can wait. */
   news?: (fields: Fields) => string | undefined
+  /** Nothing has changed with it: open lists stay as they are, where others load again. */
+  isReminder?: true
   /** Left out while a chat is reduced to what people write. */
   isReduced?: true
   /** Can't be chosen among several messages. */
@@ -207,17 +209,20 @@ const noticeKinds = {
   attendanceReminder: {
     preview: '[考勤提醒]',
     news: ({ adReminderType = '' }) => (({ 4: '缺卡提醒', 7: '打卡提醒' }) as Fields)[adReminderType],
+    isReminder: true,
   },
   scheduleReminder: { preview: '[排班提醒]' },
   meeting_remind: {
     preview: '[会议提醒]',
     about: ({ meetingName, createBy }) => [meetingName, createBy],
     news: ({ meetingName, stime = '' }) => `会议提醒：${meetingName}，${stime.slice(11, 16)} 开始`,
+    isReminder: true,
   },
   periodic_task_reminded: {
     preview: '[周期事务提醒]',
     about: ({ content = '' }) => [textOfHtml(content)],
     news: ({ content = '' }) => textOfHtml(content),
+    isReminder: true,
     isReduced: true,
   },
 
