@@ -140,7 +140,8 @@ export class Chat {
 
   /** Puts a business notice into the conversations of its receivers. */
   notify({ to, from, data, ...notice }: Notice) {
-    const codes = this.people.chatAccounts([to].flat())
+    // Who did it knows.
+    const codes = this.people.chatAccounts([to].flat().filter(userId => userId !== from))
     const card = { ...notice, from: from && this.people.user(from)?.userCode, data: JSON.stringify(data) }
     if (Array.isArray(to)) this.put({ ...card, to: codes })
     else if (codes.length) this.put({ ...card, to: codes[0] })

@@ -97,13 +97,15 @@ it('reaches the receiver alone, under the own name alone', async () => {
   expect(await Promise.all(phones.map(phone => phone.notices()))).toEqual([['林小满 开会了'], []])
 })
 
-it('tells of what the company itself has to say', async () => {
+it('tells of what the company itself has to say, and nobody of what they did', async () => {
   const phone = await phoneOf(chen)
   const data = { detailVo: { title: '巡检' }, reminderType: 1 }
   const notice = { to: chen.userId, description: 'workOrder_remind', data } as const
   services.chat.notify(notice)
   services.chat.notify({ ...notice, isQuiet: true })
+  services.chat.notify({ ...notice, from: chen.userId })
   expect(await phone.notices()).toEqual(['通知消息 新的工单：巡检'])
+  expect(noticesTo(services, 'chenyn').filter(({ detailVo }) => detailVo?.title === '巡检')).toHaveLength(2)
 })
 
 it('reaches the members of a group who want to hear of it', async () => {
