@@ -693,6 +693,8 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
   const told = texts.map(({ payload }) => JSON.parse(payload).text)
   expect(told[0]).toMatch(/^陈一诺已离职，其工作由您继续处理：.*重复工单1个/)
   expect(told).toContainEqual(expect.stringMatching(/^赵子轩（已离职），请转派其负责的工单：“机房巡检”/))
+  // A question to the one who left first.
+  expect(told.join()).not.toContain('要不要限制次数')
 })
 
 it('goes to a friend of another company, who has a name there, until they leave', async () => {

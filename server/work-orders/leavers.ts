@@ -31,13 +31,14 @@ export function inheritWorkOrders(services: Services, occurrences: Occurrences, 
     const known = occurrences.records.brief(['workOrderId'], { people: person, where: { isRepetition: 2 } })
     const ids = distinct(known.map(({ workOrderId }) => workOrderId))
     return series.orders
-      .list({ ...goesOn(), where: { id: ids, isRepetition: 2 } })
+      .list({ ...goesOn(), where: { id: ids, isRepetition: 2, type: 3 } })
       .filter(order => order.principal.includes(principal))
   }
 
   giveBack(services, '请转派其负责的工单', leaver => {
     const left = { person: leaver, role: 'principal', state: [1, 2, 6] }
-    const open = occurrences.records.brief(['title', 'createId'], { people: left })
+    // Notes and questions ask for nothing.
+    const open = occurrences.records.brief(['title', 'createId'], { people: left, where: { type: 3 } })
     return [...repeatedFor(leaver), ...open].map(({ title, createId }) => ({ title, giver: createId }))
   })
 }
