@@ -13,7 +13,6 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const plan = {
     targetPlanId: target?.id ?? 'missing',
     title: target?.title ?? '2.2 版本上线',
-    amountUnit: target?.amountUnit ?? 1,
   }
   const report = {
     title: '客户端组',

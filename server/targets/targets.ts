@@ -594,13 +594,8 @@ export class Targets {
   }
 
   /** By `type` of the notice: 1 to the head, 2 to the checker, 3 to the head whose progress was rejected. */
-  private tell(
-    userId: string,
-    { id, title, amountUnit }: Stored<Target>,
-    type: 1 | 2 | 3,
-    from?: SessionUser,
-  ) {
-    const data = { title, targetPlanId: id, type, amountUnit }
+  private tell(userId: string, { id, title }: Stored<Target>, type: 1 | 2 | 3, from?: SessionUser) {
+    const data = { title, targetPlanId: id, type }
     this.services.chat.notify({ to: userId, from: from?.userId, description: 'newTargetPlan', data })
   }
 }

@@ -1,3 +1,4 @@
+import { getv2TargetDetails } from '@/api/targets'
 import { dateOrDashes } from '@/app/dates'
 import { toast } from '@/app/notices'
 import { openPage } from '@/app/pageStack'
@@ -11,21 +12,17 @@ interface Step {
   title?: string
   type?: number
   targetPlanId?: string
-  /** Of the amounts in its progress list. Cards of earlier versions lack it. */
-  amountUnit?: number
 }
 
-/** Where the user can do what the card asks for. */
-function openStep({ title, type, targetPlanId: id, amountUnit }: Step) {
+/** Where the user can do what the card asks for. The target may have another title since. */
+async function openStep({ type, targetPlanId: id }: Step) {
   if (!id) return toast('请在网页端查看')
+  if (type !== 2 && type !== 3) return openPage('/target_packages/newTarget/details/index', { id })
+  const target = (await getv2TargetDetails(id))?.data
+  if (!target) return
+  const { title, amountUnit } = target
   if (type === 3) return openPage('/subPackages/target/index', { title })
-  if (type === 2 && amountUnit)
-    return openPage('/target_packages/newTarget/scheduleList/index', {
-      id,
-      amountUnit,
-      targetPlanTitle: title,
-    })
-  return openPage('/target_packages/newTarget/details/index', { id })
+  return openPage('/target_packages/newTarget/scheduleList/index', { id, amountUnit, targetPlanTitle: title })
 }
 
 const targetCard = noticeCard<Step>(info => {
