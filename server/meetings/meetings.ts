@@ -58,12 +58,17 @@ const textsIdOf = (id: string) => `${id}-texts`
 
 export const dayEnd = (moment: number) => new Date(moment).setHours(24, 0, 0, 0)
 
+/** It may still be held. */
+const isToCome = ({ status, start }: Pick<Plan, 'status' | 'start'>, now: number) =>
+  status === 0 && now < dayEnd(start)
+
 /** More than any two moments. */
 const far = 1e14
 /** What runs today; then what has not begun, the next one first; then the latest start first. */
-function placeOf({ status, start }: Pick<Plan, 'status' | 'start'>, now: number) {
+function placeOf(plan: Pick<Plan, 'status' | 'start'>, now: number) {
+  const { status, start } = plan
   if (status === 1 || status === 3) return far + start
-  return status === 0 && now < dayEnd(start) ? far - start : start
+  return isToCome(plan, now) ? far - start : start
 }
 
 const membersOf = ({ createId, participants }: Stored<Plan>) => [...new Set([createId, ...participants])]
@@ -162,7 +167,7 @@ export class Meetings {
     const { participants = meeting.participants } = plan
     const left = meeting.participants.filter(person => !participants.includes(person))
     if (plan.start) this.tellReminded(meeting, participants, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
-    if (meeting.status === 0) this.tellReminded(meeting, left, '已不需要您参加')
+    if (isToCome(meeting, this.services.now())) this.tellReminded(meeting, left, '已不需要您参加')
     return meetingId
   }
 
@@ -307,7 +312,7 @@ export class Meetings {
     const { createId, status } = meeting
     if (createId !== user.userId) throw new Refused('只有主持人可以取消会议')
     if (status !== 0) throw new Refused('会议已开始，不能取消')
-    this.tellReminded(meeting, meeting.participants, '已取消')
+    if (isToCome(meeting, this.services.now())) this.tellReminded(meeting, meeting.participants, '已取消')
     for (const kind of Object.values(agendaOf)) this.services.agenda.set(kind, id)
     this.texts.remove(textsIdOf(id))
     this.records.remove(id)

@@ -291,6 +291,16 @@ it('reminds who is taken out and comes back once more, and tells them when it is
   expect(textsTo(services, 'chenyn').at(-1)).toBe('03-05 10:00 的会议“排期”已取消')
 })
 
+it('says nothing of a meeting whose day is over when its host tidies up', async () => {
+  const { services, lin, meetingId, reminders, until, save, people } = await openMeeting()
+  until('09:30')
+  expect(await reminders('chenyn')).toEqual(['10:00'])
+  until('24:00')
+  await save(lin, { joinPersonList: people('zhaozx') })
+  await lin.del(`/office/meeting/delete/${meetingId}`)
+  expect(['chenyn', 'zhaozx'].map(name => textsTo(services, name))).toEqual([[], []])
+})
+
 it('keeps who has left in the list, without a reminder', async () => {
   const { services, lin, open, save, until, people, reminders } = await openMeeting()
   services.people.leave(services.people.called('zhaozx').userId)
