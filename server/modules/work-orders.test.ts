@@ -475,7 +475,8 @@ it('tells whoever is taken out in the form of a series, and the others of its ne
   await change({ timeType: 1 })
   const [today, thisWeek] = await lin.list()
   expect(thisWeek.workOrderDetailId).not.toBe(today.workOrderDetailId)
-  await change({ timeType: 1, repetitionEndTime: '20:00', principal: ['chenyn', 'wujj'].map(idOf).join() })
+  const others = { title: '夜间巡检', principal: ['chenyn', 'wujj'].map(idOf).join() }
+  await change({ timeType: 1, repetitionEndTime: '20:00', ...others })
   const told = ['linxm', 'chenyn', 'zhaozx', 'sunrx', 'wujj'].map(name => textsTo(services, name))
   const moved = '工单“机房巡检”的周期已修改：2025-03-05 08:00 至 2025-03-05 20:00'
   expect(told).toEqual([[], [moved], [noLongerTheirs], [noLongerTheirs], []])

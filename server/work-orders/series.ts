@@ -154,13 +154,7 @@ export class Series {
     })!
     this.plan(after, now)
 
-    const texts: Partial<Content> = {}
-    for (const field of ['title', 'description', 'attachment', 'cooperativeFile', 'isNeedVoucher'] as const)
-      if (before[field] !== after[field]) Object.assign(texts, { [field]: after[field] })
-    this.edit(id, texts)
-
-    for (const { id: occurrenceId } of occurrences) {
-      const occurrence = this.occurrences.get(occurrenceId)!
+    for (const occurrence of occurrences) {
       const { day, parts } = occurrence
       const staying = parts.filter(({ principal, schedule }) => schedule || !left.has(principal))
       const changes: Partial<Occurrence> = {
@@ -168,7 +162,7 @@ export class Series {
         carbon: after.carbon,
       }
       const occasion =
-        occurrenceId === first?.id
+        occurrence === first
           ? start
           : follows(occurrence, before) && occasionOfDay(after, day, this.occurrences.time)
       if (occasion) {
@@ -177,6 +171,11 @@ export class Series {
       }
       this.occurrences.change(occurrence, changes, me, true)
     }
+    // Whoever is told of a change knows the former title.
+    const texts: Partial<Content> = {}
+    for (const field of ['title', 'description', 'attachment', 'cooperativeFile', 'isNeedVoucher'] as const)
+      if (before[field] !== after[field]) Object.assign(texts, { [field]: after[field] })
+    this.edit(id, texts)
     const newest = occurrences.at(-1)
     if (newest) this.occurrences.tell(this.occurrences.get(newest.id)!, 'added', joined, me)
   }
