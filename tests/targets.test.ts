@@ -133,5 +133,13 @@ it('breaks a target down over people in two units, and adds up what they have do
   await top(chen.phone).getByRole('button', { name: '审核', exact: true }).click()
   await title(chen.phone, '进度列表')
   await top(chen.phone).getByText('310(RMB)').waitFor()
+  // Its target was called something else when the progress was rejected.
+  const [card] = noticesTo(app.services, 'chenyn').filter(({ title }) => title === '华东续约')
+  const to = app.services.people.called('zhaozx').userId
+  const data = { targetPlanId: card.targetPlanId, title: '华东签约', type: 3 }
+  app.services.chat.notify({ to, description: 'newTargetPlan', data })
+  await app.openChat(zhao.phone)
+  await top(zhao.phone).getByRole('button', { name: '目标计划', exact: true }).click()
+  await zhao.card('华东续约').getByRole('button', { name: '进度更新' }).waitFor()
   expect(app.errors).toEqual([])
 })
