@@ -364,22 +364,24 @@ it.each<
   expect((await orders())[now.length]?.startTime.slice(8, 10)).toBe(next)
 })
 
-it('brings a week that somebody has begun no second time when its series begins on a later day', async () => {
-  const { user, idOf, wait } = await openAtNine()
-  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...week })
+it.each([
+  ['later', '2025-03-03', 1, [3, 4], ['13', '03']],
+  ['earlier', '2025-02-28', 3, [2, 1], ['10', '05']],
+])('brings a week that somebody has begun no second time when its series begins %s', async (...row) => {
+  const [, today, weekday, changes, days] = row
+  const { user, idOf, wait } = await openAtNine(today)
+  const rule = { ...week, repetitionStartWeekday: weekday }
+  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule })
   const { workOrderDetailPrincipalId } = await user('chenyn').part()
   await user('chenyn').put('/workOrder/addPrincipalSchedule', { schedule: 10, workOrderDetailPrincipalId })
   const lin = user('linxm')
   const [{ workOrderId }] = await lin.list()
   const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
-  const change = (rule: object) => lin.put('/workOrder/updateByWorkOrder', { ...data, ...rule })
-  await change({ repetitionStartWeekday: 3 })
-  await change({ repetitionStartWeekday: 4 })
-  wait(9 * day)
-  await user('linxm').list()
-  wait(day)
-  const days = (await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))
-  expect(days).toEqual(['13', '03'])
+  for (const repetitionStartWeekday of changes)
+    await lin.put('/workOrder/updateByWorkOrder', { ...data, repetitionStartWeekday })
+  for (let passed = 0; passed < 10; passed++, wait(day)) await user('linxm').list()
+  const starts = (await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))
+  expect(starts).toEqual(days)
 })
 
 it('leaves a month that is underway where it is when only its text changes', async () => {

@@ -114,7 +114,8 @@ export class Series {
     const running =
       next &&
       ahead.find(
-        ({ day, endTime }) => day < next.day && next.startTime < endTime && !occasionOfDay(after, day, day),
+        ({ day, startTime, endTime }) =>
+          startTime < next.endTime && next.startTime < endTime && !occasionOfDay(after, day, day),
       )
     // The first one stands in the lists before its day: it goes to the first day of the new rule.
     const first = ahead.find(each => (each.day > today || each === running) && follows(each, before))
