@@ -288,6 +288,12 @@ export class Groups {
     this.tip(groupID, from, happened.changed, [to], { changedFields: { ownerID: to } })
   }
 
+  /** Of thousands the chat accounts alone. */
+  memberIDs(user: string, groupID: string) {
+    const { thread } = this.threads.memberView(user, groupThread(groupID))
+    return this.threads.memberIDs(thread)
+  }
+
   /** The owner first, the others as they joined. */
   members(user: string, groupID: string, offset = 0, count = 100): GroupMember[] {
     const thread = groupThread(groupID)

@@ -62,6 +62,7 @@ export class Quotations {
         ),
         remark,
       ],
+      long: ['remark'],
     })
     this.audits = new Audits(
       services,

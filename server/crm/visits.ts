@@ -60,6 +60,7 @@ class Visits {
         address,
         result,
       ],
+      long: ['result'],
     })
     agenda.on('visit invitation', subject => {
       const [id, peer] = subject.split(' ')

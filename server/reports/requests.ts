@@ -9,7 +9,7 @@ export const typeName = (type: string) =>
   dictionaries.get('work_type')!.find(({ dictCode }) => String(dictCode) === type)?.dictLabel ?? ''
 
 /** Ids of department, department and person for each. */
-const receivers = z.array(z.array(idOrNone).length(3)).min(1)
+const receivers = z.array(z.array(idOrNone).length(3)).min(1).max(5000)
 
 const answers = z.object({
   resultDetailList: z.array(z.object({ questionTitle: z.string(), result: z.string() })),
@@ -38,7 +38,7 @@ export const changedReport = report.extend({ id })
 
 export const search = listQuery({
   type: id.optional(),
-  selUser: z.array(id).default([]),
+  selUser: z.array(id).max(5000).default([]),
   /** 1 reports, 2 the user's drafts. */
   operation: oneOf(1, 2),
   startTime: day.optional(),

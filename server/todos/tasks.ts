@@ -168,7 +168,7 @@ export class Tasks {
     }
     if (search.showType !== 4) return
     const codes = search.imGroup
-      ? chat.groups.members(userCode, search.imGroup, 0, Infinity).map(({ userID }) => userID)
+      ? chat.groups.memberIDs(userCode, search.imGroup)
       : [search.chatWithCode ?? []].flat()
     const inChat = codes.map(code => partsOfCode(code).userId).filter(id => id !== userId)
     return [...(search.chatWithId ?? []), ...inChat]
