@@ -5,7 +5,7 @@ import { minute, momentOf } from '../../src/app/moments'
 import { stateOf } from '../../src/features/meetings/meeting'
 import { Refused } from '../answers'
 import { inherit } from '../leavers'
-import { newId, Records, type Stored } from '../records'
+import { newId, Records, type Filter, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
 import { bothTexts } from './bothTexts'
@@ -266,20 +266,19 @@ export class Meetings {
   }
 
   list({ userId }: SessionUser, { status, meetingType, meetingName, ...page }: MeetingsQuery) {
-    const { list, total } = this.records.page(page, {
+    const filter: Filter<Plan> = {
       people: { person: userId, role: 'member', state: status },
       where: { meetingType, meetingName: { contains: meetingName } },
-    })
-    const hosts = this.services.people.usersById(list.map(({ createId }) => createId))
-    return { list: list.map(meeting => this.shown(meeting, hosts)), total }
+    }
+    return this.records.pageInTurns(page, filter, this.shown)
   }
 
   open(user: SessionUser, id: string, serverAddress: string): Meeting {
     const meeting = this.find(user, id)
-    const people = this.services.people.usersById(membersOf(meeting))
+    const people = this.services.people.usersById(meeting.participants)
     const { remark, attachmentText, aiAttachmentText } = this.textsOf(id)
     return {
-      ...this.shown(meeting, people),
+      ...this.shown(meeting),
       ...{ remark, attachmentText, aiAttachmentText },
       awaitsWords: meeting.unwritten > 0 && !!this.services.settings.speechService,
       attachment: meeting.recordings.map(({ path }) => serverAddress + path).join(),
@@ -292,20 +291,17 @@ export class Meetings {
     }
   }
 
-  private shown(meeting: Stored<Plan>, people: ReadonlyMap<string, SessionUser>): MeetingRow {
-    const { createId } = meeting
-    return {
-      meetingId: meeting.id,
-      meetingName: meeting.meetingName,
-      meetingType: meeting.meetingType,
-      stime: new Date(meeting.start).toISOString(),
-      reminderStartTime: meeting.reminderStartTime,
-      createId,
-      createBy: people.get(createId)?.nickName ?? '',
-      createTime: formatDate(meeting.createdAt),
-      status: meeting.status,
-    }
-  }
+  private shown = (meeting: Stored<Plan>): MeetingRow => ({
+    meetingId: meeting.id,
+    meetingName: meeting.meetingName,
+    meetingType: meeting.meetingType,
+    stime: new Date(meeting.start).toISOString(),
+    reminderStartTime: meeting.reminderStartTime,
+    createId: meeting.createId,
+    createBy: this.services.people.nameOf(meeting.createId),
+    createTime: formatDate(meeting.createdAt),
+    status: meeting.status,
+  })
 
   remove(user: SessionUser, id: string) {
     const meeting = this.find(user, id)

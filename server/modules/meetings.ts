@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { Hono } from 'hono'
 import { Answers } from '../ai/stream'
 import { minutesOf } from '../ai/summary'
-import { body, change, checked, membersOnly, ok, query } from '../answers'
+import { body, change, checked, membersOnly, ok, okText, pageText, query } from '../answers'
 import { renewMeetings } from '../meetings/earlier'
 import { meetingsOf } from '../meetings/meetings'
 import { recordingsOf } from '../meetings/recordings'
@@ -23,7 +23,9 @@ export function routes(services: Services) {
   const answers = new Answers({ endsUnheard: true })
 
   return new Hono<CompanyEnv>()
-    .get('/office/meeting/list', c => ok(c, meetings.list(c.get('user'), query(c, meetingsQuery))))
+    .get('/office/meeting/list', c =>
+      okText(c, pageText(meetings.list(c.get('user'), query(c, meetingsQuery)))),
+    )
     .get('/office/meeting/detail/:id', c =>
       ok(c, meetings.open(c.get('user'), c.req.param('id'), serverAddress(settings, c.req))),
     )

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, ok, query, Refused } from '../answers'
+import { body, change, ok, okText, pageText, query, Refused } from '../answers'
 import { periodicTasksOf } from '../periodic-tasks/periodicTasks'
 import { changedTask, membersQuery, taskForm, tasksQuery } from '../periodic-tasks/requests'
 import type { CompanyEnv, Services } from '../services'
@@ -9,7 +9,7 @@ export function routes(services: Services) {
   const tasks = periodicTasksOf(services)
 
   return new Hono<CompanyEnv>()
-    .get('/periodictask/list', c => ok(c, tasks.page(c.get('user'), query(c, tasksQuery))))
+    .get('/periodictask/list', c => okText(c, pageText(tasks.page(c.get('user'), query(c, tasksQuery)))))
     .get('/periodictask/remindeduser/list', c => ok(c, tasks.members(c.get('user'), query(c, membersQuery))))
     .get('/periodictask/:id', c => ok(c, tasks.open(c.get('user'), c.req.param('id'))))
     .post('/periodictask', async c => {

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, listText, ok, okText, Refused } from '../answers'
+import { body, change, listText, ok, okText, pageText, Refused } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
 import { writtenPage } from '../plainPage'
 import { projectsOf } from '../projects/projects'
@@ -22,7 +22,9 @@ export function routes(services: Services) {
           .map(({ dictValue, dictLabel }) => ({ id: dictValue, name: dictLabel })),
       ),
     )
-    .post('/target-plan/v1/pageList', async c => ok(c, projects.list(c.get('user'), await body(c, search))))
+    .post('/target-plan/v1/pageList', async c =>
+      okText(c, pageText(projects.list(c.get('user'), await body(c, search)))),
+    )
     .post('/target-plan/v1/totalGroupByStatus', async c =>
       ok(c, projects.counts(c.get('user'), await body(c, search))),
     )

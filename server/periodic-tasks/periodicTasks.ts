@@ -80,7 +80,7 @@ export class PeriodicTasks {
   }
 
   page(user: SessionUser, { title, startTime, endTime, status, createUserId, ...page }: TasksQuery) {
-    const { list, total } = this.records.page(page, {
+    const filter: Filter<Task> = {
       company: user.companyId,
       owner: isAdministrator(user) ? undefined : user.userId,
       where: {
@@ -89,8 +89,8 @@ export class PeriodicTasks {
         content: { contains: title },
         status,
       },
-    })
-    return { list: list.map(task => this.show(task, true)), total }
+    }
+    return this.records.pageInTurns(page, filter, task => this.show(task, true))
   }
 
   /** What goes on reminding others for someone. */

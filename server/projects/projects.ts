@@ -334,13 +334,13 @@ export class Projects {
   }
 
   list(me: SessionUser, search: Search) {
-    const { list, total } = this.records.page(search, {
+    const filter = {
       ...this.filter(me, search),
       // Whoever reviews has to find what waits.
       first: search.operation === 4 ? { status: 1 } : undefined,
-    })
+    }
     const userOf = remembering(this.services.people.user.bind(this.services.people))
-    return { list: list.map(project => this.rows.row(project, me.userId, userOf)), total }
+    return this.records.pageInTurns(search, filter, project => this.rows.row(project, me.userId, userOf))
   }
 
   /** How many projects have each status. */
