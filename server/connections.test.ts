@@ -4,11 +4,13 @@ import { connect } from 'node:net'
 import { json } from 'node:stream/consumers'
 import { afterAll, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
+import { newId } from './records'
 import { markHeader } from './repeats'
 import { serve } from './serve'
 import { openServices } from './services'
 
-const services = openServices({ memory: true })
+let waited = 0
+const services = openServices({ memory: true, now: () => Date.now() + waited })
 const server = await serve(services)
 afterAll(server.close)
 
@@ -48,29 +50,42 @@ it.each(['//', '/api/nothing'])('closes connections to %s, which nobody takes', 
   expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
 })
 
-it('saves a form whose line broke when half of it had come', async () => {
+/** A form of which half has come. */
+async function sendHalf(content: string) {
   const { people, sessions, db } = services
-  const headers = { Authorization: sessions.start(people.called('linxm').userId), [markHeader]: 'form' }
+  const headers = { Authorization: sessions.start(people.called('linxm').userId), [markHeader]: newId() }
   const url = `${server.url}/api/marked/key/v1/add`
-  const body = Buffer.from(JSON.stringify({ content: '断线时的合同', source: 4 }))
+  const body = Buffer.from(JSON.stringify({ content, source: 4 }))
   const half = request(url, {
     method: 'POST',
     headers: { ...headers, 'Content-Length': body.length, Expect: '100-continue' },
   })
   half.write(body.subarray(0, 20))
   await once(half, 'continue')
-  const save = async () => (await fetch(url, { method: 'POST', headers, body })).json()
-  const saved = await save()
-  expect(saved).toMatchObject({ code: 1000 })
+  return {
+    repeat: async () => (await fetch(url, { method: 'POST', headers, body })).json(),
+    async sendRest() {
+      half.end(body.subarray(20))
+      const [answer] = await once(half, 'response')
+      return json(answer)
+    },
+    stored: () => db.prepare('select count(*) as total from records where instr(data, ?)').get(content),
+  }
+}
 
-  // The rest may still come.
-  half.end(body.subarray(20))
-  const [answer] = await once(half, 'response')
-  expect(await json(answer)).toEqual(saved)
-  const { total } = db
-    .prepare(`select count(*) as total from records where instr(data, '断线时的合同')`)
-    .get() as { total: number }
-  expect(total).toBe(1)
+it('saves a form whose line broke when half of it had come', async () => {
+  const form = await sendHalf('断线时的合同')
+  const saved = await form.repeat()
+  expect(saved).toMatchObject({ code: 1000 })
+  expect(await form.sendRest()).toEqual(saved)
+  expect(form.stored()).toMatchObject({ total: 1 })
+})
+
+it('saves no form whose rest comes when its user has long been told that it failed', async () => {
+  const form = await sendHalf('过时的合同')
+  waited = 61_000
+  expect(await form.sendRest()).toMatchObject({ code: 1001 })
+  expect(form.stored()).toMatchObject({ total: 0 })
 })
 
 it('closes a connection on which requests come faster than their answers', async () => {

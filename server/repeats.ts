@@ -1,9 +1,12 @@
 import type { MiddlewareHandler } from 'hono'
 import type { Base } from './base'
 import { addColumn } from './database'
+import { Refused } from './refused'
 import type { Sessions } from './sessions'
 import { bringsFile } from './uploads'
 
+/** Milliseconds that a phone waits for an answer. */
+const patience = 60_000
 /** Milliseconds: phones repeat a request for an hour. */
 const keptFor = 2 * 3600_000
 /** A form that got no answer on a Friday evening may stand open until Monday. */
@@ -80,9 +83,11 @@ export class Repeats {
 export function answerOnce({
   repeats,
   sessions,
+  now,
 }: {
   repeats: Repeats
   sessions: Sessions
+  now: () => number
 }): MiddlewareHandler<{ Variables: { request?: Marked } }> {
   /** What waits for the answer to a request that is still at work. */
   const underWay = new Map<string, { text: string; repetitions: ((answer: Promise<string>) => void)[] }>()
@@ -95,8 +100,11 @@ export function answerOnce({
     const marked = { request, text: text.slice(0, 64), sentAt: Number(sentAt) || 0 }
     // A phone sends a file again when its line is gone: the first try won't end then, but may have ended before.
     const isUpload = bringsFile(c)
+    const start = now()
     // The line may have broken when half of it had come: repetitions only wait for what has come whole.
     if (!isUpload) await c.req.text()
+    // Its user was told that it failed, and may have saved something else since.
+    if (now() - start > patience) throw new Refused('网络异常，请重试')
     const first = isUpload ? undefined : underWay.get(request)
     const firstAnswer = first && (await new Promise<string>(resolve => first.repetitions.push(resolve)))
     const known = repeats.answerTo(marked)
