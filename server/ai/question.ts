@@ -26,6 +26,7 @@ const names: Record<SearchedKind, RegExp> = {
   邮件: /邮件/,
   重点: /重点/,
 }
+
 /** Whether it says which records it is about. "是谁在做？" goes on with those of the question before. */
 export const namesRecords = (question: string, now: number) =>
   !!periodIn(question, now).period || Object.values(names).some(name => name.test(question))
@@ -50,13 +51,13 @@ const states: [said: RegExp, called: RegExp][] = [
   [/[未没]达标/, /未达标/],
   [/[待未没][回付]款|欠款/, /回款/],
   [/[未没]通过|驳回|拒绝|退回/, /驳回|审核失败/],
-  [/(?:[待等未]|(?<!有)没有?|需?要)(?:审批|审核|批)/, undecided],
-  [/(?:[待等未]|(?<!有)没有?|需?要)(?:处理|完成|做完?|办完|结束)/, open],
+  [/(?:[待等未]|没(?!有)|(?<!有)没有|需?要)(?:审批|审核|批)/, undecided],
+  [/(?:[待等未]|没(?!有)|(?<!有)没有|需?要)(?:处理|完成|做完?|办完|结束)/, open],
   [/取消|撤回|作废/, /取消|撤回|废弃/],
   [/通过|批准/, /通过|审核成功|已发布|回款/],
   [/已?(?:完成|做完|办完|结束|达标)/, done],
 ]
-/** "完成了吗" and "结束时间" ask how it stands. */
+/** "完成了吗" and "结束时间" ask how something stands, unless it begins with "有". */
 const isUnknown = /^(?:了?(?:[吗没率]|多少)|情况|进度|时间)/
 
 /** What people are to records, as it is said behind their names and as the facts of the records call it. */
@@ -79,15 +80,23 @@ interface Colleague {
 
 const titles = ['总', '工', '经理', '主管', '主任']
 
+/** What stands behind somebody's short name. "远航物流" and "任何工单" name nobody. */
+const isAfterName = new RegExp(
+  `^\\s*(?:[的和在有没是要还签发写提交说做开批？?，]|最近|${anyOf(roles)}|${anyOf(states)}|$)`,
+)
+
 /** The colleagues whom a text names by the longest of their names: "黄雅婷", "雅婷", "黄经理". */
 function colleaguesIn(text: string, colleagues: Colleague[]) {
+  const isNamed = (short: string) => {
+    const at = text.indexOf(short)
+    return at >= 0 && isAfterName.test(text.slice(at + short.length))
+  }
   const called = colleagues
     .flatMap(person => {
       const { nickName } = person
       const given = /^\p{Script=Han}{3}$/u.test(nickName) ? [nickName.slice(1)] : []
-      return [nickName, ...given, ...titles.map(title => nickName[0] + title)]
-        .filter(said => text.includes(said))
-        .map(said => ({ said, person }))
+      const short = [...given, ...titles.map(title => nickName[0] + title)].filter(isNamed)
+      return [...(text.includes(nickName) ? [nickName] : []), ...short].map(said => ({ said, person }))
     })
     .sort((one, other) => other.said.length - one.said.length)
   if (!called.length) return
@@ -137,9 +146,9 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
   let state = states.find(([said]) => said.test(rest))
   if (state) {
     const { 0: said, index } = state[0].exec(rest)!
-    const behind = rest.slice(index + said.length)
-    if (isUnknown.test(behind)) state = undefined
-    rest = `${rest.slice(0, index)} ${behind}`
+    const [before, behind] = [rest.slice(0, index), rest.slice(index + said.length)]
+    if (!before.includes('有') && isUnknown.test(behind)) state = undefined
+    rest = `${before} ${behind}`
   }
 
   const kinds: Asked['kinds'] = new Map()
