@@ -276,6 +276,7 @@ export class Customers {
     const former = this.ofStaff(me, customerId)
     if (former.auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
     this.records.change(customerId, fields)
+    this.tellFollower(me, customerId)
     if (fields.customerName !== former.customerName) for (const follow of this.renamed) follow(customerId)
     return customerId
   }
@@ -298,10 +299,15 @@ export class Customers {
 
   handOver(me: SessionUser, id: string, follower: string) {
     this.checkColleague(me, follower)
-    const { customerName } = this.followed(me, id)
-    this.records.change(id, { follower })
-    if (follower !== me.userId)
-      this.services.chat.write(follower, `${me.nickName}已将客户“${customerName}”转交给您`)
+    this.records.change(this.followed(me, id).id, { follower })
+    this.tellFollower(me, id)
+  }
+
+  /** Whoever has followed the customer until now has given it away. */
+  private tellFollower({ userId, nickName }: SessionUser, id: string) {
+    const { follower, customerName } = this.records.get(id)!
+    if (follower !== userId)
+      this.services.chat.write(follower, `${nickName}已将客户“${customerName}”转交给您`)
   }
 
   release(me: SessionUser, id: string) {

@@ -87,6 +87,16 @@ it('gives a customer of the pool to the first who takes it', async () => {
   expect((await named('东港贸易')).followUpPersonId).toBe('')
 })
 
+it('tells whoever gets a customer by its form', async () => {
+  const { customerId, customerName } = await named('启明医疗')
+  customersOf(services).records.change(customerId, { auditStatus: 0 })
+  const [liusy, zhengkx] = ['liusy', 'zhengkx'].map(name => services.people.called(name).userId)
+  const customer = { ...form, customerId, customerName, followUpPerson: zhengkx }
+  await liu.put('/customer/v1/customerAddOrUpd', customer)
+  expect(textsTo(services, 'zhengkx')).toContain('刘思远已将客户“启明医疗”转交给您')
+  await zheng.put('/customer/v1/customerChange', { customerId, followUpPersonId: liusy })
+})
+
 it('shows customers to nobody but colleagues', async () => {
   const { customerId } = await named('启明医疗')
   for (const other of [visitor, as('songjn')])
