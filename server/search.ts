@@ -114,9 +114,8 @@ const mostListed = 50
 const knowledge = ['智库', '文件']
 
 /** What it counts, beside the words in it, that a record is of a kind that a question asks for. */
-function weightsOf(kinds: Set<SearchedKind>, found: KnownFind[], asked?: Asked, period?: Period) {
+function weightsOf(kinds: Set<SearchedKind>, found: KnownFind[], isClear: boolean, asked?: Asked) {
   const weights = new Map<string, number>()
-  const isClear = period ?? asked?.state ?? asked?.people
   for (const kind of kinds) {
     const { longer } = asked?.kinds.get(kind) ?? {}
     // "会议平板" asks for no meetings where something is called so.
@@ -274,7 +273,9 @@ export class Search {
       found.push(...finds.map(find => ({ ...find, kind: source.kind })))
     }
 
-    const weights = weightsOf(new Set(listed.map(({ kind }) => kind)), found, asked, period)
+    /** It says which records of a kind it asks for. */
+    const isClear = !!(period ?? asked?.state ?? asked?.people)
+    const weights = weightsOf(new Set(listed.map(({ kind }) => kind)), found, isClear, asked)
     const others = wordsOf(asked?.rest ?? '')
     // The names of kinds, people and states have done their part.
     const own = asked && weights.size && (asked.kinds.size || !others.length) ? others : words
@@ -286,6 +287,8 @@ export class Search {
       const isThen = !period || (find.at >= period.from && find.at < period.before)
       const isMeant = find.isAsked ?? (!asked || isAsked(asked, find.kind as SearchedKind, find))
       if (weight && isThen && isMeant) return 3 * count + weight
+      // "合同什么时候签" is also asked of what only speaks of a contract: that comes last.
+      if (!count && !isClear && countIn(text, words)) return 0.1
       return asksHow.test(question) && knowledge.includes(find.kind) ? 2 * count : count
     }
     const distance = ({ at }: Find) => Math.abs(at - now)
