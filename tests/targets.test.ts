@@ -143,3 +143,17 @@ it('breaks a target down over people in two units, and adds up what they have do
   await zhao.card('华东续约').getByRole('button', { name: '进度更新' }).waitFor()
   expect(app.errors).toEqual([])
 })
+
+it('leaves the button where it is while the list is pulled down', async () => {
+  const { phone } = await phoneOf('linxm')
+  const add = top(phone).getByRole('button', { name: '新增' })
+  await add.click({ trial: true })
+  const place = await add.boundingBox()
+  const screen = await phone.context().newCDPSession(phone)
+  const touch = (type: 'touchStart' | 'touchMove', y: number) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: 100, y }] })
+  await touch('touchStart', 300)
+  for (const y of [340, 400, 460]) await touch('touchMove', y)
+  await top(phone).getByText('释放即可刷新').waitFor()
+  expect(await add.boundingBox()).toEqual(place)
+})
