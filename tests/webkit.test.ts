@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { reportsOf } from '../server/reports/reports'
 import { settings } from '../server/settings'
 import { TYPES } from '../src/chat/client/types'
 import { fixedCode, startApp } from './app'
@@ -63,6 +64,30 @@ it.runIf(hasWebKit)('reads back in a long chat, writes, and picks people above t
   expect(chat.threads.history(chen, TYPES.C2C + lin, '', 1).messageList).toMatchObject([
     { payload: { text: '看到了' } },
   ])
+
+  await phone.go(`${app.url}/subPackages/report/index`)
+  await phone.see('//article[4]')
+  const place = await phone.run(`
+    window.read = document.querySelectorAll('.page:not(.covered) article')[2]
+    read.scrollIntoView()
+    return read.getBoundingClientRect().top`)
+  const [recipient, carbon] = ['linxm', 'zhaozx'].map(name => {
+    const { userId, dept } = people.called(name)
+    return [[dept!.deptId, dept!.deptId, userId]]
+  })
+  reportsOf(app.services).save(people.called('chenyn'), {
+    title: '刚写的汇报',
+    type: '301',
+    ctype: '',
+    recipient,
+    carbon,
+    content: '<p>完成</p>',
+    formContent: '[]',
+    voucher: [],
+    operation: 2,
+  })
+  await phone.see('//article[contains(., "刚写的汇报")]')
+  expect(await phone.run('return read.getBoundingClientRect().top')).toBe(place)
 
   await phone.goWithKeyboard(`${app.url}/common_packages/editor/index`)
   await phone.type('//*[@aria-label="正文"]', '很长的一段话'.repeat(200))
