@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { inherit, steps } from './leavers'
+import { inherit, leaversOf, steps } from './leavers'
 import { Records } from './records'
 import { openCompany, textsTo } from './testing'
 
@@ -101,4 +101,51 @@ it('asks who has given something to a leaver to find another one', async () => {
   expect(told(lin)).toHaveLength(2)
   expect(told(lin)).toContain('马文静（已离职），请转派其负责的工单事项：“核对名单”、“整理档案”')
   expect(told(huang)).toEqual(['马文静（已离职），请更换其目标的负责人：“校招”'])
+})
+
+it('knows what becomes of the records of several people when one of them leaves', async () => {
+  const { services } = await openCompany()
+  const { db, people } = services
+  const { kinds, tasks } = leaversOf(services)
+  const shared = db
+    .prepare(
+      `select distinct id, person, owner, records.kind, data from involved_people
+        join records on records.id = record where person <> owner and role <> ''`,
+    )
+    .all() as { id: string; person: string; owner: string; kind: string; data: string }[]
+  const everybody = people.accounts.ids()
+  const inherited = new Set(everybody.flatMap(leaver => kinds.flatMap(({ ofLeaver }) => ofLeaver(leaver))))
+  const given = new Set(
+    everybody.flatMap(leaver =>
+      tasks.flatMap(({ of }) => of(leaver).map(({ giver, title }) => [leaver, giver, title].join())),
+    ),
+  )
+  const isGiven = ({ person, owner, data }: (typeof shared)[0]) =>
+    Object.values(JSON.parse(data) as object).some(title => given.has([person, owner, title].join()))
+  /** Those with no record that fits. */
+  const kindsWithout = (fits: (record: (typeof shared)[0]) => boolean) => {
+    const known = new Set(shared.filter(fits).map(({ kind }) => kind))
+    return [...new Set(shared.map(({ kind }) => kind))].filter(kind => !known.has(kind)).sort()
+  }
+
+  expect(
+    kindsWithout(({ id }) => inherited.has(id)),
+    'Who goes on with them when their maker leaves? Say it with `inherit`, or here that they stay as they are',
+  ).toEqual([
+    'approval',
+    'knowledge-space',
+    // They go with their project or target.
+    'project-step',
+    'report',
+    'target-progress',
+    // Those to come are called off.
+    'visit',
+  ])
+  // They find another one by themselves: in `people.onLeave`, or with their audits.
+  const replaced = ['approval', 'article', 'contract', 'customer', 'order', 'project', 'quotation']
+  const takePart = ['knowledge-space', 'meeting', 'report', 'visit']
+  expect(
+    kindsWithout(isGiven),
+    'Who finds another one when somebody in charge leaves? Say it with `giveBack`, or here that nobody has to',
+  ).toEqual([...replaced, 'project-step', 'target-progress', ...takePart].sort())
 })

@@ -32,8 +32,8 @@ interface Task {
 
 /** Who goes on with the work of people who have left. */
 class Leavers {
-  private readonly kinds: Heritage[] = []
-  private readonly tasks: { request: string; of: (leaver: string) => Task[] }[] = []
+  readonly kinds: Heritage[] = []
+  readonly tasks: { request: string; of: (leaver: string) => Task[] }[] = []
 
   constructor(private readonly services: Services) {
     const { people, agenda } = services
@@ -101,7 +101,7 @@ class Leavers {
   }
 }
 
-const leaversOf = domain(services => new Leavers(services))
+export const leaversOf = domain(services => new Leavers(services))
 
 /**
  * What somebody who leaves has begun goes to the next one up: lists, buttons, reminders and rights follow by themselves.
