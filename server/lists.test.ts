@@ -4,8 +4,22 @@ import { openCompany } from './testing'
 
 type Query = (sql: string, ...values: unknown[]) => unknown[]
 
+/** People have a few of these, and companies dozens. */
+const wholeLists = [
+  '/cozeAgents/myBotsList',
+  '/oss/transfer/list',
+  '/email/emailUser/userList',
+  '/todos/v1/getJobPersonnelList',
+  '/sys/user/v1/visitorList',
+  '/myShareUser',
+  '/sys/department/v1/list',
+  // Key items of the to-dos on a page.
+  '/todos/v1/agencyJobMergeList',
+]
+
 it('finds the pages of all lists by an index: of 20,000 records they take no longer than of 200', async () => {
   const queries = vi.spyOn(Records.prototype as unknown as { all: Query }, 'all')
+  const readWhole = vi.spyOn(Records.prototype, 'list')
   const { as, company, services } = await openCompany()
   const { token, get, post } = as('linxm')
 
@@ -19,10 +33,17 @@ it('finds the pages of all lists by an index: of 20,000 records they take no lon
 
   // Whatever a new domain calls a list is among them.
   const lists = company.routes.filter(({ path }) => /^\/api\/[^:*]*(list|page|my|search)[^:*]*$/i.test(path))
+  const whole = new Set<string>()
   for (const { method, path } of lists) {
+    readWhole.mockClear()
     if (method === 'GET') await get(path.slice('/api'.length))
     if (method === 'POST') await post(path.slice('/api'.length))
+    if (readWhole.mock.calls.some(([filter]) => !filter?.where?.id)) whole.add(path.slice('/api'.length))
   }
+  expect(
+    [...whole].filter(path => !wholeLists.includes(path)),
+    'These read all records of a list: `records.page` reads a page',
+  ).toEqual([])
   for (const path of [
     '/system/list/list?listType=1',
     '/system/list/list?status=0',
