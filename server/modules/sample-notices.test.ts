@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { noticeNames } from '../../src/chat/noticeKinds'
 import { settings } from '../settings'
 import { noticesTo, openCompany } from '../testing'
 
@@ -16,7 +17,11 @@ it('sends the variants of a kind in the name of a person, with records that open
 
 it('has samples of all kinds, for groups too', async () => {
   const { as } = await openCompany()
-  expect((await as().post(path, { to: '客户端小组', from: 'chenyn' })).data).toBeGreaterThan(150)
+  const missing: string[] = []
+  for (const kind of noticeNames)
+    if (!(await as().post(path, { to: '客户端小组', from: 'chenyn', kind })).data) missing.push(kind)
+  // Only earlier versions have sent it.
+  expect(missing, 'Their samples belong in `server/notices/`').toEqual(['agencyJob'])
   expect((await as().post(path, { to: 'nobody' })).code).toBe(1001)
 })
 

@@ -421,6 +421,7 @@ const noticeKinds = {
 } satisfies Record<string, NoticeKind>
 
 export type NoticeName = keyof typeof noticeKinds
+export const noticeNames = Object.keys(noticeKinds) as NoticeName[]
 
 /** Kinds come from other phones: a name that every object knows must find nothing. */
 export const noticeKind = (description: string): NoticeKind | undefined =>

@@ -5,7 +5,7 @@ import * as pages from '@/app/pageStack'
 import * as links from '@/platform/links'
 import { useSignedIn } from '@/stores/signedIn'
 import { cards } from '../extensions'
-import { placeName } from '@/chat/noticeKinds'
+import { noticeNames, placeName } from '@/chat/noticeKinds'
 import { openMap } from './maps'
 import { showName } from './files'
 
@@ -125,4 +125,13 @@ it('opens places in the map app alone, and in a browser on a page', async () => 
   await openMap('https://example.com/?androidamap:1')
   expect(open.mock.calls).toEqual([[`android${place}`]])
   expect(placeName(place)).toBe('iOS 大厦 ios')
+})
+
+it('has a card for each kind of notice', () => {
+  // Lines and bubbles of their own, and one that only earlier versions have sent.
+  const others = ['call', 'group_create', 'sentChatHistory', 'agencyJob']
+  expect(
+    noticeNames.filter(name => !cards[name] && !others.includes(name)),
+    'Their `noticeCard` belongs in a `cards.chat.ts` of their domain',
+  ).toEqual([])
 })
