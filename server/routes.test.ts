@@ -8,6 +8,9 @@ import type { z } from 'zod'
 import { searchedKinds } from './ai/sources'
 import { createCompany } from './app'
 import { dictionaries } from './dictionaries/entries'
+import { newId } from './records'
+import { markHeader } from './repeats'
+import { fieldNames } from './fieldNames'
 import { openServices } from './services'
 import { settings } from './settings'
 import { openCompany } from './testing'
@@ -26,6 +29,9 @@ const asked = vi.hoisted(() => ({
   choice: {} as Record<string, unknown>,
   /** What the route's form lets people choose from: kinds, states, scopes. */
   choices: new Map<string, Record<string, unknown>>(),
+  /** The fields of all forms so far. */
+  fields: new Map<z.ZodType, string>(),
+  isForm: false,
   /** The route takes what may be left out. */
   hasMore: false,
   /** The id has reached the route. */
@@ -42,7 +48,10 @@ vi.mock(import('./answers'), async original => {
   }
   return {
     ...answers,
-    body: async (c, schema) => (asked.id ? filled(c, schema) : answers.body(c, schema)),
+    body: async (c, schema) => {
+      asked.isForm = true
+      return asked.id ? filled(c, schema) : answers.body(c, schema)
+    },
     query: (c, schema) => (asked.id ? filled(c, schema) : answers.query(c, schema)),
     checked: (value, schema) => (asked.id ? filled(value, schema) : answers.checked(value, schema)),
   }
@@ -88,7 +97,10 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
               ([key, field]) =>
                 asked.whole || key in asked.choice || !(field as z.ZodType).safeParse(undefined).success,
             )
-            .map(([key, field]) => [key, fill(field, key)]),
+            .map(([key, field]) => {
+              if (asked.isForm) asked.fields.set(field as z.ZodType, key)
+              return [key, fill(field, key)]
+            }),
         )
       case 'array': {
         const entry = fill(def.element, name)
@@ -207,6 +219,20 @@ const givenIds = [
   'POST /api/office/meeting/addOrUpd',
 ]
 
+/** What people may name others in who work elsewhere. */
+const strangersRoutes = [
+  // Nobody in it hears of a note.
+  'POST /api/marked/key/v1/add',
+  // Experts write for all companies.
+  'POST /api/universityExpert/concern',
+]
+
+/** What does the same when it comes again. */
+const unkeptRoutes = [
+  // Notes who has read it.
+  'GET /api/report-logic/report/v1/getInfo/:id',
+]
+
 /** What people do with records that they can't change otherwise. */
 const readersRoutes = [
   // Whoever a note is for makes a work order of it.
@@ -243,7 +269,8 @@ const routes = [...new Set(company.routes.map(({ method, path }) => `${method} $
 async function call(route: string, token: string, id = '1', { request } = company) {
   const [method, path] = route.split(' ')
   const url = path.replace(':date', '2025-03-05').replace(/:\w+(\{[^}]*\})?\??|\*/g, id)
-  return (await request(url, { method, headers: { Authorization: token } })).text()
+  const headers = { Authorization: token, [markHeader]: newId() }
+  return (await request(url, { method, headers })).text()
 }
 
 it('lets strangers reach the open routes only', async () => {
@@ -265,12 +292,17 @@ interface Row {
 
 const isId = (value: unknown) => /^\d{38}$/.test(String(value))
 
-/** Which records have changed since it was last asked, or stand in a new one. */
+/** Which records have changed since it was last asked, are new or stand in a new one, and which answers were kept. */
 db.exec(`create temp table changed (id text, kind text, isNew integer);
   create temp trigger after_change after update on main.records when old.data <> new.data
     begin insert into changed values (old.id, old.kind, 0); end;
   create temp trigger after_insert after insert on main.records
-    begin insert into changed select value, new.kind, 1 from json_each(new.data) where key glob '*Id'; end;
+    begin
+      insert into changed select value, new.kind, 1 from json_each(new.data) where key glob '*Id';
+      insert into changed values (new.id, new.kind, 1);
+    end;
+  create temp trigger after_answer after insert on main.answers
+    begin insert into changed values (new.request, 'answer', 1); end;
   create temp trigger after_removal after delete on main.records
     begin insert into changed values (old.id, old.kind, 0); end;`)
 const takeChanged = () =>
@@ -284,7 +316,10 @@ const kinds = () =>
       name: string
     }[]
   ).map(({ name }) => name.slice(0, -' list'.length))
-const rows = () => db.prepare('select * from records order by id').all() as Row[]
+const rows = (ids?: string[]) =>
+  db
+    .prepare(`select * from records ${ids ? 'where id in (select value from json_each(?))' : ''} order by id`)
+    .all(...(ids ? [JSON.stringify(ids)] : [])) as Row[]
 
 /** What a company shows its visitors too. */
 const visitorsShare = ['company', 'text-template', 'approval-template', 'question-form', 'clock-in-place']
@@ -337,6 +372,36 @@ it('has a record of each kind to ask for', () => {
   ).toEqual([])
 })
 
+/** On these hang no comments, key items or files. */
+const bare = [
+  'ai-exchange',
+  'ai-summary',
+  'ai-talk',
+  'article-revision',
+  'clocked-day',
+  'cloud-transfer',
+  'expert-profile',
+  'group-notice',
+  'knowledge-space',
+  'mail-account',
+  'mail-contacts',
+  'question-result',
+  'work-order',
+  'work-plan',
+]
+
+it('knows who may read each kind of record', () => {
+  // Likes and the like are shown with their subject.
+  const owned = rows().filter(({ owner, data }) => people.accounts.get(owner) && !JSON.parse(data).subject)
+  const known = new Set(
+    owned.filter(({ id, owner }) => access.canRead(id, people.user(owner)!)).map(({ kind }) => kind),
+  )
+  expect(
+    [...new Set(owned.map(({ kind }) => kind))].filter(kind => !known.has(kind)).sort(),
+    'Say it with `access.add`, or that nothing hangs on them: neither comments nor files',
+  ).toEqual(bare)
+})
+
 /** What too much hangs on to go without it. */
 const everywhere = ['company', 'department', 'account', 'person']
 
@@ -362,20 +427,40 @@ async function companyWithout(closed: Row[]) {
   return { services, ...(await createCompany(services)) }
 }
 
+/** What a record says of others: its customer, its people. In place of these stands a stranger, if there is one. */
+function othersIn({ data }: Row, stranger?: string) {
+  const others = Object.entries(JSON.parse(data) as object).flatMap(([name, value]) => {
+    const ids = [value].flat()
+    if (!ids.length || !ids.every(isId)) return []
+    if (!stranger || !people.accounts.get(ids[0])) return [[name, value]]
+    return [[name, Array.isArray(value) ? [stranger] : stranger]]
+  })
+  return Object.fromEntries(others) as Record<string, unknown>
+}
+
 type Form = Pick<typeof asked, 'whole' | 'choice'>
 
 /** Asks a company's routes about records, in someone's name. */
-function askerIn({ services, company }: Pick<typeof here, 'services' | 'company'>, caller: string) {
+function askerIn(
+  { services, company }: Pick<typeof here, 'services' | 'company'>,
+  caller: string,
+  stranger?: string,
+) {
   const { people, sessions, agenda } = services
   let token = ''
-  return async (route: string, { id, data }: Row, form: Form) => {
+  return async (route: string, record: Row, form: Form) => {
     // Some routes end the session or the account.
     if (people.accounts.get(caller)!.gone) people.accounts.change(caller, { gone: undefined })
     if (!sessions.userOf(token)) token = sessions.start(caller)
-    const others = Object.entries(JSON.parse(data) as object).filter(([, value]) => isId(value))
-    Object.assign(asked, { id, others: Object.fromEntries(others), caller, ...form })
-    const answer = await call(route, token, id, company)
-    asked.id = ''
+    takeChanged()
+    Object.assign(asked, {
+      id: record.id,
+      others: othersIn(record, stranger),
+      caller: stranger ?? caller,
+      ...form,
+    })
+    const answer = await call(route, token, record.id, company)
+    Object.assign(asked, { id: '', isForm: false })
     await agenda.settle()
     const [page] = /\/webView\/[^"]+/.exec(answer) ?? []
     return page ? answer + (await (await company.request(page)).text()) : answer
@@ -396,22 +481,29 @@ interface Asked {
 const lasting = (answer: string) => answer.replace(/[\w-]{20,}/g, '…')
 const isRefusal = (answer: string) => answer.includes('"code":1001')
 
-/** Asks every route about one record of each kind, and about more of those that it knows. */
-async function askAll(caller: string, records: Row[], judge: (asked: Asked) => unknown) {
-  const askHere = askerIn(here, caller)
+/** What has changed something, but kept no answer for a phone that did not get it. */
+const unkept = new Set<string>()
+
+/**
+ * Asks every route about one record of each kind, and about more of those that it knows. With a `stranger` it has
+ * forms name that one.
+ */
+async function askAll(caller: string, records: Row[], judge: (asked: Asked) => unknown, stranger?: string) {
+  const askHere = askerIn(here, caller, stranger)
   const samples = [...new Map(records.map(row => [row.kind, row])).values()].flatMap(row => {
     const [part] = new RegExp(`${row.id}-\\w+`).exec(row.data) ?? []
     return part ? [row, { ...row, id: part, kind: `${row.kind} part` }] : row
   })
   for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route))) {
     const ask = async (record: Row, form: Form) => {
-      takeChanged()
       const before = countChanges()
       asked.hasId = /[:*]/.test(route)
       const answer = await askHere(route, record, form)
       const { hasId } = asked
       const changes = countChanges() > before
-      await judge({ route, record, form, answer, changed: takeChanged(), changes })
+      const changed = takeChanged()
+      if (changed.length && !changed.some(({ kind }) => kind === 'answer')) unkept.add(route)
+      await judge({ route, record, form, answer, changed, changes })
       return { answer: lasting(answer), hasId }
     }
     asked.hasMore = false
@@ -511,4 +603,53 @@ it('lets who only reads something change nothing of it', async () => {
       if (ids.has(id) && !isNew && !readersRoutes.includes(route)) faults.add(`${route} changes a ${kind}`)
   })
   expect([...faults]).toEqual([])
+})
+
+it('puts nobody into records who does not work there', async () => {
+  const stranger = people.called('songjn').userId
+  const lin = people.called('linxm')
+  const own = rows().filter(
+    row => access.canRead(row.id, lin) && JSON.stringify(othersIn(row, stranger)).includes(stranger),
+  )
+  const faults = new Set<string>()
+  await askAll(
+    lin.userId,
+    own,
+    ({ route, changed }) => {
+      const written = rows(changed.map(({ id }) => id))
+      for (const { kind, data } of written)
+        if (data.includes(stranger) && !strangersRoutes.includes(route))
+          faults.add(`${route} puts them into a ${kind}`)
+    },
+    stranger,
+  )
+  expect([...faults], 'These need `people.checkColleagues`').toEqual([])
+})
+
+it('answers whoever has changed something once more when the answer got lost', () => {
+  const faults = [...unkept].filter(route => !unkeptRoutes.includes(route))
+  expect(faults, 'These write without `change`, which does it once and keeps the answer').toEqual([])
+})
+
+/** Phones fill these in, and searches. */
+const untyped =
+  /^(id|attendancePoint|device|groupID|to|sdp|fileNickName|fileType|message|sourceInfo|recievers|typeName|expertName|timeoutTime|extendAmountLabel|signed(Start|End)Time)$/
+
+const elsewhere = 'https://elsewhere.example/a.png'
+const filesElsewhere = [{ name: 'a.png', url: elsewhere }]
+
+it('takes forms with fields that refusals can name, and with files of this server', () => {
+  const fits = (field: z.ZodType, ...values: unknown[]) =>
+    values.some(value => field.safeParse(value).success)
+  const nameless = new Set<string>()
+  const open = new Set<string>()
+  for (const [field, name] of asked.fields) {
+    const isText = fits(field, '保管人'.repeat(30)) && !fits(field, '保'.repeat(1_000_000))
+    const isTime = fits(field, '2099-03-05', '2099-03-05 08:00') && !fits(field, '保')
+    if ((isText || isTime) && !untyped.test(name) && !fieldNames[name]) nameless.add(name)
+    if (/^(files?|url|accessory|annex|appendix|attachment|document|voucher)$/i.test(name))
+      if (fits(field, elsewhere, filesElsewhere, JSON.stringify(filesElsewhere))) open.add(name)
+  }
+  expect([...open], 'These are `files`, `attachments` or `paths` of `server/fields.ts`').toEqual([])
+  expect([...nameless], 'Refusals call them by their names in `server/fieldNames.ts`').toEqual([])
 })
