@@ -11,6 +11,12 @@ import type { Profiles } from './profiles'
 import { ChatRefusal, notFound } from './refusals'
 import { threadOf, type Threads } from './threads'
 
+interface FriendRow {
+  user: string
+  friend: string
+  remark: string
+}
+
 /** In all groups of one user: each look at the list of friends reads them. */
 const mostGrouped = 20_000
 
@@ -84,8 +90,9 @@ export class Friends {
   }
 
   end(user: string, others: string[]) {
-    this.removePairs('chat_friend', ['user', 'friend'], user, others)
+    const ended = this.removePairs<FriendRow>('chat_friend', ['user', 'friend'], user, others)
     this.tellFriends([user, ...others])
+    for (const { user: one, friend, remark } of ended) if (remark) this.tellName(one, friend)
   }
 
   /** Those of the others with whom the user stands in a table. */
@@ -97,13 +104,12 @@ export class Friends {
     return new Set(rows.map(row => row.other))
   }
 
-  /** What stands between the user and each of the others, whichever of them it began with. Gives the others. */
-  private removePairs(table: string, columns: [string, string], user: string, others: string[]) {
+  /** What stands between the user and each of the others, whichever of them it began with. Gives what stood there. */
+  private removePairs<Row>(table: string, columns: [string, string], user: string, others: string[]) {
     return this.db.atomic(() =>
       [columns, columns.toReversed()].flatMap(([one, other]) =>
-        this.db.all<{ other: string }>(
-          `delete from ${table} where ${one} = ? and ${other} in (select value from json_each(?))
-            returning ${other} as other`,
+        this.db.all<Row>(
+          `delete from ${table} where ${one} = ? and ${other} in (select value from json_each(?)) returning *`,
           ...[user, JSON.stringify(others)],
         ),
       ),
@@ -111,9 +117,10 @@ export class Friends {
   }
 
   private dropApplications(user: string, others: string[]) {
-    const dropped = this.removePairs('chat_application', ['applicant', 'receiver'], user, others)
-    if (dropped.length) this.tellApplications(user)
-    for (const { other } of dropped) this.tellApplications(other)
+    const columns: [string, string] = ['applicant', 'receiver']
+    const dropped = this.removePairs<ApplicationRow>('chat_application', columns, user, others)
+    for (const one of new Set(dropped.flatMap(({ applicant, receiver }) => [applicant, receiver])))
+      this.tellApplications(one)
   }
 
   /** The account ends: it disappears from all friend lists and applications. */
@@ -130,7 +137,11 @@ export class Friends {
   remark(user: string, friend: string, remark: string) {
     if (!this.db.update('chat_friend', { remark }, { user, friend })) throw notFound('对方还不是你的好友')
     this.phones.tell(user, { event: 'friends' })
-    // The conversation list shows the remark as the name.
+    this.tellName(user, friend)
+  }
+
+  /** The conversation list shows the remark as the name. */
+  private tellName(user: string, friend: string) {
     const conversationID = TYPES.C2C + friend
     this.threads.changeView(user, threadOf(user, conversationID))
     this.threads.tellConversation(user, conversationID)

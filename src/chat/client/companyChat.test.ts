@@ -302,6 +302,17 @@ it('tells each phone of a user what was deleted on another, also after a break',
   expect(lin.told).not.toContain(EVENT.MESSAGE_DELETED)
 })
 
+it('no longer calls someone by their remark once they are no friend', async () => {
+  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  services.chat.friends.befriend(chen.userID, [lin.userID])
+  await say(chen.client, lin.userID, '在吗')
+  const remark = async () => (await chen.client.getConversationList()).data.conversationList[0].remark
+  await chen.client.updateFriend({ userID: lin.userID, remark: '林总' })
+  await vi.waitFor(async () => expect(await remark()).toBe('林总'))
+  await lin.client.deleteFriends([chen.userID])
+  await vi.waitFor(async () => expect(await remark()).toBe(''), 5000)
+})
+
 it('signals each device once, until somebody ends it or its time runs out', async () => {
   const [chen, lin, tablet] = [await phoneOf('chenyn'), await phoneOf('linxm'), await phoneOf('linxm')]
   const heard: string[] = []
