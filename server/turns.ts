@@ -20,8 +20,8 @@ export function inTurn<Result>(name: string, work: () => Promise<Result>) {
  * What to wait for before a request of somebody, or one to an address, begins. Of many that come at once each begins
  * a round of the event loop after the one before, so that the requests of others are read in between.
  */
-export function turnOf(whose: string) {
+export function turnOf(whose: string, pause: () => Promise<unknown> = () => new Promise(setImmediate)) {
   const before = queues.get(whose)?.end
-  void inTurn(whose, () => new Promise(setImmediate))
+  void inTurn(whose, pause)
   return before
 }

@@ -13,6 +13,9 @@ const mostUnread = 32 * 1024 * 1024
 /** Milliseconds for which frames leave in one go. */
 const turn = 5
 
+/** Phones that may still wait for their turn when somebody speaks who has just spoken. */
+const few = 1000
+
 /** One open connection of a user. */
 export interface Phone {
   user: string
@@ -70,6 +73,12 @@ export class Phones {
     if (!phones.length) return
     const pieces = Array.isArray(event) ? event : [JSON.stringify(event)]
     for (const phone of phones) this.queue(phone, ...pieces)
+  }
+
+  /** Waits until few are still to hear what there is. */
+  told = async () => {
+    do await new Promise(setImmediate)
+    while (this.late.size > few)
   }
 
   /** To one device of the user. */

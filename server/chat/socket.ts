@@ -98,7 +98,8 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
   }
 
   socket.on('message', text => {
-    const turn = phone && turnOf(phone.user)
+    // Whoever speaks to thousands on and on waits for these: what they have not heard yet would fill the memory.
+    const turn = phone && turnOf(phone.user, chat.phones.told)
     if (!turn) return hear(String(text))
     // What a phone says faster than it is heard would fill the memory.
     socket.pause()

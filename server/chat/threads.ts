@@ -75,6 +75,9 @@ const longMessage = 2000
 /** Bytes that a message takes besides what it says. */
 const envelope = 500
 
+/** Members of a group whose views are read at once. */
+const toldTogether = 100
+
 /** How many messages of these sizes come in one answer. One always does. */
 export function fitting(messages: { size: number }[], room = longestAnswer) {
   let sum = 0
@@ -211,9 +214,8 @@ export class Threads {
   private announce(row: MessageRow, except?: Phone) {
     const message = this.textOf(row)
     const sideOf = this.sidesOf(row.thread)
-    for (const user of this.memberIDs(row.thread)) {
-      if (!this.phones.isConnected(user)) continue
-      const conversation = () => [`,"conversation":${sideOf(this.view(user, row.thread)!)}}`]
+    for (const [user, view] of this.listeners(row.thread)) {
+      const conversation = () => [`,"conversation":${sideOf(view())}}`]
       this.phones.tell(user, ['{"event":"message","message":', message, conversation], except)
     }
   }
@@ -324,11 +326,10 @@ export class Threads {
       return text
     }
     let last: LastRow | undefined
-    for (const user of this.memberIDs(row.thread)) {
-      if (!this.phones.isConnected(user)) continue
+    for (const [user, viewOf] of this.listeners(row.thread)) {
       this.phones.tell(user, ['{"event":"changed","messages":[', () => [shared(row, user)], ']}'])
       const conversation = () => {
-        const view = this.view(user, row.thread)!
+        const view = viewOf()
         if (!view.shown) return []
         const seq = this.lastOf(view) ?? 0
         // Nearly all see the same one.
@@ -343,6 +344,24 @@ export class Threads {
       this.phones.tell(user, ['{"event":"conversations","list":[', conversation, ']}'])
     }
     return { message: this.wire(row, caller) }
+  }
+
+  /**
+   * The members who are connected, each with a way to their view. Some views are read together, when the first of them
+   * is told: one by one, thousands took twice as long.
+   */
+  private *listeners(thread: string): Generator<[user: string, view: () => ViewRow]> {
+    const users = this.memberIDs(thread).filter(this.phones.isConnected)
+    while (users.length) {
+      const some = users.splice(0, toldTogether)
+      let views: ViewRow[] | undefined
+      const read = () =>
+        this.db.all<ViewRow>(
+          'select * from chat_view where thread = ? and user in (select value from json_each(?))',
+          ...[thread, JSON.stringify(some)],
+        )
+      for (const user of some) yield [user, () => (views ??= read()).find(view => view.user === user)!]
+    }
   }
 
   private textOf(row: MessageRow, viewer = ''): Piece {

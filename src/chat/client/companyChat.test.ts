@@ -313,6 +313,23 @@ it('no longer calls someone by their remark once they are no friend', async () =
   await vi.waitFor(async () => expect(await remark()).toBe(''), 5000)
 })
 
+it('hears whoever speaks to thousands on and on when most of these have heard the last', async () => {
+  const lin = await phoneOf('linxm')
+  const { phones, threads } = services.chat
+  const said = vi.spyOn(threads, 'append')
+  const [user, count] = [code('chenyn'), 1500]
+  let [heard, most] = [0, 0]
+  function send() {
+    most = Math.max(most, said.mock.calls.length * count - heard++)
+    for (const end = performance.now() + 0.03; performance.now() < end;);
+  }
+  for (let index = 0; index < count; index++)
+    phones.add({ user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} })
+  await Promise.all(['1', '2', '3', '4', '5', '6'].map(text => say(lin.client, user, text)))
+  await vi.waitFor(() => expect(heard).toBe(6 * count))
+  expect(most).toBeLessThan(2 * count)
+})
+
 it('signals each device once, until somebody ends it or its time runs out', async () => {
   const [chen, lin, tablet] = [await phoneOf('chenyn'), await phoneOf('linxm'), await phoneOf('linxm')]
   const heard: string[] = []
