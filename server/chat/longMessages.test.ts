@@ -95,6 +95,40 @@ it('lets others in between the phones of a large group, and between the conversa
   vi.restoreAllMocks()
 })
 
+it('tells those who are removed nothing of what is said since, though their turn is still to come', async () => {
+  const { chat, people } = openServices({ memory: true })
+  const users = people.inCompany(people.called('linxm').companyId).map(({ userCode }) => userCode)
+  const [lin] = users
+  const group = { groupID: 'everyone', name: '全体', type: TYPES.WORK_GROUP }
+  chat.groups.create(lin, { ...group, memberIDs: users })
+  const say = (ID: string, text: string) =>
+    chat.threads.append({
+      ...{ ID, from: lin, to: 'everyone', conversationType: TYPES.GROUP },
+      ...{ type: TYPES.TEXT, payload: { text } },
+    })
+  say('message-1', '大家好')
+  await new Promise(setImmediate)
+  const last = chat.threads.memberIDs('GROUPeveryone').at(-1)!
+  const heard: string[] = []
+  for (const user of users) {
+    const send = (...pieces: Piece[]) => void (user === last && heard.push(pieces.join('')))
+    chat.phones.add({ user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} })
+  }
+
+  // Whatever happens takes 3 ms.
+  let time = performance.now()
+  vi.spyOn(performance, 'now').mockImplementation(() => (time += 3))
+  chat.threads.modify(lin, 'message-1', { text: '大家早' })
+  await new Promise(setImmediate)
+  expect(heard).toEqual([])
+  chat.groups.remove(lin, 'everyone', [last])
+  say('message-2', '机密')
+  await vi.waitFor(() => expect(heard.join()).toContain('conversationRemoved'))
+  expect(heard.join()).toContain('大家早')
+  expect(heard.join()).not.toContain('机密')
+  vi.restoreAllMocks()
+})
+
 it('lets go of a phone that asks and reads nothing', () => {
   const { phones } = openServices({ memory: true }).chat
   let unread = 0

@@ -214,9 +214,18 @@ export class Threads {
   private announce(row: MessageRow, except?: Phone) {
     const message = this.textOf(row)
     const sideOf = this.sidesOf(row.thread)
-    for (const [user, view] of this.listeners(row.thread)) {
-      const conversation = () => [`,"conversation":${sideOf(view())}}`]
-      this.phones.tell(user, ['{"event":"message","message":', message, conversation], except)
+    const users = this.memberIDs(row.thread).filter(this.phones.isConnected)
+    while (users.length) {
+      const some = users.splice(0, toldTogether)
+      let views: ViewRow[] | undefined
+      for (const user of some) {
+        const conversation = () => {
+          // When the first of them is told: one by one, thousands took half as long again.
+          views ??= this.viewsOf(some, row.thread)
+          return [`,"conversation":${sideOf(views.find(view => view.user === user)!)}}`]
+        }
+        this.phones.tell(user, ['{"event":"message","message":', message, conversation], except)
+      }
     }
   }
 
@@ -326,10 +335,11 @@ export class Threads {
       return text
     }
     let last: LastRow | undefined
-    for (const [user, viewOf] of this.listeners(row.thread)) {
+    for (const user of this.memberIDs(row.thread)) {
+      if (!this.phones.isConnected(user)) continue
       this.phones.tell(user, ['{"event":"changed","messages":[', () => [shared(row, user)], ']}'])
       const conversation = () => {
-        const view = viewOf()
+        const view = this.view(user, row.thread)!
         if (!view.shown) return []
         const seq = this.lastOf(view) ?? 0
         // Nearly all see the same one.
@@ -344,24 +354,6 @@ export class Threads {
       this.phones.tell(user, ['{"event":"conversations","list":[', conversation, ']}'])
     }
     return { message: this.wire(row, caller) }
-  }
-
-  /**
-   * The members who are connected, each with a way to their view. Some views are read together, when the first of them
-   * is told: one by one, thousands took twice as long.
-   */
-  private *listeners(thread: string): Generator<[user: string, view: () => ViewRow]> {
-    const users = this.memberIDs(thread).filter(this.phones.isConnected)
-    while (users.length) {
-      const some = users.splice(0, toldTogether)
-      let views: ViewRow[] | undefined
-      const read = () =>
-        this.db.all<ViewRow>(
-          'select * from chat_view where thread = ? and user in (select value from json_each(?))',
-          ...[thread, JSON.stringify(some)],
-        )
-      for (const user of some) yield [user, () => (views ??= read()).find(view => view.user === user)!]
-    }
   }
 
   private textOf(row: MessageRow, viewer = ''): Piece {
@@ -627,6 +619,12 @@ export class Threads {
 
   view = (user: string, thread: string) =>
     this.db.get<ViewRow>('select * from chat_view where user = ? and thread = ?', user, thread)
+
+  private viewsOf = (users: string[], thread: string) =>
+    this.db.all<ViewRow>(
+      'select * from chat_view where user in (select value from json_each(?)) and thread = ?',
+      ...[JSON.stringify(users), thread],
+    )
 
   members = (thread: string) =>
     this.db.all<ViewRow>('select * from chat_view where thread = ? and member = 1 order by joined', thread)
