@@ -13,8 +13,8 @@ const mostUnread = 32 * 1024 * 1024
 /** Milliseconds for which frames leave in one go. */
 const turn = 5
 
-/** Phones that may still wait for their turn when somebody speaks who has just spoken. */
-const few = 1000
+/** Phones that take several turns. */
+const many = 1000
 
 /** One open connection of a user. */
 export interface Phone {
@@ -75,11 +75,10 @@ export class Phones {
     for (const phone of phones) this.queue(phone, ...pieces)
   }
 
-  /** Waits until few are still to hear what there is. */
-  told = async () => {
-    do await new Promise(setImmediate)
-    while (this.late.size > few)
-  }
+  /** Whether thousands hear of what has just been done. */
+  tellsMany = () => this.waiting.size > many
+  /** Whether thousands have yet to hear of something. */
+  areBehind = () => this.late.size > many
 
   /** To one device of the user. */
   tellDevice(user: string, device: string, event: WireEvent) {

@@ -35,6 +35,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
   let phone: Phone | undefined
   let session = ''
   let isGuest = false
+  let toldMany = false
   function send(...frame: Piece[]) {
     const last = frame.length - 1
     frame.forEach((piece, index) => socket.send(piece, { binary: false, fin: index === last }))
@@ -95,11 +96,17 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     // Asked each time: a session can run out while its phone is connected.
     if (!chat.sessions.use(session)) return socket.close()
     chat.phones.answer(phone, answer(request, phone))
+    toldMany = chat.phones.tellsMany()
+  }
+
+  /** Whoever tells thousands goes on when these have heard it: what waits for them would fill the memory. */
+  async function pause() {
+    do await new Promise(setImmediate)
+    while (toldMany && chat.phones.areBehind())
   }
 
   socket.on('message', text => {
-    // Whoever speaks to thousands on and on waits for these: what they have not heard yet would fill the memory.
-    const turn = phone && turnOf(phone.user, chat.phones.told)
+    const turn = phone && turnOf(phone.user, pause)
     if (!turn) return hear(String(text))
     // What a phone says faster than it is heard would fill the memory.
     socket.pause()
