@@ -34,6 +34,8 @@ export function okText(
   return stream(c, async answer => {
     let text = '{"code":1000,"msg":"操作成功","data":'
     for await (const piece of pieces) {
+      // The phone is gone, or its user has asked for something else.
+      if (answer.aborted) return
       if (typeof piece === 'string') text += piece
       if (typeof piece === 'string' && text.length < portion) continue
       await answer.write(text)

@@ -232,6 +232,12 @@ it('reads the tasks of a list one by one, as they leave', async () => {
   await setTimeout(100)
   expect(shown.mock.calls.length).toBeLessThan(10)
   expect((await answer.json()).data.data).toMatchObject({ total: 10, list: { length: 10 } })
+
+  // Nobody waits for the rest.
+  shown.mockClear()
+  await (await company.request('/api/todos/v1/agencyJobMergeList', request)).body!.cancel()
+  await setTimeout(100)
+  expect(shown.mock.calls.length).toBeLessThan(10)
 })
 
 it('makes a work order of a flash note, for its receivers too', async () => {
