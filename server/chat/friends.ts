@@ -91,7 +91,7 @@ export class Friends {
 
   end(user: string, others: string[]) {
     const ended = this.removePairs<FriendRow>('chat_friend', ['user', 'friend'], user, others)
-    this.tellFriends([user, ...others])
+    this.tellFriends([...new Set([user, ...ended.map(({ user: one }) => one)])])
     for (const { user: one, friend, remark } of ended) if (remark) this.tellName(one, friend)
   }
 

@@ -303,14 +303,16 @@ it('tells each phone of a user what was deleted on another, also after a break',
 })
 
 it('no longer calls someone by their remark once they are no friend', async () => {
-  const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
+  const [chen, lin, zhao] = [await phoneOf('chenyn'), await phoneOf('linxm'), await phoneOf('zhaozx')]
   services.chat.friends.befriend(chen.userID, [lin.userID])
   await say(chen.client, lin.userID, '在吗')
   const remark = async () => (await chen.client.getConversationList()).data.conversationList[0].remark
   await chen.client.updateFriend({ userID: lin.userID, remark: '林总' })
   await vi.waitFor(async () => expect(await remark()).toBe('林总'))
-  await lin.client.deleteFriends([chen.userID])
+  await lin.client.deleteFriends([chen.userID, zhao.userID])
   await vi.waitFor(async () => expect(await remark()).toBe(''), 5000)
+  // All colleagues at once would ask for their friends.
+  expect(zhao.told).not.toContain(EVENT.FRIEND_LIST_UPDATED)
 })
 
 it('hears whoever speaks to thousands on and on when most of these have heard the last', async () => {
