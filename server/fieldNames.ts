@@ -130,6 +130,7 @@ export const fieldNames: Record<string, string> = {
   salesman: '业务员',
   schedule: '进度',
   score: '评分',
+  selUser: '汇报人',
   signedOtherParty: '对方签订人',
   sku: 'SKU',
   source: '来源',

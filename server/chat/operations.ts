@@ -57,6 +57,8 @@ function checked<Schema extends z.ZodType>(schema: Schema, given: unknown): z.ou
   const [{ path, input, code }] = result.error.issues
   if (code === 'too_big' && typeof input === 'string')
     throw new ChatRefusal(CODE.TOO_LONG, '内容过长，请删减后重试')
+  if (code === 'too_big' && Array.isArray(input))
+    throw new ChatRefusal(CODE.TOO_LONG, '一次选择过多，请分几次操作')
   const field = path.join('.')
   // A page that was opened without its parameters asks for nobody.
   if (!input && /ID/.test(field)) throw notFound('该内容不存在')
