@@ -85,6 +85,13 @@ const values = (name: string) => [
   true,
 ]
 
+const optional = new Map<z.ZodType, boolean>()
+function isOptional(field: z.ZodType) {
+  const known = optional.get(field) ?? field.safeParse(undefined).success
+  optional.set(field, known)
+  return known
+}
+
 function fill(schema: z.core.$ZodType, name = ''): unknown {
   const { def } = (schema as z.core.$ZodTypes)._zod
   const fits = (value: unknown) => (schema as z.ZodType).safeParse(value).success
@@ -93,10 +100,7 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
       case 'object':
         return Object.fromEntries(
           Object.entries(def.shape)
-            .filter(
-              ([key, field]) =>
-                asked.whole || key in asked.choice || !(field as z.ZodType).safeParse(undefined).success,
-            )
+            .filter(([key, field]) => asked.whole || key in asked.choice || !isOptional(field as z.ZodType))
             .map(([key, field]) => {
               if (asked.isForm) asked.fields.set(field as z.ZodType, key)
               return [key, fill(field, key)]
@@ -490,7 +494,9 @@ const unkept = new Set<string>()
  */
 async function askAll(caller: string, records: Row[], judge: (asked: Asked) => unknown, stranger?: string) {
   const askHere = askerIn(here, caller, stranger)
-  const samples = [...new Map(records.map(row => [row.kind, row])).values()].flatMap(row => {
+  // Likes and the like are called after what they belong to: no route takes their ids.
+  const askable = records.filter(({ id }) => isId(id))
+  const samples = [...new Map(askable.map(row => [row.kind, row])).values()].flatMap(row => {
     const [part] = new RegExp(`${row.id}-\\w+`).exec(row.data) ?? []
     return part ? [row, { ...row, id: part, kind: `${row.kind} part` }] : row
   })
