@@ -129,6 +129,31 @@ it('tells those who are removed nothing of what is said since, though their turn
   vi.restoreAllMocks()
 })
 
+it('lets nobody wait longer for hearing more than the thousands beside them', async () => {
+  const { phones } = openServices({ memory: true }).chat
+  const heard = new Map<string, number>()
+  const add = (user: string) => {
+    const send = () => void heard.set(user, (heard.get(user) ?? 0) + 1)
+    phones.add({ user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} })
+  }
+  const others = Array.from({ length: 300 }, (_, index) => `other-${index}`)
+  ;['busy', ...others].forEach(add)
+  let time = performance.now()
+  vi.spyOn(performance, 'now').mockImplementation(() => (time += 0.04))
+  for (let round = 0; round < 50; round++) {
+    for (const user of others) phones.tell(user, { event: 'friends' })
+    for (let count = 0; count < 5; count++) {
+      phones.tell('busy', { event: 'friends' })
+      await Promise.resolve()
+    }
+    await new Promise(setImmediate)
+  }
+  // All wait by now. Five times as much was said to one of them.
+  expect(heard.get('other-150')).toBeLessThan(50)
+  expect(heard.get('busy')! / 5).toBeGreaterThan(heard.get('other-150')! / 3)
+  vi.restoreAllMocks()
+})
+
 it('lets go of a phone that asks and reads nothing', () => {
   const { phones } = openServices({ memory: true }).chat
   let unread = 0

@@ -12,6 +12,8 @@ const mostUnread = 32 * 1024 * 1024
 
 /** Milliseconds for which frames leave in one go. */
 const turn = 5
+/** Milliseconds of a turn for one phone. With a frame each, busy people fell ever further behind the others. */
+const share = 1
 
 /** Phones that take several turns. */
 const many = 1000
@@ -112,14 +114,16 @@ export class Phones {
       this.send(phone, [`{${phone.live ? `"version":${this.version()},` : ''}"items":[`, ...items, ']}'], end)
   }
 
-  /** Of what waits each phone gets one frame after the other: one that has missed much holds up nobody. */
+  /** Each phone gets what there is time for, and the rest after the others: one that has missed much holds up nobody. */
   private sendLate() {
     const end = performance.now() + turn
-    for (const [phone, [frame, ...rest]] of this.late) {
-      if (performance.now() > end) return void setImmediate(() => this.sendLate())
+    for (const [phone, frames] of this.late) {
+      const begin = performance.now()
+      if (begin > end) return void setImmediate(() => this.sendLate())
       this.late.delete(phone)
-      if (rest.length) this.late.set(phone, rest)
-      this.write(phone, frame)
+      do this.write(phone, frames.shift()!)
+      while (frames.length && performance.now() < begin + share)
+      if (frames.length) this.late.set(phone, frames)
     }
   }
 

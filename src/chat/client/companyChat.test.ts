@@ -329,7 +329,7 @@ it('hears whoever speaks to thousands on and on when most of these have heard th
     phones.add({ user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} })
   await Promise.all(['1', '2', '3', '4', '5', '6'].map(text => say(lin.client, user, text)))
   await vi.waitFor(() => expect(heard).toBe(6 * count))
-  expect(most).toBeLessThan(2 * count)
+  expect(most).toBeLessThan(3 * count)
 })
 
 it('signals each device once, until somebody ends it or its time runs out', async () => {
