@@ -86,7 +86,7 @@ export const paths = z
 
 /** What a request says of an uploaded file. */
 const attachment = z.object({
-  uid: z.union([z.string(), z.number()]).default(0),
+  uid: z.union([z.string().max(2000), z.number()]).default(0),
   name: z.string().max(300).default(''),
   url: storedPath,
   type: z.string().max(100).default(''),

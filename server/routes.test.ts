@@ -31,6 +31,8 @@ const asked = vi.hoisted(() => ({
   choices: new Map<string, Record<string, unknown>>(),
   /** The fields of all forms so far. */
   fields: new Map<z.ZodType, string>(),
+  /** Those of this request. */
+  form: new Map<z.ZodType, string>(),
   isForm: false,
   /** The route takes what may be left out. */
   hasMore: false,
@@ -102,7 +104,7 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
           Object.entries(def.shape)
             .filter(([key, field]) => asked.whole || key in asked.choice || !isOptional(field as z.ZodType))
             .map(([key, field]) => {
-              if (asked.isForm) asked.fields.set(field as z.ZodType, key)
+              if (asked.isForm) asked.form.set(field as z.ZodType, key)
               return [key, fill(field, key)]
             }),
         )
@@ -488,6 +490,9 @@ const isRefusal = (answer: string) => answer.includes('"code":1001')
 /** What has changed something, but kept no answer for a phone that did not get it. */
 const unkept = new Set<string>()
 
+/** The fields of forms that have changed records. */
+const written = new Map<z.ZodType, string>()
+
 /**
  * Asks every route about one record of each kind, and about more of those that it knows. With a `stranger` it has
  * forms name that one.
@@ -509,6 +514,11 @@ async function askAll(caller: string, records: Row[], judge: (asked: Asked) => u
       const changes = countChanges() > before
       const changed = takeChanged()
       if (changed.length && !changed.some(({ kind }) => kind === 'answer')) unkept.add(route)
+      for (const [field, name] of asked.form) {
+        asked.fields.set(field, name)
+        if (changed.some(({ kind }) => kind !== 'answer')) written.set(field, name)
+      }
+      asked.form.clear()
       await judge({ route, record, form, answer, changed, changes })
       return { answer: lasting(answer), hasId }
     }
@@ -639,7 +649,7 @@ it('answers whoever has changed something once more when the answer got lost', (
 
 /** Phones fill these in, and searches. */
 const untyped =
-  /^(id|attendancePoint|device|groupID|to|sdp|fileNickName|fileType|message|sourceInfo|recievers|typeName|expertName|timeoutTime|extendAmountLabel|signed(Start|End)Time)$/
+  /^(id|uid|attendancePoint|device|groupID|to|sdp|fileNickName|fileType|message|sourceInfo|recievers|typeName|expertName|timeoutTime|extendAmountLabel|signed(Start|End)Time)$/
 
 const elsewhere = 'https://elsewhere.example/a.png'
 const filesElsewhere = [{ name: 'a.png', url: elsewhere }]
@@ -657,5 +667,10 @@ it('takes forms with fields that refusals can name, and with files of this serve
       if (fits(field, elsewhere, filesElsewhere, JSON.stringify(filesElsewhere))) open.add(name)
   }
   expect([...open], 'These are `files`, `attachments` or `paths` of `server/fields.ts`').toEqual([])
+  const endless = '保'.repeat(3_000_000)
+  const unlimited = [...written].flatMap(([field, name]) =>
+    field.safeParse(endless).data === endless ? name : [],
+  )
+  expect(unlimited, 'These need a limit, as `text` and `filled` of `server/fields.ts` have one').toEqual([])
   expect([...nameless], 'Refusals call them by their names in `server/fieldNames.ts`').toEqual([])
 })
