@@ -271,6 +271,8 @@ const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id
 const routes = [...new Set(company.routes.map(({ method, path }) => `${method} ${path}`))].filter(
   route => !/^ALL .*\*$/.test(route),
 )
+// Whoever leaves gives their records away: that comes last.
+routes.sort((one, other) => Number(one.includes('logoutAndDel')) - Number(other.includes('logoutAndDel')))
 
 async function call(route: string, token: string, id = '1', { request } = company) {
   const [method, path] = route.split(' ')
@@ -618,7 +620,10 @@ it('lets who only reads something change nothing of it', async () => {
     for (const { id, kind, isNew } of changed)
       if (ids.has(id) && !isNew && !readersRoutes.includes(route)) faults.add(`${route} changes a ${kind}`)
   })
-  expect([...faults]).toEqual([])
+  expect(
+    [...faults],
+    'Refuse it, or say who may with `change` of `access.add`. What readers may do is one of `readersRoutes`',
+  ).toEqual([])
 })
 
 it('puts nobody into records who does not work there', async () => {

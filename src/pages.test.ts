@@ -8,3 +8,20 @@ it('lists all paths: notices and links of earlier years name them, so none ever 
   const missing = [...pages.keys()].filter(path => !known.includes(path) && !path.startsWith('/dev/'))
   expect(missing, 'Add them to `scripts/routes.txt`').toEqual([])
 })
+
+const sources = import.meta.glob<string>('./{app,components,features}/**/*.{ts,vue}', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+
+it('opens no page that there is not', () => {
+  const opened = Object.entries(sources).flatMap(([file, code]) =>
+    [...code.matchAll(/(?:open(?:Page|ForAnswer)(?:<[^(]*>)?\(|url:)\s*'(\/[^'?]+)/g)].map(([, path]) => ({
+      file,
+      path,
+    })),
+  )
+  expect(opened.length).toBeGreaterThan(100)
+  expect(opened.filter(({ file, path }) => !pages.has(path) && !file.endsWith('.test.ts'))).toEqual([])
+})

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { pictures } from '../../src/app/pictureTable'
 import { appIcons } from '../pictures/designs'
@@ -8,6 +9,8 @@ const { company } = await openCompany()
 it('has a picture for every address that the app uses', async () => {
   const fixed = Object.values(pictures(path => `/${path}`)).flatMap(group => Object.values<string>(group))
   const named = Object.keys(appIcons).map(name => `/oss/icon/app/${name}.png`)
+  const workbench = readFileSync('src/features/home/tabs/WorkbenchTab.vue', 'utf8')
+  for (const [, picture] of workbench.matchAll(/img: '([^']+)'/g)) named.push(`/oss/icon/app${picture}`)
   for (const address of [...fixed, ...named, '/oss/icon/avatar_21.png']) {
     const picture = await company.request(address)
     expect([picture.status, picture.headers.get('Content-Type')], address).toEqual([200, 'image/svg+xml'])
