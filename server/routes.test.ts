@@ -21,6 +21,7 @@ import { openCompany } from './testing'
  */
 const asked = vi.hoisted(() => ({
   id: '',
+  mark: '',
   /** What the record with this id says of others: forms name them together. */
   others: {} as Record<string, unknown>,
   caller: '',
@@ -274,10 +275,11 @@ const routes = [...new Set(company.routes.map(({ method, path }) => `${method} $
 // Whoever leaves gives their records away: that comes last.
 routes.sort((one, other) => Number(one.includes('logoutAndDel')) - Number(other.includes('logoutAndDel')))
 
-async function call(route: string, token: string, id = '1', { request } = company) {
+async function call(route: string, token: string, id = '1', { request } = company, mark = newId()) {
+  asked.mark = mark
   const [method, path] = route.split(' ')
   const url = path.replace(':date', '2025-03-05').replace(/:\w+(\{[^}]*\})?\??|\*/g, id)
-  const headers = { Authorization: token, [markHeader]: newId() }
+  const headers = { Authorization: token, [markHeader]: mark }
   return (await request(url, { method, headers })).text()
 }
 
@@ -456,7 +458,7 @@ function askerIn(
 ) {
   const { people, sessions, agenda } = services
   let token = ''
-  return async (route: string, record: Row, form: Form) => {
+  return async (route: string, record: Row, form: Form, mark?: string) => {
     // Some routes end the session or the account.
     if (people.accounts.get(caller)!.gone) people.accounts.change(caller, { gone: undefined })
     if (!sessions.userOf(token)) token = sessions.start(caller)
@@ -467,7 +469,7 @@ function askerIn(
       caller: stranger ?? caller,
       ...form,
     })
-    const answer = await call(route, token, record.id, company)
+    const answer = await call(route, token, record.id, company, mark)
     Object.assign(asked, { id: '', isForm: false })
     await agenda.settle()
     const [page] = /\/webView\/[^"]+/.exec(answer) ?? []
@@ -678,4 +680,20 @@ it('takes forms with fields that refusals can name, and with files of this serve
   )
   expect(unlimited, 'These need a limit, as `text` and `filled` of `server/fields.ts` have one').toEqual([])
   expect([...nameless], 'Refusals call them by their names in `server/fieldNames.ts`').toEqual([])
+})
+
+it('changes what was saved when its form comes again after a lost answer, with another text', async () => {
+  const lin = people.called('linxm')
+  const own = rows().filter(row => access.canRead(row.id, lin))
+  const askAgain = askerIn(here, lin.userId)
+  // Each change of an article keeps what it was.
+  const count = () => rows().filter(({ kind }) => kind !== 'article-revision').length
+  const faults = new Set<string>()
+  await askAll(lin.userId, own, async ({ route, record, form, changed }) => {
+    if (!changed.some(({ isNew, kind }) => isNew && kind !== 'answer')) return
+    const before = count()
+    await askAgain(route, record, form, `${asked.mark};changed;1`)
+    if (count() > before) faults.add(route)
+  })
+  expect([...faults], '`change` needs `again` there, or these are saved twice').toEqual([])
 })
