@@ -115,12 +115,19 @@ const knowledge = ['智库', '文件']
 
 /** What it counts, beside the words in it, that a record is of a kind that a question asks for. */
 function weightsOf(kinds: Set<SearchedKind>, found: KnownFind[], isClear: boolean, asked?: Asked) {
+  const names = asked?.kinds
+  function weightOf(longer?: string) {
+    // "明天有什么安排？" names no kind: what has a word of the question comes first.
+    if (!names?.size) return 0.1
+    if (isClear) return 2.5
+    // Where it is not sure which kind is meant, one word elsewhere counts more.
+    return longer || names.size > 1 ? 0.9 : 1.5
+  }
   const weights = new Map<string, number>()
   for (const kind of kinds) {
-    const { longer } = asked?.kinds.get(kind) ?? {}
+    const { longer } = names?.get(kind) ?? {}
     // "会议平板" asks for no meetings where something is called so.
-    if (longer && found.some(({ title }) => title.includes(longer))) continue
-    weights.set(kind, !asked?.kinds.size ? 0.1 : isClear ? 2.5 : longer || asked.kinds.size > 1 ? 0.9 : 1.5)
+    if (!longer || !found.some(({ title }) => title.includes(longer))) weights.set(kind, weightOf(longer))
   }
   return weights
 }
