@@ -9,12 +9,12 @@ import { matchedRoutes } from 'hono/route'
 import { secureHeaders } from 'hono/secure-headers'
 import { Refused, sessionOver } from './answers'
 import { goesToDisk } from './connections'
-import { answerOnce, markHeader } from './repeats'
+import { answerOnce, bringsFile, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
 import type { DomainSteps } from './steps'
 import { phoneAddress, shells } from './settings'
 import { turnOf } from './turns'
-import { bringsFile, takesFile } from './uploads'
+import { takesFile } from './uploads'
 
 /** One business domain of the server: a file of `modules/`. */
 export interface Module extends DomainSteps<Services> {

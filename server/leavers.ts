@@ -1,6 +1,6 @@
 import { grouped } from './people'
 import type { Filter, Records, Stored } from './records'
-import { briefTitles } from './search'
+import { briefTitles } from './texts'
 import { domain, type Services } from './services'
 
 interface Heritage {

@@ -201,7 +201,7 @@ const mostLong = 100
 /** Characters of a record from which on its people, some thousand, are listed behind the request that saves it. */
 const manyPeople = 150_000
 /** Characters that searches read of a record. */
-export const longestText = 20_000
+export const longestSearched = 20_000
 /** Milliseconds that a search goes on before waiting requests are answered. */
 const turn = 5
 
@@ -352,7 +352,7 @@ export class Records<T extends object> {
     const hasSameTexts = changed.length && this.textFields?.every(field => !changed.includes(field))
     if (this.texts && !hasSameTexts) {
       // The database knows no small letters but the English ones.
-      const words = this.texts(record).join('\n').slice(0, longestText).toLowerCase()
+      const words = this.texts(record).join('\n').slice(0, longestSearched).toLowerCase()
       this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
     }
     if (this.people && size > manyPeople) this.peopleLists.leaveWhole(this.kind, id)

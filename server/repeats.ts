@@ -1,9 +1,8 @@
-import type { MiddlewareHandler } from 'hono'
+import type { Context, MiddlewareHandler } from 'hono'
 import type { Base } from './base'
 import { addColumn } from './database'
 import { Refused } from './refused'
 import type { Sessions } from './sessions'
-import { bringsFile } from './uploads'
 
 /** Milliseconds that a phone waits for an answer. */
 const patience = 60_000
@@ -14,6 +13,10 @@ const formKeptFor = 4 * 24 * 3600_000
 
 /** What phones call the mark that a repeated request has in common with the first one. */
 export const markHeader = 'Idempotency-Key'
+
+/** Such a request is read while it comes, not before. */
+export const bringsFile = ({ req }: Context) =>
+  !!req.header('Content-Type')?.startsWith('multipart/form-data')
 
 /** A request that may come again. */
 export interface Marked {

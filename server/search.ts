@@ -1,14 +1,12 @@
-import { html } from 'hono/html'
 import type { SessionUser } from '../src/api/records/session'
 import { formatDate, dateFormats, type Moment } from '../src/app/dates'
-import { textOfHtml } from '../src/app/textOfHtml'
 import { breathe } from '../src/app/timing'
 import { periodIn, type Period } from './ai/period'
 import { askedIn, asksHow, awaited, isAsked, type Asked, type Facts } from './ai/question'
 import type { SearchedKind } from './ai/sources'
 import { countIn, wordsOf } from './ai/words'
 import type { People } from './people'
-import { longestText, type Filter, type Records, type Stored } from './records'
+import { longestSearched, type Filter, type Records, type Stored } from './records'
 
 /** Something of the company's records that has to do with a question. */
 interface Find {
@@ -61,28 +59,6 @@ export interface Searched<T extends object> {
 
 const mostFinds = 10
 
-/** The beginning of a text that may be long, for a line that leads to the whole. */
-export function brief(text: string, most: number) {
-  const [beginning] = new RegExp(`^.{0,${most}}`, 'su').exec(text)!
-  return beginning === text ? text : `${beginning}…`
-}
-
-/** The first of several titles, for a line that says what has become of them. */
-export function briefTitles(titles: string[]) {
-  const quoted = [...new Set(titles)].map(title => `“${brief(title, 50)}”`)
-  return quoted.slice(0, 3).join('、') + (quoted.length > 3 ? '等' : '')
-}
-
-/** The beginning of a written text, as HTML again: cards show no more of it. */
-export const excerptOf = (content: string) => html`${textOfHtml(content).slice(0, 300)}`.toString()
-
-/** So many characters of a text. A web address at their end stays whole, or it would lead elsewhere. */
-export function beginningOf(text: string, most: number) {
-  const beginning = text.slice(0, most)
-  const isCut = /https?:\/\/[!-~]*$/.test(beginning)
-  return isCut ? beginning + /^[!-~]*/.exec(text.slice(most))![0] : beginning
-}
-
 /**
  * Those with most of the words first; equals stay in their order. It gives 50 at the most, so that a domain
  * has to describe no more of its records.
@@ -95,10 +71,6 @@ export function ranked<Item>(items: Item[], words: string[], textOf: (item: Item
     .slice(0, 50)
     .map(({ item }) => item)
 }
-
-/** "2025-03-04 09:30 至 2025-03-05 18:00", of texts with or without a time of day. */
-export const periodText = (start: string, end: string) =>
-  start && end ? `${start.slice(0, 16)} 至 ${end.slice(0, 16)}` : ''
 
 interface KnownSource {
   kind: SearchedKind
@@ -162,7 +134,7 @@ export class Search {
         await breathe()
         const record = records.get(id)
         if (!record) continue
-        const [title, ...texts] = records.texts!(record).map(text => text.slice(0, longestText))
+        const [title, ...texts] = records.texts!(record).map(text => text.slice(0, longestSearched))
         // Nothing is to be found of it, as of a folder.
         if (title === undefined) continue
         const { facts: others, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
@@ -170,7 +142,7 @@ export class Search {
         const find = {
           title,
           at: dateFormats((day && (record[day] as Moment)) || record.createdAt).timeStamp,
-          content: [this.lineOf(facts), content].filter(Boolean).join('\n').slice(0, longestText),
+          content: [this.lineOf(facts), content].filter(Boolean).join('\n').slice(0, longestSearched),
           ...shown,
         }
         finds.push({ ...find, isAsked: listed?.asked && isAsked(listed.asked, kind, find, facts) })

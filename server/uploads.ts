@@ -10,6 +10,7 @@ import type { Context, MiddlewareHandler } from 'hono'
 import { imageSizeFromFile } from 'image-size/fromFile'
 import { membersOnly } from './answers'
 import { Refused } from './refused'
+import { bringsFile } from './repeats'
 import type { CompanyEnv } from './services'
 
 /** A file that came with a request and lies in the folder of the uploaded files. */
@@ -54,9 +55,6 @@ async function sizeMark(file: string) {
     return ''
   }
 }
-
-export const bringsFile = ({ req }: Context) =>
-  !!req.header('Content-Type')?.startsWith('multipart/form-data')
 
 /** Stands before the handler of each route that calls `receiveFile`: requests to all others have to be small. */
 export const takesFile: MiddlewareHandler<CompanyEnv> = (c, next) => membersOnly(c, next)

@@ -1,4 +1,4 @@
-import { beginningOf } from '../search'
+import { beginningOf } from '../texts'
 
 /** A web address, or a character that means something in markdown. */
 const special = /https?:\/\/[!-;=?-_a-~]*[\w/=-]|[\\`*_[\]<>#|~]/gi

@@ -8,7 +8,7 @@ import {
 } from '../../src/chat/client/types'
 import { jsonField } from '../../src/app/values'
 import { aboutNotice } from '../../src/chat/noticeKinds'
-import { longestText } from '../records'
+import { longestSearched } from '../records'
 import type { ChatDatabase, MessageRow } from './database'
 
 /** The tabs of the history page; 8 is what only the tab of all messages shows. */
@@ -71,7 +71,11 @@ export function keepEntry(db: ChatDatabase, row: MessageRow) {
   const entry = revoked ? undefined : entryOf(row)
   if (!entry) return db.remove('chat_entry', { thread, seq })
   const { kind, words } = entry
-  db.insert('chat_entry', { thread, seq, kind, words: words.slice(0, longestText).toLowerCase() }, 'replace')
+  db.insert(
+    'chat_entry',
+    { thread, seq, kind, words: words.slice(0, longestSearched).toLowerCase() },
+    'replace',
+  )
 }
 
 /** The history follows a message that was changed or recalled. */

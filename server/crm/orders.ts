@@ -6,7 +6,7 @@ import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/line
 import { Refused, savedAlready } from '../answers'
 import { askedOf, auditPeople } from '../audit'
 import { Records, type Stored } from '../records'
-import { periodText } from '../search'
+import { periodText } from '../texts'
 import { domain, type Services } from '../services'
 import { Audits, auditState, keepOpen, responsible, type Audited, type Decision } from './audits'
 import { contactsOf, type Contacts } from './contacts'

@@ -3,7 +3,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { Refused } from '../answers'
 import { industries } from '../dictionaries/entries'
 import { pageOf, Records, type PageQuery } from '../records'
-import { excerptOf } from '../search'
+import { excerptOf } from '../texts'
 import { domain, type Services } from '../services'
 import { articlesOf, type Articles } from './articles'
 

@@ -9,7 +9,7 @@ import { newId, Records, type Filter, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
 import { bothTexts } from './bothTexts'
-import { longestText, type MeetingForm, type MeetingsQuery } from './requests'
+import { longestMeetingText, type MeetingForm, type MeetingsQuery } from './requests'
 import { bothTranscripts, withWords, type Arrival } from './transcript'
 
 export interface Recording {
@@ -249,7 +249,7 @@ export class Meetings {
           ? bothTranscripts(now[name], text, start, arrivals)
           : bothTexts(now[name], text, start)
       // It would grow with every save. Recorded words are always added.
-      if (both.length > longestText && both.length > now[name].length)
+      if (both.length > longestMeetingText && both.length > now[name].length)
         throw new Refused('内容过长，请删减后重试')
       texts[name] = both
     }

@@ -6,8 +6,8 @@ import { saidIn } from './transcript'
 /** What requests about meetings have to look like. */
 
 /** Characters of what is written in a meeting, or was said there. */
-export const longestText = 1_000_000
-const longText = z.string().max(longestText).nullish()
+export const longestMeetingText = 1_000_000
+const longText = z.string().max(longestMeetingText).nullish()
 const texts = z.object({ remark: longText, attachmentText: longText, aiAttachmentText: longText })
 const minutes = z.coerce.number().int().min(5).max(120).multipleOf(5)
 
@@ -48,5 +48,9 @@ export type MeetingsQuery = z.output<typeof meetingsQuery>
 export const uploadForm = z.object({ meetingId: id })
 
 export const minutesForm = z.object({
-  contentText: z.string().max(longestText).overwrite(saidIn).min(1, '录音还没有转成文字，暂时无法整理'),
+  contentText: z
+    .string()
+    .max(longestMeetingText)
+    .overwrite(saidIn)
+    .min(1, '录音还没有转成文字，暂时无法整理'),
 })

@@ -19,7 +19,7 @@ import { saidIn } from '../chat/entries'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
 import { newId } from '../records'
-import { beginningOf } from '../search'
+import { beginningOf } from '../texts'
 import type { CompanyEnv, Services } from '../services'
 
 const copy = z.object({ request: z.string() })

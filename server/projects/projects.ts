@@ -17,7 +17,7 @@ import { inherit } from '../leavers'
 import { remembering } from '../people'
 import { newId, Records, type Filter, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { periodText } from '../search'
+import { periodText } from '../texts'
 import { domain, type Services } from '../services'
 import { ProjectNews } from './news'
 import {

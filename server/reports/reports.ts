@@ -6,7 +6,7 @@ import { commentsOf } from '../comments'
 import { atomic } from '../database'
 import { Records, type Filter, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { excerptOf } from '../search'
+import { excerptOf } from '../texts'
 import { domain, type Services } from '../services'
 import { typeName, type ReportForm, type Search } from './requests'
 

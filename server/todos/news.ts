@@ -1,5 +1,5 @@
 import type { Records, Stored } from '../records'
-import { brief } from '../search'
+import { brief } from '../texts'
 import type { Services } from '../services'
 import { taskIdOf, type Job, type Task } from './task'
 

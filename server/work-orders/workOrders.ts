@@ -12,7 +12,7 @@ import type { SendType } from '../../src/chat/noticeKinds'
 import { Refused, savedAlready } from '../answers'
 import type { PageQuery, Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { excerptOf, periodText } from '../search'
+import { excerptOf, periodText } from '../texts'
 import { domain, type Services } from '../services'
 import { inheritWorkOrders } from './leavers'
 import {
