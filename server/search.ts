@@ -2,7 +2,7 @@ import type { SessionUser } from '../src/api/records/session'
 import { formatDate, dateFormats, type Moment } from '../src/app/dates'
 import { breathe } from '../src/app/timing'
 import { periodIn, type Period } from './ai/period'
-import { askedIn, asksHow, awaited, isAsked, type Asked, type Facts } from './ai/question'
+import { askedIn, asksHow, awaited, isAsked, isCalled, type Asked, type Facts } from './ai/question'
 import type { SearchedKind } from './ai/sources'
 import { countIn, wordsOf } from './ai/words'
 import type { People } from './people'
@@ -13,6 +13,8 @@ interface Find {
   title: string
   /** Milliseconds since the epoch; 0 for what has no date, such as people. */
   at: number
+  /** When it has begun, if it lasts. */
+  since?: number
   /** What there is to read in it, as plain text. */
   content: string
   /** The stored path of a file, if it is one. */
@@ -26,7 +28,7 @@ export type KnownFind = Find & { kind: string }
 
 /** Records that a question asks for without a word of their texts. */
 interface Listed {
-  asked?: Asked
+  asked: Asked
   period?: Period
 }
 
@@ -52,6 +54,8 @@ export interface Searched<T extends object> {
    * the day on which it was entered.
    */
   day?: keyof T & string
+  /** The field with its first day, where it lasts until `day`: "本周的项目" are underway then. */
+  begins?: keyof T & string
   /** The field that says how it stands, and what the app calls that: one of its facts. */
   state?: { [F in keyof T & string]: { field: F; nameOf: (state: T[F]) => string } }[keyof T & string]
   show?: (record: Stored<T>, user: SessionUser) => Shown
@@ -85,25 +89,6 @@ const mostListed = 50
 /** Where it stands how something is done: "怎么和客户沟通？" */
 const knowledge = ['智库', '文件']
 
-/** What it counts, beside the words in it, that a record is of a kind that a question asks for. */
-function weightsOf(kinds: Set<SearchedKind>, found: KnownFind[], isClear: boolean, asked?: Asked) {
-  const names = asked?.kinds
-  function weightOf(longer?: string) {
-    // "明天有什么安排？" names no kind: what has a word of the question comes first.
-    if (!names?.size) return 0.1
-    if (isClear) return 2.5
-    // Where it is not sure which kind is meant, one word elsewhere counts more.
-    return longer || names.size > 1 ? 0.9 : 1.5
-  }
-  const weights = new Map<string, number>()
-  for (const kind of kinds) {
-    const { longer } = names?.get(kind) ?? {}
-    // "会议平板" asks for no meetings where something is called so.
-    if (!longer || !found.some(({ title }) => title.includes(longer))) weights.set(kind, weightOf(longer))
-  }
-  return weights
-}
-
 /** Searches the records of all domains by a question. */
 export class Search {
   private readonly sources: KnownSource[] = []
@@ -123,6 +108,8 @@ export class Search {
     <T extends object>(kind: SearchedKind, searched: Searched<T>): Source =>
     async (words, user, listed) => {
       const { records, readable, day, state, show } = searched
+      // "赵子轩周五在吗？" names no kind: only what is due then helps.
+      const begins = listed?.asked.kinds.size ? searched.begins : undefined
       const ids = new Set<string>()
       for (const list of [readable(user)].flat()) {
         if (listed) for (const id of await this.listed(searched, list, listed)) ids.add(id)
@@ -142,10 +129,11 @@ export class Search {
         const find = {
           title,
           at: dateFormats((day && (record[day] as Moment)) || record.createdAt).timeStamp,
+          since: begins && dateFormats(record[begins] as Moment).timeStamp,
           content: [this.lineOf(facts), content].filter(Boolean).join('\n').slice(0, longestSearched),
           ...shown,
         }
-        finds.push({ ...find, isAsked: listed?.asked && isAsked(listed.asked, kind, find, facts) })
+        finds.push({ ...find, isAsked: listed && isAsked(listed.asked, kind, find, facts) })
       }
       return finds
     }
@@ -153,6 +141,7 @@ export class Search {
   /** Of all in a list, and of those that the question asks for: the nearest to today, past and coming. */
   private async listed<T extends object>(searched: Searched<T>, list: Filter<T>, { asked, period }: Listed) {
     const { records, day = 'createdAt' } = searched
+    const begins = asked.kinds.size ? searched.begins : undefined
     // Some days are kept as numbers, others as texts, with or without a time.
     const isText = typeof records.find(list)?.[day as keyof Stored<T>] === 'string'
     const end = (time: number) => (isText ? formatDate(time, 'YYYY-MM-DD') : time)
@@ -161,7 +150,7 @@ export class Search {
     const found = new Set<string>()
     for (const filter of [list, ...this.narrowed(searched, list, asked)])
       for (const [way, start, stop] of [
-        ['asc', Math.max(from, now), before],
+        ['asc', Math.max(from, now), begins ? Infinity : before],
         ['desc', from, Math.min(before, now)],
       ] as const) {
         if (start >= stop) continue
@@ -170,7 +159,8 @@ export class Search {
           from: start ? end(start) : undefined,
           before: stop < Infinity ? end(stop) : undefined,
         }
-        const where = { ...filter.where, [day]: between }
+        const begun = begins && before < Infinity && { [begins]: { before: end(before) } }
+        const where = { ...filter.where, ...begun, [day]: between }
         const nearest = { ...filter, where, order: { [day]: way } } as Filter<T>
         for (const id of records.ids(nearest, { start: 0, size: mostListed })) found.add(id)
       }
@@ -237,11 +227,15 @@ export class Search {
     const asked = askedIn(rest, user.userId, () =>
       this.services.people.accounts.brief(['nickName', 'postName'], { company: user.companyId }),
     )
+    /** It says which records of a kind it asks for. */
+    const isClear = !!(period ?? asked.state ?? asked.people)
+    const isHow = asksHow.test(question) && !isClear
     const sources = this.sources.filter(({ kind }) => !kinds.length || kinds.includes(kind))
     const listed = sources.filter(({ kind, hasDay }) => {
-      if (asked?.kinds.size) return asked.kinds.has(kind)
+      if (isHow) return false
+      if (asked.kinds.size) return asked.kinds.has(kind)
       // "明天有什么安排？", "有哪些事等我处理？"
-      return (period && hasDay) || asked?.role === awaited
+      return (period && hasDay) || asked.role === awaited
     })
 
     const found: KnownFind[] = [...more]
@@ -252,23 +246,37 @@ export class Search {
       found.push(...finds.map(find => ({ ...find, kind: source.kind })))
     }
 
-    /** It says which records of a kind it asks for. */
-    const isClear = !!(period ?? asked?.state ?? asked?.people)
-    const weights = weightsOf(new Set(listed.map(({ kind }) => kind)), found, isClear, asked)
-    const others = wordsOf(asked?.rest ?? '')
+    const isForKind = asked.kinds.size > 0 && listed.length > 0
     // The names of kinds, people and states have done their part.
-    const own = asked && weights.size && (asked.kinds.size || !others.length) ? others : words
-    const scoreOf = (find: KnownFind) => {
-      const text = `${find.title} ${find.content}`
+    const others = wordsOf(asked.rest)
+    const own = isForKind || (listed.length && !others.length) ? others : words
+
+    /** What it counts that a record is one of those that the question asks for, beside the words in it. */
+    function weightOf() {
+      // "明天有什么安排？" names no kind: what has a word of the question comes first.
+      if (period && !isForKind) return 1
+      // Of several kinds each is less sure.
+      return isClear ? 2.5 : 1.2 / asked.kinds.size
+    }
+    /** Not to be what is asked for costs a record its place, but not what its words count: that may be a wrong guess. */
+    function scoreOf(find: KnownFind) {
+      const { title, content, at, since = at } = find
+      const text = `${title} ${content}`
       if (more.includes(find)) return 3 * countIn(text, words)
-      const count = countIn(text, own)
-      const weight = weights.get(find.kind)
-      const isThen = !period || (find.at >= period.from && find.at < period.before)
-      const isMeant = find.isAsked ?? (!asked || isAsked(asked, find.kind as SearchedKind, find))
-      if (weight && isThen && isMeant) return 3 * count + weight
+      const kind = find.kind as SearchedKind
+      const isListed = listed.some(source => source.kind === kind)
+      const isThen = !period || (at >= period.from && since < period.before)
+      const weight = isListed && isThen && (find.isAsked ?? isAsked(asked, kind, find)) ? weightOf() : 0
+
+      const isNamed = isCalled(asked, question, title)
+      const said = isNamed ? words : own
+      const count = countIn(text, said)
       // "合同什么时候签" is also asked of what only speaks of a contract: that comes last.
-      if (!count && !isClear && countIn(text, words)) return 0.1
-      return asksHow.test(question) && knowledge.includes(find.kind) ? 2 * count : count
+      if (!count) return weight || (!isClear && countIn(text, words) ? 0.1 : 0)
+      const inTitle = countIn(title, said)
+      const points = 2 * count + inTitle + (inTitle && question.includes(title) ? 0.5 : 0)
+      if (isHow && knowledge.includes(kind)) return 2 * points
+      return weight + (isForKind && !isListed && !isNamed ? points / 3 : points)
     }
     const distance = ({ at }: Find) => Math.abs(at - now)
     const scored = found

@@ -1,6 +1,6 @@
 import { periodIn } from './period'
 import { searchedKinds, type SearchedKind } from './sources'
-import { otherThings, wordsOf } from './words'
+import { otherThings } from './words'
 
 /** What people call the records of a kind. */
 const names: Record<SearchedKind, RegExp> = {
@@ -27,15 +27,17 @@ const names: Record<SearchedKind, RegExp> = {
   重点: /重点/,
 }
 
+const namesKind = (text: string) => Object.values(names).some(name => name.test(text))
+
 /** Whether it says which records it is about. "是谁在做？" goes on with those of the question before. */
 export const namesRecords = (question: string, now: number) =>
-  !!periodIn(question, now).period || Object.values(names).some(name => name.test(question))
+  !!periodIn(question, now).period || namesKind(question)
 
 /** Of these names each means some of its kind: their texts have it. */
 const sorts = /[日周月季年]报|请假|出差|外出|加班|补卡|采购/
 
-/** Asks for knowledge, not for records: "怎么和客户沟通". */
-export const asksHow = /怎么(?!样)|怎样|如何|为什么|什么是/
+/** Asks how something is done, not how it goes: "怎么和客户沟通". */
+export const asksHow = /(?:怎[么样]|如何)(?!样|了|[？?。！\s]*$)|为什么|什么是/
 
 /** What somebody still has to do. */
 const open = /未开始|进行中|执行中|已逾期|未达标|待处理|待审核|审核中|已提交|已发布|回款/
@@ -46,32 +48,33 @@ const done = /已完成|复核|已结束|[已额]达标/
 const states: [said: RegExp, called: RegExp][] = [
   [/[待未没]复核/, /待复核/],
   [/[未没]开始/, /未开始/],
-  [/正在进行|进行中/, /进行中|执行中|录音中|已发布/],
+  [/进行中|正在进行|在[做办]/, /进行中|执行中|录音中|已发布/],
   [/逾期|过期|超期/, /逾期/],
   [/[未没]达标/, /未达标/],
   [/[待未没][回付]款|欠款/, /回款/],
   [/[未没]通过|驳回|拒绝|退回|审核失败/, /驳回|审核失败/],
-  [/(?:[待等未]|没(?!有)|(?<!有)没有|需?要|正在)(?:审批|审核|批)|审[批核]中(?!心)/, undecided],
-  [/(?:[待等未]|没(?!有)|(?<!有)没有|需?要)(?:处理|完成|做完?|办完|结束)|处理中(?!心)/, open],
+  [/(?:[待等未]着?|没(?!有)|(?<!有)没有|需?要|正在)(?:审批|审核|批)|审[批核]中(?!心)/, undecided],
+  [/(?:[待等未]着?|没(?!有)|(?<!有)没有|需?要)(?:处理|完成|做完?|[办干]完|结束)|处理中(?!心)/, open],
   [/取消|撤回|作废|已废弃/, /取消|撤回|废弃/],
   [/通过|批准|审核成功/, /通过|审核成功|已发布|回款/],
   [/已复核|复核过/, /已复核/],
   [/已?(?:完成|做完|办完|结束|达标)/, done],
 ]
-/** "完成了吗" and "结束时间" ask how something stands, unless it begins with "有". */
-const isUnknown = /^(?:了?(?:[吗没率]|多少)|情况|进度|时间)/
+/** What stands before or behind a state that is asked for: "几点结束", "完成了吗", "完成情况". */
+const asksWhen = /(?:什么时候|何时|几[点号天]|哪天|多久)[能会才要]?$/
+const isUnknown = /^(?:了?(?:[吗没率]|多少)|得|情况|进度|时间)/
 
 /** What people are to records, as it is said behind their names and as the facts of the records call it. */
+const responsible = /负责人|参与人|跟进人|业务员|报价人/
 const roles: [said: RegExp, called: RegExp][] = [
   [/主持|组织|召集/, /主持人/],
   [/发起|提交|申请|布置/, /发起人/],
-  [/负责|跟进/, /负责人|跟进人|业务员|报价人/],
+  [/负责|跟进/, responsible],
   [/参加|参与/, /主持人|参会人|拜访人|同行人/],
   [/(?:审批|审核|处理|批)过/, /审批人/],
 ]
 /** Whoever has to do something. */
 export const awaited = /待处理人/
-const anyOf = (rows: [said: RegExp, called: RegExp][]) => rows.map(([said]) => said.source).join('|')
 
 interface Colleague {
   id: string
@@ -83,7 +86,7 @@ const titles = ['总', '工', '经理', '主管', '主任']
 
 /** What stands behind somebody's short name. "远航物流" and "任何工单" name nobody. */
 const isAfterName = new RegExp(
-  `^\\s*(?:[的和在有没是要还签发写提交说做开批？?，]|最近|${anyOf(roles)}|${anyOf(states)}|$)`,
+  `^\\s*(?:[的和在有没是要还签发写提交说做开批？?，]|${roles.map(([said]) => said.source).join('|')}|$)`,
 )
 
 /** The colleagues whom a text names by the longest of their names: "黄雅婷", "雅婷", "黄经理". */
@@ -107,18 +110,18 @@ function colleaguesIn(text: string, colleagues: Colleague[]) {
   return { said, at: text.indexOf(said), people: holders.length ? holders : people }
 }
 
-/** "待我处理的审批" and "我的客户" are the asker's, "我想找合同" asks for those of all. */
-const asker = new RegExp(`(?<=[待等由要])我|我(?=\\s*(?:的|有(?!没)|还没|${anyOf(roles)}|${anyOf(states)}))`)
+/** "待我处理的审批" and "我签的合同" are the asker's, "帮我找合同" and "我想看合同" ask for those of all. */
+const asker = /(?<![帮给替])我(?!们|没?[想要看找查收]|[该能司忘记不]|可以|需要)/
 function askerIn(text: string, id: string) {
   const at = text.search(asker)
-  // What has no people in it, such as files, is all theirs.
-  return at < 0 ? undefined : { said: '我', at, people: [{ id, nickName: '' }] }
+  // "我怎么请假？" is asked of no record. What has no people in it, such as files, is all theirs.
+  return at < 0 || asksHow.test(text) ? undefined : { said: '我', at, people: [{ id, nickName: '' }] }
 }
 
 /** The records that a question asks for, as "黄雅婷主持的会议" and "逾期的工单" do. */
 export interface Asked {
-  /** By which name, and by which longer one if a word follows: "会议平板" may be no meeting. */
-  kinds: Map<SearchedKind, { name: string; longer?: string }>
+  /** By which name. */
+  kinds: Map<SearchedKind, string>
   /** What the app calls the state that they have. */
   state?: RegExp
   /** One of these has to do with them. */
@@ -131,10 +134,13 @@ export interface Asked {
 /** Questions for records are short. Longer ones bring a text to work on. */
 const longestQuestion = 200
 
+/** Some verbs enclose what is asked about them: "请了几天假", "开了什么会". */
+const enclosing = /([请加出开补])[了过的几多少哪天次个场什么]{1,4}([假班差会卡])/g
+
 /** Reads what `periodIn` has left of a question. */
-export function askedIn(question: string, userId: string, colleagues: () => Colleague[]): Asked | undefined {
-  if (question.length > longestQuestion || asksHow.test(question)) return
-  let rest = question.replace(otherThings, ' ')
+export function askedIn(question: string, userId: string, colleagues: () => Colleague[]): Asked {
+  if (question.length > longestQuestion) return { kinds: new Map(), rest: question }
+  let rest = question.replace(otherThings, ' ').replace(enclosing, '$1$2')
   const who = colleaguesIn(rest, colleagues()) ?? askerIn(rest, userId)
   let role: RegExp | undefined
   if (who) {
@@ -148,16 +154,17 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
   if (state) {
     const { 0: said, index } = state[0].exec(rest)!
     const [before, behind] = [rest.slice(0, index), rest.slice(index + said.length)]
-    if (!before.includes('有') && isUnknown.test(behind)) state = undefined
+    // "有工单完成了吗？" asks for those that are.
+    if (asksWhen.test(before) || (!before.includes('有') && isUnknown.test(behind))) state = undefined
     rest = `${before} ${behind}`
   }
 
   const kinds: Asked['kinds'] = new Map()
   for (const kind of searchedKinds) {
-    const [both, name, next] = new RegExp(`(${names[kind].source})(..)?`).exec(rest) ?? []
-    if (name) kinds.set(kind, { name, longer: wordsOf(next ?? '').length ? both : undefined })
+    const [name] = names[kind].exec(rest) ?? []
+    if (name) kinds.set(kind, name)
   }
-  for (const { name } of kinds.values()) rest = rest.replace(name, ' ')
+  for (const name of kinds.values()) rest = rest.replace(name, ' ')
   return {
     kinds,
     state: state?.[1],
@@ -167,6 +174,18 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
     rest: [rest, ...(question.match(otherThings) ?? [])].join(' '),
   }
 }
+
+/** Whether a title has the names of the kinds with a word that the question has there too: "会议平板" is no meeting. */
+export const isCalled = ({ kinds }: Asked, question: string, title: string) =>
+  kinds.size > 0 &&
+  [...kinds.values()].every(name => {
+    const [before, behind] = title.split(name)
+    if (behind === undefined) return false
+    const [last, next] = [before.slice(-2), behind.slice(0, 2)]
+    const isSaid = (word: string, both: string) =>
+      word.length === 2 && question.includes(both) && !namesKind(word)
+    return question.includes(title) || isSaid(last, last + name) || isSaid(next, name + next)
+  })
 
 /** What a record says of itself, by name. People are given by their `userId`. */
 export type Facts = Record<string, string | string[]>
@@ -179,7 +198,7 @@ export function isAsked(
   facts: Facts = {},
 ) {
   const text = `${title} ${content}`
-  const { name = '' } = kinds.get(kind) ?? {}
+  const name = kinds.get(kind) ?? ''
   const [sort = ''] = sorts.exec(name) ?? []
   if (!text.includes(sort)) return false
   if (state && !state.test(String(facts.状态 ?? text))) return false
@@ -191,7 +210,9 @@ export function isAsked(
   if (!all.length) return people.some(({ nickName }) => text.includes(nickName))
   // "我的审批" are also those that wait for me. "我的请假" is what I have asked for.
   const others = name === '审批' ? /审批人/ : /审批人|待处理人/
-  const inRole = all.filter(([fact]) => (role ? role.test(fact) : !others.test(fact)))
+  // Where it is nobody's turn, as in a project that goes on, it is up to those who are responsible.
+  const called = role === awaited && !facts.待处理人.length ? responsible : role
+  const inRole = all.filter(([fact]) => (called ? called.test(fact) : !others.test(fact)))
   const ids = (inRole.length ? inRole : all).flatMap(([, ids]) => ids)
   return people.some(({ id }) => ids.includes(id))
 }

@@ -2,9 +2,8 @@
 const plainWords = new Set(
   `什么 什么时候 几点 时间 开始 结束 我的 我有 所有 全部 上次 一次
   怎么 怎样 如何 为什么 哪些 哪一 哪个 哪里 多少 多少钱 是否 有没有 没有 可以 需要 应该 关于 有关 相关 一下 一些 这个 那个 这些
-  请问 帮我 帮忙 查找 查询 看看 告诉 总结 我们 你们 他们 自己 现在 目前 最近 谁的 就是 还有 以及 或者 时候 the and for with what how`.split(
-    /\s+/,
-  ),
+  请问 帮我 帮忙 查找 查询 看看 告诉 总结 我们 你们 他们 自己 现在 目前 最近 谁的 就是 还有 以及 或者 时候
+  收到 情况 the and for with what how`.split(/\s+/),
 )
 const plainCharacters = new Set(
   '的了是在有我你他她它们这那和与及或到从对把被给让请问吗呢吧啊谁哪几个要能说都也就还不没找查看做用',
@@ -32,8 +31,10 @@ export function wordsOf(text: string) {
     last = isCharacter ? segment : ''
     if (!isCharacter && isWordLike && segment.length > 1 && !plainWords.has(segment)) words.add(segment)
   }
+  // The segmenter knows "假的", but "年假的规定" is about "年假".
+  const plain = text.replace(otherThings, ' ').replace(/(?<!目)的/g, ' ')
   // Of 70,000 characters without a mark the segmenter takes 6 s, of a million minutes.
-  for (const piece of piecesOf(text.replace(otherThings, ' ').toLowerCase(), 1000))
+  for (const piece of piecesOf(plain.toLowerCase(), 1000))
     for (const { segment, isWordLike } of segmenter.segment(piece)) count(segment, isWordLike)
   return [...words]
 }

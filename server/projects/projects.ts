@@ -10,6 +10,7 @@ import {
   roles,
   stepStatus,
   takesReports,
+  timesOf,
 } from '../../src/features/projects/rules'
 import { Refused, savedAlready } from '../answers'
 import { askedOf, decide, newRound, replaceAuditor, type Audit } from '../audit'
@@ -71,7 +72,7 @@ export class Projects {
     this.reports = new Records<Report>(db, 'project-report', { fields: ['stepId', 'projectId'] })
     // They ask for the steps of a project, which are saved before it.
     this.records = new Records<Project>(db, 'project', {
-      fields: ['title', 'status', 'targetType', 'endTime'],
+      fields: ['title', 'status', 'targetType', 'startTime', 'endTime'],
       people: project => this.peopleOf(project),
       texts: project => this.textsOf(project),
       long: ['detailedPlan'],
@@ -94,12 +95,19 @@ export class Projects {
       records: this.records,
       readable: this.readable,
       day: 'endTime',
+      begins: 'startTime',
       state: { field: 'status', nameOf: status => planStatusType[status].label },
-      show: ({ startTime, endTime, createId, managers, audit }) => ({
+      show: ({ id, status, startTime, endTime, createId, managers, audit }) => ({
         facts: {
+          // "哪些项目逾期了？"
+          ...(status === 4 &&
+            timesOf({ startTime, endTime }, this.services.now()).isOverdue === 2 && {
+              状态: '已发布，已逾期',
+            }),
           时间: periodText(startTime, endTime),
           发起人: [createId],
           负责人: managers,
+          参与人: [...new Set(this.stepsOf(id).flatMap(({ assignStaff }) => assignStaff))],
           待处理人: askedOf(audit),
         },
       }),

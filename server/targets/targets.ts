@@ -112,10 +112,12 @@ export class Targets {
       records: this.records,
       readable: user => this.seenBy(user),
       day: 'endTime',
+      begins: 'startTime',
       show: target => ({
         facts: {
           时间: periodText(target.startTime, target.endTime),
           状态: labelOf(targetStatusList, this.statusOf(target)),
+          发起人: [target.createId],
           负责人: [target.headUserId],
           待处理人: this.statusOf(target) === 2 ? [target.headUserId] : [],
         },
