@@ -39,6 +39,8 @@ interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
   place: number
   /** Who knows of this start. */
   reminded: string[]
+  /** Who was reminded of an earlier time, and heard of the new one. */
+  informed?: string[]
   /** The session whose phone records. */
   recorder: string
   recordedBy: string[]
@@ -221,8 +223,10 @@ export class Meetings {
     if (typeof reminderStartTime === 'number' || reminderStartTime === '')
       plan.reminderStartTime = reminderStartTime
     const start = momentOf(stime)
-    if (meeting && meeting.meetingType === 1 && start && start !== meeting.start)
-      Object.assign(plan, { start, reminded: [] })
+    if (meeting?.meetingType === 1 && start && start !== meeting.start) {
+      const informed = [...new Set([...(meeting.informed ?? []), ...meeting.reminded])]
+      Object.assign(plan, { start, reminded: [], informed })
+    }
     if (joinPersonList) {
       const participants = [...new Set(joinPersonList.map(({ id }) => id))]
       const added = participants.filter(id => !meeting?.participants.includes(id))
@@ -230,8 +234,9 @@ export class Meetings {
       this.services.people.checkColleagues('参会人', added, companyId)
       plan.participants = participants
       // Who is taken out and comes back is reminded anew.
-      const reminded = plan.reminded ?? meeting?.reminded ?? []
-      plan.reminded = reminded.filter(id => id === meeting?.createId || participants.includes(id))
+      const stays = (id: string) => id === meeting?.createId || participants.includes(id)
+      const { reminded = [], informed = [] } = { ...meeting, ...plan }
+      Object.assign(plan, { reminded: reminded.filter(stays), informed: informed.filter(stays) })
     }
     return plan
   }
@@ -316,9 +321,10 @@ export class Meetings {
 
   /** Whoever of these people was reminded would come at the former time. */
   private tellReminded(meeting: Stored<Plan>, people: string[], what: string) {
-    const { createId, meetingName, start, reminded } = meeting
+    const { createId, meetingName, start, reminded, informed = [] } = meeting
+    const knowing = new Set([...reminded, ...informed])
     this.services.chat.write(
-      people.filter(person => person !== createId && reminded.includes(person)),
+      people.filter(person => person !== createId && knowing.has(person)),
       `${formatDate(start, 'MM-DD HH:mm')} 的会议“${meetingName}”${what}`,
     )
   }
