@@ -365,15 +365,16 @@ it.each<
 })
 
 it.each([
-  ['later', '2025-03-03', 1, [3, 4], ['13', '03']],
-  ['earlier', '2025-02-28', 3, [2, 1], ['10', '05']],
-])('brings a week that somebody has begun no second time when its series begins %s', async (...row) => {
-  const [, today, weekday, changes, days] = row
+  ['begun', 'later', '2025-03-03', 1, 10, [3, 4], ['13', '03']],
+  ['done', 'later', '2025-03-03', 1, 100, [3, 4], ['13', '03']],
+  ['begun', 'earlier', '2025-02-28', 3, 10, [2, 1], ['10', '05']],
+])('brings a week that somebody has %s no second time when its series begins %s', async (...row) => {
+  const [, , today, weekday, schedule, changes, days] = row
   const { user, idOf, wait } = await openAtNine(today)
   const rule = { ...week, repetitionStartWeekday: weekday }
   await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule })
   const { workOrderDetailPrincipalId } = await user('chenyn').part()
-  await user('chenyn').put('/workOrder/addPrincipalSchedule', { schedule: 10, workOrderDetailPrincipalId })
+  await user('chenyn').put('/workOrder/addPrincipalSchedule', { schedule, workOrderDetailPrincipalId })
   const lin = user('linxm')
   const [{ workOrderId }] = await lin.list()
   const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)

@@ -84,6 +84,7 @@ export const newParts = (occurrenceId: string, principals: string[]): Part[] =>
   }))
 
 export const peopleOf = (parts: Part[]) => parts.map(({ principal }) => principal)
+export const isUnfinished = ({ parts }: Pick<Occurrence, 'parts'>) => statusOfAll(parts) < 3
 export const isUntouched = (parts: Part[]) => parts.every(({ schedule }) => !schedule)
 /** Who still has something to do. Notes and questions ask for nothing. */
 export const doersOf = ({ type, parts }: Occurrence) =>
@@ -200,13 +201,16 @@ export class Occurrences {
 
   statusOf = (part: Part, endTime: string, time = this.time) => statusAt(statusOfPart(part), endTime, time)
 
-  /** Those of a work order whose time has not passed and that are not finished. */
-  ahead(workOrderId: string) {
+  /** Those of a work order whose time has not passed. */
+  current(workOrderId: string) {
     const [today] = this.time.split(' ')
-    return this.ofOrder(workOrderId).filter(
-      ({ day, endTime, parts }) => (endTime ? endTime > this.time : day >= today) && statusOfAll(parts) < 3,
+    return this.ofOrder(workOrderId).filter(({ day, endTime }) =>
+      endTime ? endTime > this.time : day >= today,
     )
   }
+
+  /** Of these, those that are not finished. */
+  ahead = (workOrderId: string) => this.current(workOrderId).filter(isUnfinished)
 
   /** The newest first. */
   page = <Shown>(me: string, search: Search & PageQuery, show: (occurrence: Stored<Occurrence>) => Shown) =>

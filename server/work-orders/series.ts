@@ -6,6 +6,7 @@ import type { Services } from '../services'
 import {
   distinct,
   handedOver,
+  isUnfinished,
   isUntouched,
   newParts,
   peopleOf,
@@ -105,7 +106,8 @@ export class Series {
     const before = this.own(me, id)
     const { type, isRepetition } = before
     const after = { ...order, type, isRepetition }
-    const ahead = this.occurrences.ahead(id)
+    const current = this.occurrences.current(id)
+    const ahead = current.filter(isUnfinished)
     const now = this.services.now()
     const today = formatDate(now, 'YYYY-MM-DD')
     // A week that is underway from Monday on would come a second time when its series now begins on Wednesdays.
@@ -113,7 +115,7 @@ export class Series {
       after.timeType > 1 && after.timeType === before.timeType && nextOccasion(after, new Date(now))
     const running =
       next &&
-      ahead.find(
+      current.find(
         ({ day, startTime, endTime }) =>
           startTime < next.endTime && next.startTime < endTime && !occasionOfDay(after, day, day),
       )
