@@ -376,7 +376,7 @@ export class Targets {
         ? loadedParts.has(part.id) && !keptIds.has(part.id)
         : changes.createSubtarget === 0 && this.statusOf(part) === 1
     const removed = [...parts.values()].filter(isRemoved)
-    this.tellOfEnd(user, '删除', removed, { outcome: { not: cancelled } })
+    this.tellOfEnd(user, '删除', this.endingWith(removed, { outcome: { not: cancelled } }))
     this.doEach(
       'target to remove',
       removed.map(({ id }) => id),
@@ -443,25 +443,31 @@ export class Targets {
   /** What has not begun below goes along. */
   cancel(user: SessionUser, id: string) {
     const target = this.allowed(user, id, '取消')
-    this.doEach('target to cancel', this.tellOfEnd(user, '取消', [target], this.withStatus(1)))
+    const ending = this.endingWith([target], this.withStatus(1))
+    this.tellOfEnd(user, '取消', ending)
+    this.doEach(
+      'target to cancel',
+      ending.map(({ id }) => id),
+    )
   }
 
-  /** Who has or has made some of what ends hears so. Yields the ids of all that does. */
+  /** Targets with those below them that fit. */
+  private endingWith = (top: Stored<Target>[], where: Filter<Target>['where']) =>
+    this.records.brief(['title', 'headUserId', 'createId'], {
+      where: { ...where, id: this.withBelow(top.map(({ id }) => id)) },
+      oldestFirst: true,
+    })
+
+  /** Who has or has made some of what ends hears so. */
   private tellOfEnd(
     user: SessionUser,
     what: '取消' | '删除',
-    top: Stored<Target>[],
-    ending: Filter<Target>['where'],
+    ending: Pick<Stored<Target>, 'title' | 'headUserId' | 'createId'>[],
   ) {
-    const targets = this.records.brief(['title', 'headUserId', 'createId'], {
-      where: { ...ending, id: this.withBelow(top.map(({ id }) => id)) },
-      oldestFirst: true,
-    })
-    const theirs = targets.flatMap(({ title, headUserId, createId }) =>
+    const theirs = ending.flatMap(({ title, headUserId, createId }) =>
       [headUserId, createId].map(person => ({ person, title })),
     )
     this.tellEach(user, theirs, titles => `${what}了目标${titles}`)
-    return targets.map(({ id }) => id)
   }
 
   private tellFormerHeads(user: SessionUser, targets: Stored<Target>[]) {
