@@ -1,7 +1,8 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 
-const { env } = process
+/** A line without a value sets nothing. */
+const env: NodeJS.ProcessEnv = Object.fromEntries(Object.entries(process.env).filter(([, value]) => value))
 
 /** The password of the sample people. */
 const samplePassword = 'morvanta'
