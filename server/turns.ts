@@ -16,11 +16,17 @@ export function inTurn<Result>(name: string, work: () => Promise<Result>) {
   return result
 }
 
+/** Rounds of the event loop. Each lets one new connection in: with one round, hundreds of a stranger shut the others out. */
+const rounds = 4
+async function letOthersIn() {
+  for (let round = 0; round < rounds; round++) await new Promise(setImmediate)
+}
+
 /**
  * What to wait for before a request of somebody, or one to an address, begins. Of many that come at once each begins
- * a round of the event loop after the one before, so that the requests of others are read in between.
+ * some rounds after the one before, so that the requests of others are read in between.
  */
-export function turnOf(whose: string, pause: () => Promise<unknown> = () => new Promise(setImmediate)) {
+export function turnOf(whose: string, pause: () => Promise<unknown> = letOthersIn) {
   const before = queues.get(whose)?.end
   void inTurn(whose, pause)
   return before
