@@ -89,6 +89,20 @@ it('shows the company to whoever has no conversation yet', async () => {
   await top(phone).getByRole('heading', { name: '晨光科技' }).waitFor()
 })
 
+it('asks the server for nothing while a tab just stands there', async () => {
+  const phone = await app.phoneOf('linxm')
+  for (const tab of ['通讯录', '工作台', '发现', '我', '消息']) {
+    await openTab(phone, tab)
+    await phone.waitForTimeout(1500)
+    const asked: string[] = []
+    const note = (request: { url: () => string }) => asked.push(request.url())
+    phone.on('request', note)
+    await phone.waitForTimeout(500)
+    phone.off('request', note)
+    expect(asked, tab).toEqual([])
+  }
+})
+
 it('leads through a large company to the card of a colleague', async () => {
   hire(app.services)
   const phone = await app.phoneOf('linxm')

@@ -7,14 +7,15 @@ import type { Candidate } from '@/app/candidates'
 import { localGet, localSave } from '@/platform/storage'
 import { pinia } from './pinia'
 
+/** The question to the server that waits for its answer. Nothing that shows may follow it: it would ask for ever. */
+let asked: { token: string; answer: Promise<OrganizationNode[] | undefined> } | undefined
+
 const organizationStore = defineStore('organization', {
   state: () => ({
     /** Replaced as a whole, never changed inside: large companies would pay for every node watched. */
     organizationList: markRaw(localGet<OrganizationNode[]>('organizationList') ?? []),
     /** Everybody whom searches go through: colleagues and friends. */
     candidates: markRaw([] as Candidate[]),
-    /** The question to the server that waits for its answer. */
-    asked: null as { token: string; answer: Promise<OrganizationNode[] | undefined> } | null,
   }),
   actions: {
     setOrganizationList(list: OrganizationNode[]) {
@@ -22,9 +23,9 @@ const organizationStore = defineStore('organization', {
     },
     /** Yields the company as it is now; nothing after a failure. The fields of a form ask all at once. */
     fetchOrganizationList() {
-      if (this.asked?.token === sessionToken.value) return this.asked.answer
-      const answer = this.askForList().finally(() => (this.asked = null))
-      this.asked = markRaw({ token: sessionToken.value, answer })
+      if (asked?.token === sessionToken.value) return asked.answer
+      const answer = this.askForList().finally(() => (asked = undefined))
+      asked = { token: sessionToken.value, answer }
       return answer
     },
     async askForList() {
