@@ -88,19 +88,23 @@ export async function sendNotice(
   onSuccess?.(sent)
 }
 
+/** Of some people those who are no friends of the user. */
+export async function strangersAmong(ids: string[]) {
+  const client = await chatClient()
+  const { data } = await client.checkFriend({ userIDList: ids, type: TYPES.SNS_CHECK_TYPE_BOTH })
+  return data.successUserIDList
+    .filter(({ relation }) => relation !== TYPES.SNS_TYPE_BOTH_WAY)
+    .map(({ userID }) => userID)
+}
+
 /**
  * Has the company server record the friendships that are missing before a conversation begins.
  * A failed check rejects; `notify` shows it.
  */
 export async function ensureFriends(ids: string[], notify?: (text: string) => void) {
   try {
-    const client = await chatClient()
-    const { data } = await client.checkFriend({
-      userIDList: ids.filter(Boolean),
-      type: TYPES.SNS_CHECK_TYPE_BOTH,
-    })
-    const missing = data.successUserIDList.filter(({ relation }) => relation !== TYPES.SNS_TYPE_BOTH_WAY)
-    if (missing.length) await toAddFriend(missing.map(({ userID }) => userID))
+    const missing = await strangersAmong(ids.filter(Boolean))
+    if (missing.length) await toAddFriend(missing)
   } catch (error) {
     notify?.((error as ChatFailure).message)
     throw error

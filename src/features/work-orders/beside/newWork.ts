@@ -3,7 +3,9 @@ import { formatDate } from '@/app/dates'
 import { afterLast } from '@/app/fileNames'
 import { hideLoading, showLoading } from '@/app/notices'
 import { codeToId, partsOfCode, type Organization } from '@/app/organization'
+import { wait } from '@/app/timing'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
+import { strangersAmong } from '@/chat/sending'
 import { useOrganizationStore } from '@/stores/organization'
 import { useSignedIn } from '@/stores/signedIn'
 import { titleOf } from '@/features/chat/messages/titleOf'
@@ -36,8 +38,13 @@ export function principalsOf(
 const longestTitle = 500
 
 /** Opens the form for what was said or written in the chat. */
-export function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
-  const people = principalsOf(chat, useOrganizationStore().organizationList, useSignedIn().user!)
+export async function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
+  const known = principalsOf(chat, useOrganizationStore().organizationList, useSignedIn().user!)
+  // Of other companies only friends take work: for what others have said the user chooses somebody.
+  const strangers = known.outsider
+    ? await Promise.race([strangersAmong([chat.to]).catch(() => []), wait(2000)])
+    : []
+  const people = strangers?.length ? { principal: [] } : known
   const { title } = work
   const long = title.length > longestTitle && {
     title: title.slice(0, longestTitle),
