@@ -5,6 +5,7 @@ export const pages: PageRecord[] = [
     path: '/examine_packages/examine/index',
     title: '工作流',
     component: () => import('./list/ApprovalsPage.vue'),
+    window: { enablePullDownRefresh: true },
   },
   {
     path: '/examine_packages/examine/details',
