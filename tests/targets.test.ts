@@ -40,7 +40,7 @@ async function write(phone: Page, form: Locator, { title, head, amounts = [], sh
   for (const [index, amount] of amounts.entries())
     await form.getByPlaceholder('请输入目标').nth(index).fill(amount)
   if (share) await form.getByPlaceholder('请输入份额').fill(share)
-  await form.getByText('请填写内容').click()
+  await form.getByText('请输入内容').click()
   await top(phone).getByRole('textbox', { name: '正文' }).fill(`${title}的说明`)
   await top(phone).getByRole('button', { name: '保存' }).click()
   await form.getByText(`${title}的说明`).waitFor()
