@@ -75,6 +75,7 @@ it.each([
   [3, [], '', '请选择触发时间'],
   [2, [1], '', '请选择触发时间'],
   [1, [1], '一月', ''],
+  [1, [1], '每个季度 - 第一个月', '请选择触发时间'],
 ] as const)('says what a rhythm of type %d with the days %j and the month "%s" lacks', (...rhythm) => {
   const [timeType, list, month, problem] = rhythm
   expect(rhythmProblem({ timeType, timeObj: { list: [...list], time: '09:00', month } })).toBe(problem)

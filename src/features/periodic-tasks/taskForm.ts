@@ -4,6 +4,7 @@ import type { PeriodicTask, RemindedEntry } from '@/api/records/periodicTasks'
 import { formatDate } from '@/app/dates'
 import { required, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
+import { monthList, seasonList } from './tables'
 
 type Type = PeriodicTask['remindedType']
 
@@ -100,7 +101,9 @@ export function rhythmProblem({
   timeObj: { list, month },
 }: Pick<TaskForm, 'timeType' | 'timeObj'>) {
   const isKnown = (day: number) => timeType !== 4 || day <= 7
-  return list.some(isKnown) && (month || timeType > 2) ? '' : timeProblem
+  // Each of the two has names of its own for its months.
+  const months = { 1: monthList, 2: seasonList }[timeType as number]
+  return list.some(isKnown) && (!months || months.includes(month)) ? '' : timeProblem
 }
 
 export const rules = {
