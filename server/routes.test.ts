@@ -269,8 +269,9 @@ const { as, company, services } = here
 const { access, db, people } = services
 const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id
 
+/** With `ROUTES=/loan` it asks those of one domain. */
 const routes = [...new Set(company.routes.map(({ method, path }) => `${method} ${path}`))].filter(
-  route => !/^ALL .*\*$/.test(route),
+  route => !/^ALL .*\*$/.test(route) && route.includes(process.env.ROUTES ?? ''),
 )
 // Whoever leaves gives their records away: that comes last.
 routes.sort((one, other) => Number(one.includes('logoutAndDel')) - Number(other.includes('logoutAndDel')))
@@ -649,7 +650,10 @@ it('puts nobody into records who does not work there', async () => {
   expect([...faults], 'These need `people.checkColleagues`').toEqual([])
 })
 
+const wholeFile = 'It reads what the tests before it have gathered: run the whole file'
+
 it('answers whoever has changed something once more when the answer got lost', () => {
+  expect(asked.fields.size, wholeFile).toBeGreaterThan(0)
   const faults = [...unkept].filter(route => !unkeptRoutes.includes(route))
   expect(faults, 'These write without `change`, which does it once and keeps the answer').toEqual([])
 })
@@ -662,6 +666,7 @@ const elsewhere = 'https://elsewhere.example/a.png'
 const filesElsewhere = [{ name: 'a.png', url: elsewhere }]
 
 it('takes forms with fields that refusals can name, and with files of this server', () => {
+  expect(asked.fields.size, wholeFile).toBeGreaterThan(0)
   const fits = (field: z.ZodType, ...values: unknown[]) =>
     values.some(value => field.safeParse(value).success)
   const nameless = new Set<string>()

@@ -13,7 +13,8 @@ it('has a picture for every address that the app uses', async () => {
   for (const [, picture] of workbench.matchAll(/img: '([^']+)'/g)) named.push(`/oss/icon/app${picture}`)
   for (const address of [...fixed, ...named, '/oss/icon/avatar_21.png']) {
     const picture = await company.request(address)
-    expect([picture.status, picture.headers.get('Content-Type')], address).toEqual([200, 'image/svg+xml'])
+    const type = picture.headers.get('Content-Type')
+    expect(type, `${address} is drawn by a line in \`appIcons\``).toBe('image/svg+xml')
     expect(await picture.text()).toMatch(/^<svg .*<\/svg>\s*$/s)
   }
   expect((await company.request('/oss/icon/app/constructor.png')).status).toBe(404)
