@@ -50,10 +50,13 @@ export function fileActions(file: AttachmentItem) {
   return { edit: onlineEdit(type) && Boolean(pkid) && small, preview: !onlineEdit(type) || small }
 }
 
-/** The name in two pieces, so that a long one can be cut before its extension. It may have a "?" of its own. */
+/**
+ * The name in two pieces, so that a long one can be cut before its extension. The query of an address is no part of it,
+ * a "?" of its own is.
+ */
 export function shownName({ name = '', type }: Partial<AttachmentItem>) {
-  const dot = name.lastIndexOf('.')
-  const [plain] = dot < 0 ? name.split('?') : [name.slice(0, dot)]
-  const extension = type || (dot < 0 ? '' : name.slice(dot + 1).split('?')[0])
-  return { name: decoded(plain), extension: extension && `.${extension}` }
+  const [plain] = name.split(/\?(?=\w+=)/)
+  const dot = plain.lastIndexOf('.')
+  const extension = type || (dot < 0 ? '' : plain.slice(dot + 1).split('?')[0])
+  return { name: decoded(dot < 0 ? plain : plain.slice(0, dot)), extension: extension && `.${extension}` }
 }
