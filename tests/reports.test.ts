@@ -131,6 +131,11 @@ it('keeps a draft with its answers, until it is submitted', async () => {
   await restarted.choose('草稿箱')
   await restarted.phone.getByText('离线消息进展').click()
   await restarted.page().getByText('重发已完成').waitFor()
+  // Meanwhile its title changes on the first phone.
+  await chen.choose('草稿箱')
+  await chen.phone.getByText('离线消息进展').click()
+  await chen.page().getByPlaceholder('请输入标题').fill('离线消息都已送达')
+  await chen.finish('暂存')
   await restarted.button('显示/隐藏').click()
   await restarted.fillForm('29')
   // The first answer was wrong.
@@ -138,12 +143,12 @@ it('keeps a draft with its answers, until it is submitted', async () => {
   await restarted.confirm()
   await restarted.page().getByRole('button', { name: '移除表单 2' }).waitFor({ state: 'detached' })
   await restarted.finish('提交')
-  const card = restarted.page().getByRole('button').filter({ hasText: '离线消息进展' })
+  const card = restarted.page().getByRole('button').filter({ hasText: '离线消息都已送达' })
   await card.getByRole('cell', { name: '29', exact: true }).waitFor()
   expect(await card.getByRole('cell', { name: '23', exact: true }).count()).toBe(0)
 
   const lin = await phoneOf('linxm')
-  await lin.openCard('chenyn', '离线消息进展')
+  await lin.openCard('chenyn', '离线消息都已送达')
   await lin.page().getByRole('cell', { name: '29', exact: true }).waitFor()
   expect(app.errors).toEqual([])
 })

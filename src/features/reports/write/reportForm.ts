@@ -30,15 +30,20 @@ export const formRules = {
 
 const idsOf = (receivers?: Receiver[] | null) => (receivers ?? []).map(receiver => receiver[2])
 
-export const draftToForm = (draft: WorkReport): ReportForm => ({
-  title: draft.title,
-  type: draft.type,
-  recipient: idsOf(draft.recipient),
-  carbon: idsOf(draft.carbon),
-  content: draft.content,
-  voucher: draft.voucher,
-  formContent: jsonField<FormContentEntry[]>(draft.formContent, 'parse') ?? [],
-})
+/** One that was submitted meanwhile comes without its receivers: those in the form stay. */
+export function draftToForm(draft: WorkReport): Partial<ReportForm> {
+  const { title, type, content, voucher } = draft
+  const [recipient, carbon] = [draft.recipient, draft.carbon].map(idsOf)
+  return {
+    title,
+    type,
+    ...(recipient.length && { recipient }),
+    ...(carbon.length && { carbon }),
+    content,
+    voucher,
+    formContent: jsonField<FormContentEntry[]>(draft.formContent, 'parse') ?? [],
+  }
+}
 
 export const defaultsToForm = ({ recipient, carbon, title, type }: ReportDefaults): Partial<ReportForm> => ({
   recipient: idsOf(jsonField<Receiver[]>(recipient, 'parse')),
