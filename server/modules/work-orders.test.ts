@@ -385,6 +385,23 @@ it.each([
   expect(starts).toEqual(days)
 })
 
+it('brings the next week on its new day, though the one that is done was given some of its days', async () => {
+  const { user, idOf, wait } = await openAtNine()
+  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...week })
+  const lin = user('linxm')
+  const [{ workOrderId, workOrderDetailId }] = await lin.list()
+  const longer = { startTime: '2025-03-03 08:00:00', endTime: '2025-03-12 18:00:00' }
+  await lin.post('/workOrder/modifyWorkOrderCycle', { ...longer, workOrderDetailId })
+  const { workOrderDetailPrincipalId } = await user('chenyn').part()
+  await user('chenyn').put('/workOrder/addPrincipalSchedule', { schedule: 100, workOrderDetailPrincipalId })
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
+  wait(4 * day)
+  await user('linxm').put('/workOrder/updateByWorkOrder', { ...data, repetitionStartWeekday: 2 })
+  wait(4 * day)
+  const starts = (await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))
+  expect(starts).toEqual(['11', '03'])
+})
+
 it('leaves a month that is underway where it is when only its text changes', async () => {
   const { user, idOf, wait } = await openAtNine('2025-01-31')
   const year = { startTime: '2025-01-31 08:00:00', endTime: '2025-12-31 18:00:00' }

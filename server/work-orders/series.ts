@@ -115,10 +115,12 @@ export class Series {
       after.timeType > 1 && after.timeType === before.timeType && nextOccasion(after, new Date(now))
     const running =
       next &&
-      current.find(
-        ({ day, startTime, endTime }) =>
-          startTime < next.endTime && next.startTime < endTime && !occasionOfDay(after, day, day),
-      )
+      current.find(each => {
+        const { day, cycleUpdateNum } = each
+        // A week that was given more days is still one week: the next one comes too.
+        const { startTime, endTime } = (cycleUpdateNum && occasionOfDay(before, day, day)) || each
+        return startTime < next.endTime && next.startTime < endTime && !occasionOfDay(after, day, day)
+      })
     // The first one stands in the lists before its day: it goes to the first day of the new rule.
     const first = ahead.find(each => (each.day > today || each === running) && follows(each, before))
     const covered = running && running !== first ? next.day : undefined
