@@ -402,6 +402,19 @@ it('brings the next week on its new day, though the one that is done was given s
   expect(starts).toEqual(['11', '03'])
 })
 
+it('brings a week that was cancelled on the new day of its series', async () => {
+  const { user, idOf, wait } = await openAtNine()
+  const lin = user('linxm')
+  await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...week })
+  const { workOrderDetailPrincipalId } = await user('chenyn').part()
+  await lin.put(`/workOrder/workOrderDetailPrincipalCancel/${workOrderDetailPrincipalId}`)
+  const [{ workOrderId }] = await lin.list()
+  const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
+  await lin.put('/workOrder/updateByWorkOrder', { ...data, repetitionStartWeekday: 3 })
+  wait(2 * day)
+  expect(await user('linxm').list()).toMatchObject([{ startTime: '2025-03-05 08:00:00' }, { status: 5 }])
+})
+
 it('leaves a month that is underway where it is when only its text changes', async () => {
   const { user, idOf, wait } = await openAtNine('2025-01-31')
   const year = { startTime: '2025-01-31 08:00:00', endTime: '2025-12-31 18:00:00' }

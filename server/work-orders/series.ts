@@ -106,7 +106,8 @@ export class Series {
     const before = this.own(me, id)
     const { type, isRepetition } = before
     const after = { ...order, type, isRepetition }
-    const current = this.occurrences.current(id)
+    // A week that was cancelled may come on its new day.
+    const current = this.occurrences.current(id).filter(({ status }) => status !== 5)
     const ahead = current.filter(isUnfinished)
     const now = this.services.now()
     const today = formatDate(now, 'YYYY-MM-DD')
