@@ -6,6 +6,7 @@ import { codeToId, partsOfCode, type Organization } from '@/app/organization'
 import { wait } from '@/app/timing'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
 import { strangersAmong } from '@/chat/sending'
+import { useChatStore } from '@/stores/chat'
 import { useOrganizationStore } from '@/stores/organization'
 import { useSignedIn } from '@/stores/signedIn'
 import { titleOf } from '@/features/chat/messages/titleOf'
@@ -41,16 +42,19 @@ const longestTitle = 500
 export async function startWork(chat: OpenChat, work: Omit<NewWork, 'principal'>) {
   const known = principalsOf(chat, useOrganizationStore().organizationList, useSignedIn().user!)
   // Of other companies only friends take work: for what others have said the user chooses somebody.
-  const strangers = known.outsider
-    ? await Promise.race([strangersAmong([chat.to]).catch(() => []), wait(2000)])
-    : []
+  // Without a line nobody can tell.
+  const strangers =
+    known.outsider && !useChatStore().isOffline
+      ? await Promise.race([strangersAmong([chat.to]).catch(() => []), wait(2000)])
+      : []
   const people = strangers?.length ? { principal: [] } : known
   const { title } = work
   const long = title.length > longestTitle && {
     title: title.slice(0, longestTitle),
     description: asHtml(title),
   }
-  chat.newWork = { ...work, ...long, ...people }
+  // On a slow line the user may have tapped again.
+  chat.newWork ??= { ...work, ...long, ...people }
 }
 
 /** A voice message as an attachment. */
