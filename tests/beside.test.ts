@@ -144,10 +144,15 @@ it('keeps what was written on while a work order was saved, and its card takes n
   expect(app.errors).toEqual([])
 })
 
-it('gives a work order to a friend in another company, who reports on it', async () => {
-  chat.friends.befriend(codeOf('linxm'), [codeOf('tangym')])
+it('gives a work order to somebody in another company once they are friends, who reports on it', async () => {
   const lin = await chatOf('linxm', 'tangym')
   await messageField(lin).fill('请寄两台会议平板的样机到上海')
+  await makeWork(lin)
+  await popup(lin).locator('.van-field').filter({ hasText: '负责人：' }).getByText('请选择').waitFor()
+  await popup(lin).getByRole('button', { name: '取消' }).click()
+  await popup(lin).waitFor({ state: 'detached' })
+
+  chat.friends.befriend(codeOf('linxm'), [codeOf('tangym')])
   await makeWork(lin)
   await popup(lin).getByText('唐一鸣').waitFor()
   await fillWeek(lin)
