@@ -9,8 +9,11 @@ const { company } = await openCompany()
 it('has a picture for every address that the app uses', async () => {
   const fixed = Object.values(pictures(path => `/${path}`)).flatMap(group => Object.values<string>(group))
   const named = Object.keys(appIcons).map(name => `/oss/icon/app/${name}.png`)
-  const workbench = readFileSync('src/features/home/tabs/WorkbenchTab.vue', 'utf8')
-  for (const [, picture] of workbench.matchAll(/img: '([^']+)'/g)) named.push(`/oss/icon/app${picture}`)
+  for (const tab of ['WorkbenchTab', 'MineTab']) {
+    const entries = readFileSync(`src/features/home/tabs/${tab}.vue`, 'utf8')
+    for (const [, picture] of entries.matchAll(/(?:img|icon): '([^']+)'/g))
+      named.push(`/oss/icon/app${picture}`)
+  }
   for (const address of [...fixed, ...named, '/oss/icon/avatar_21.png']) {
     const picture = await company.request(address)
     const type = picture.headers.get('Content-Type')
