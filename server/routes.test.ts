@@ -650,7 +650,8 @@ it('puts nobody into records who does not work there', async () => {
   expect([...faults], 'These need `people.checkColleagues`').toEqual([])
 })
 
-const wholeFile = 'It reads what the tests before it have gathered: run the whole file'
+const wholeFile =
+  'It reads what the tests before it have gathered of forms: run the whole file, with `ROUTES` that take some'
 
 it('answers whoever has changed something once more when the answer got lost', () => {
   expect(asked.fields.size, wholeFile).toBeGreaterThan(0)
