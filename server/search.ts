@@ -2,7 +2,7 @@ import type { SessionUser } from '../src/api/records/session'
 import { formatDate, dateFormats, type Moment } from '../src/app/dates'
 import { breathe } from '../src/app/timing'
 import { periodIn, type Period } from './ai/period'
-import { askedIn, asksHow, awaited, isAsked, isCalled, type Asked, type Facts } from './ai/question'
+import { askedIn, asksHow, awaited, isAsked, type Asked, type Facts } from './ai/question'
 import type { SearchedKind } from './ai/sources'
 import { countIn, wordsOf } from './ai/words'
 import type { People } from './people'
@@ -112,7 +112,7 @@ export class Search {
       const begins = listed?.asked.kinds.size ? searched.begins : undefined
       const ids = new Set<string>()
       for (const list of [readable(user)].flat()) {
-        if (listed) for (const id of await this.listed(searched, list, listed)) ids.add(id)
+        if (listed) for (const id of await this.listed({ ...searched, begins }, list, listed)) ids.add(id)
         for (const id of await records.search(words, list)) ids.add(id)
       }
       const finds: Find[] = []
@@ -140,18 +140,19 @@ export class Search {
 
   /** Of all in a list, and of those that the question asks for: the nearest to today, past and coming. */
   private async listed<T extends object>(searched: Searched<T>, list: Filter<T>, { asked, period }: Listed) {
-    const { records, day = 'createdAt' } = searched
-    const begins = asked.kinds.size ? searched.begins : undefined
+    const { records, day = 'createdAt', begins } = searched
     // Some days are kept as numbers, others as texts, with or without a time.
     const isText = typeof records.find(list)?.[day as keyof Stored<T>] === 'string'
     const end = (time: number) => (isText ? formatDate(time, 'YYYY-MM-DD') : time)
     const now = this.services.now()
     const { from = 0, before = Infinity } = period ?? {}
+    // What is underway then may be due later.
+    const last = begins ? Infinity : before
     const found = new Set<string>()
     for (const filter of [list, ...this.narrowed(searched, list, asked)])
       for (const [way, start, stop] of [
-        ['asc', Math.max(from, now), begins ? Infinity : before],
-        ['desc', from, Math.min(before, now)],
+        ['asc', Math.max(from, now), last],
+        ['desc', from, Math.min(last, now)],
       ] as const) {
         if (start >= stop) continue
         await breathe()
@@ -247,18 +248,15 @@ export class Search {
     }
 
     const isForKind = asked.kinds.size > 0 && listed.length > 0
-    // The names of kinds, people and states have done their part.
     const others = wordsOf(asked.rest)
-    const own = isForKind || (listed.length && !others.length) ? others : words
+    // What a question joins with the name of a kind may be called so: "会议平板" is no meeting.
+    const joined = [...asked.kinds.values()].map(name =>
+      words.flatMap(word => [word + name, name + word]).filter(both => question.includes(both)),
+    )
+    // The names of kinds, people and states have done their part.
+    const own = isForKind || (listed.length && !others.length) ? [...others, ...joined.flat()] : words
 
-    /** What it counts that a record is one of those that the question asks for, beside the words in it. */
-    function weightOf() {
-      // "明天有什么安排？" names no kind: what has a word of the question comes first.
-      if (period && !isForKind) return 1
-      // Of several kinds each is less sure.
-      return isClear ? 2.5 : 1.2 / asked.kinds.size
-    }
-    /** Not to be what is asked for costs a record its place, but not what its words count: that may be a wrong guess. */
+    /** What the question asks for gains by it. All else keeps what its words count: the guess may be wrong. */
     function scoreOf(find: KnownFind) {
       const { title, content, at, since = at } = find
       const text = `${title} ${content}`
@@ -266,17 +264,18 @@ export class Search {
       const kind = find.kind as SearchedKind
       const isListed = listed.some(source => source.kind === kind)
       const isThen = !period || (at >= period.from && since < period.before)
-      const weight = isListed && isThen && (find.isAsked ?? isAsked(asked, kind, find)) ? weightOf() : 0
+      const isMeant = isListed && isThen && (find.isAsked ?? isAsked(asked, kind, find))
+      // Without a state, a person or a day two words in records of another kind count more.
+      const gain = isMeant ? (isClear ? 2.5 : 1.2) : 0
 
-      const isNamed = isCalled(asked, question, title)
-      const said = isNamed ? words : own
-      const count = countIn(text, said)
+      // Words in a title count more, and most where the question has all of it.
+      const inTitle = countIn(title, own) * (question.includes(title) ? 1.5 : 1)
+      const points = 2 * countIn(text, own) + inTitle
       // "合同什么时候签" is also asked of what only speaks of a contract: that comes last.
-      if (!count) return weight || (!isClear && countIn(text, words) ? 0.1 : 0)
-      const inTitle = countIn(title, said)
-      const points = 2 * count + inTitle + (inTitle && question.includes(title) ? 0.5 : 0)
+      if (!points) return gain || (!isClear && countIn(text, words) ? 0.1 : 0)
       if (isHow && knowledge.includes(kind)) return 2 * points
-      return weight + (isForKind && !isListed && !isNamed ? points / 3 : points)
+      const isOther = isForKind && !isListed && !joined.every(both => countIn(title, both))
+      return gain + (isOther ? points / 3 : points)
     }
     const distance = ({ at }: Find) => Math.abs(at - now)
     const scored = found

@@ -27,11 +27,9 @@ const names: Record<SearchedKind, RegExp> = {
   重点: /重点/,
 }
 
-const namesKind = (text: string) => Object.values(names).some(name => name.test(text))
-
 /** Whether it says which records it is about. "是谁在做？" goes on with those of the question before. */
 export const namesRecords = (question: string, now: number) =>
-  !!periodIn(question, now).period || namesKind(question)
+  !!periodIn(question, now).period || Object.values(names).some(name => name.test(question))
 
 /** Of these names each means some of its kind: their texts have it. */
 const sorts = /[日周月季年]报|请假|出差|外出|加班|补卡|采购/
@@ -48,12 +46,12 @@ const done = /已完成|复核|已结束|[已额]达标/
 const states: [said: RegExp, called: RegExp][] = [
   [/[待未没]复核/, /待复核/],
   [/[未没]开始/, /未开始/],
-  [/进行中|正在进行|在[做办]/, /进行中|执行中|录音中|已发布/],
-  [/逾期|过期|超期/, /逾期/],
+  [/进行中|在(?:进行|做|办)/, /进行中|执行中|录音中|已发布/],
+  [/逾期|过期|超[期时]/, /逾期/],
   [/[未没]达标/, /未达标/],
   [/[待未没][回付]款|欠款/, /回款/],
   [/[未没]通过|驳回|拒绝|退回|审核失败/, /驳回|审核失败/],
-  [/(?:[待等未]着?|没(?!有)|(?<!有)没有|需?要|正在)(?:审批|审核|批)|审[批核]中(?!心)/, undecided],
+  [/(?:[待等未]着?|没(?!有)|(?<!有)没有|需?要|在)(?:审批|审核|批)|审[批核]中(?!心)/, undecided],
   [/(?:[待等未]着?|没(?!有)|(?<!有)没有|需?要)(?:处理|完成|做完?|[办干]完|结束)|处理中(?!心)/, open],
   [/取消|撤回|作废|已废弃/, /取消|撤回|废弃/],
   [/通过|批准|审核成功/, /通过|审核成功|已发布|回款/],
@@ -65,12 +63,11 @@ const asksWhen = /(?:什么时候|何时|几[点号天]|哪天|多久)[能会才
 const isUnknown = /^(?:了?(?:[吗没率]|多少)|得|情况|进度|时间)/
 
 /** What people are to records, as it is said behind their names and as the facts of the records call it. */
-const responsible = /负责人|参与人|跟进人|业务员|报价人/
 const roles: [said: RegExp, called: RegExp][] = [
   [/主持|组织|召集/, /主持人/],
   [/发起|提交|申请|布置/, /发起人/],
-  [/负责|跟进/, responsible],
-  [/参加|参与/, /主持人|参会人|拜访人|同行人/],
+  [/负责|跟进/, /负责人|跟进人|业务员|报价人/],
+  [/参加|参与/, /主持人|参会人|拜访人|同行人|参与人/],
   [/(?:审批|审核|处理|批)过/, /审批人/],
 ]
 /** Whoever has to do something. */
@@ -86,7 +83,7 @@ const titles = ['总', '工', '经理', '主管', '主任']
 
 /** What stands behind somebody's short name. "远航物流" and "任何工单" name nobody. */
 const isAfterName = new RegExp(
-  `^\\s*(?:[的和在有没是要还签发写提交说做开批？?，]|${roles.map(([said]) => said.source).join('|')}|$)`,
+  `^\\s*(?:[的和在有没是要还签发写提交说做开批？?，]|最近|${[...roles, ...states].map(([said]) => said.source).join('|')}|$)`,
 )
 
 /** The colleagues whom a text names by the longest of their names: "黄雅婷", "雅婷", "黄经理". */
@@ -111,7 +108,7 @@ function colleaguesIn(text: string, colleagues: Colleague[]) {
 }
 
 /** "待我处理的审批" and "我签的合同" are the asker's, "帮我找合同" and "我想看合同" ask for those of all. */
-const asker = /(?<![帮给替])我(?!们|没?[想要看找查收]|[该能司忘记不]|可以|需要)/
+const asker = /(?<![帮给替诉])我(?![们司该能可需忘记不]|没?[想要看找查收])/
 function askerIn(text: string, id: string) {
   const at = text.search(asker)
   // "我怎么请假？" is asked of no record. What has no people in it, such as files, is all theirs.
@@ -135,7 +132,7 @@ export interface Asked {
 const longestQuestion = 200
 
 /** Some verbs enclose what is asked about them: "请了几天假", "开了什么会". */
-const enclosing = /([请加出开补])[了过的几多少哪天次个场什么]{1,4}([假班差会卡])/g
+const enclosing = /([请加出开补])[了过的几多少哪天次个场什么一两三\d]{1,4}([假班差会卡])/g
 
 /** Reads what `periodIn` has left of a question. */
 export function askedIn(question: string, userId: string, colleagues: () => Colleague[]): Asked {
@@ -175,18 +172,6 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
   }
 }
 
-/** Whether a title has the names of the kinds with a word that the question has there too: "会议平板" is no meeting. */
-export const isCalled = ({ kinds }: Asked, question: string, title: string) =>
-  kinds.size > 0 &&
-  [...kinds.values()].every(name => {
-    const [before, behind] = title.split(name)
-    if (behind === undefined) return false
-    const [last, next] = [before.slice(-2), behind.slice(0, 2)]
-    const isSaid = (word: string, both: string) =>
-      word.length === 2 && question.includes(both) && !namesKind(word)
-    return question.includes(title) || isSaid(last, last + name) || isSaid(next, name + next)
-  })
-
 /** What a record says of itself, by name. People are given by their `userId`. */
 export type Facts = Record<string, string | string[]>
 
@@ -210,8 +195,8 @@ export function isAsked(
   if (!all.length) return people.some(({ nickName }) => text.includes(nickName))
   // "我的审批" are also those that wait for me. "我的请假" is what I have asked for.
   const others = name === '审批' ? /审批人/ : /审批人|待处理人/
-  // Where it is nobody's turn, as in a project that goes on, it is up to those who are responsible.
-  const called = role === awaited && !facts.待处理人.length ? responsible : role
+  // Where it is nobody's turn, as in a project that goes on, it is up to all who work on it.
+  const called = role === awaited && !facts.待处理人.length ? /(?<!发起|审批)人/ : role
   const inRole = all.filter(([fact]) => (called ? called.test(fact) : !others.test(fact)))
   const ids = (inRole.length ? inRole : all).flatMap(([, ids]) => ids)
   return people.some(({ id }) => ids.includes(id))

@@ -6,7 +6,7 @@ const plainWords = new Set(
   收到 情况 the and for with what how`.split(/\s+/),
 )
 const plainCharacters = new Set(
-  '的了是在有我你他她它们这那和与及或到从对把被给让请问吗呢吧啊谁哪几个要能说都也就还不没找查看做用',
+  '了是在有我你他她它们这那和与及或到从对把被给让请问吗呢吧啊谁哪几个要能说都也就还不没找查看做用',
 )
 
 /** Things whose names have that of other records in them: each is one word. */
@@ -32,7 +32,7 @@ export function wordsOf(text: string) {
     if (!isCharacter && isWordLike && segment.length > 1 && !plainWords.has(segment)) words.add(segment)
   }
   // The segmenter knows "假的", but "年假的规定" is about "年假".
-  const plain = text.replace(otherThings, ' ').replace(/(?<!目)的/g, ' ')
+  const plain = text.replace(otherThings, ' ').replaceAll('的', ' ')
   // Of 70,000 characters without a mark the segmenter takes 6 s, of a million minutes.
   for (const piece of piecesOf(plain.toLowerCase(), 1000))
     for (const { segment, isWordLike } of segmenter.segment(piece)) count(segment, isWordLike)
