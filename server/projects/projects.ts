@@ -97,24 +97,24 @@ export class Projects {
       day: 'endTime',
       begins: 'startTime',
       state: { field: 'status', nameOf: status => planStatusType[status].label },
-      show: ({ id, status, startTime, endTime, createId, managers, audit }) => ({
+      show: project => ({
         facts: {
-          // "哪些项目逾期了？"
-          ...(status === 4 &&
-            timesOf({ startTime, endTime }, this.services.now()).isOverdue === 2 && {
-              状态: '已发布，已逾期',
-            }),
-          时间: periodText(startTime, endTime),
-          发起人: [createId],
-          负责人: managers,
-          参与人: [...new Set(this.stepsOf(id).flatMap(({ assignStaff }) => assignStaff))],
-          待处理人: askedOf(audit),
+          状态: planStatusType[project.status].label + (this.isLate(project) ? '，已逾期' : ''),
+          时间: periodText(project.startTime, project.endTime),
+          发起人: [project.createId],
+          负责人: project.managers,
+          参与人: [...new Set(this.stepsOf(project.id).map(({ assignStaff }) => assignStaff))],
+          待处理人: askedOf(project.audit),
         },
       }),
     })
   }
 
   private stepsOf = (projectId: string) => this.steps.list({ where: { projectId }, oldestFirst: true })
+
+  /** Phones show it beside the state. What came to its end late is no longer due. */
+  private isLate = (project: Project) =>
+    !project.stoppedAt && timesOf(project, this.services.now()).isOverdue === 2
 
   private peopleOf({ id, createId, managers, audit, status: state }: Stored<Project>): Involvement[] {
     const inRole = (role: string, people: string[]) => people.map(person => ({ person, role, state }))
