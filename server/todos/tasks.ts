@@ -81,7 +81,7 @@ export class Tasks {
   constructor(private readonly services: Services) {
     const { db, agenda } = services
     this.records = new Records<Task>(db, 'task', {
-      fields: ['type', 'contentType', 'content', 'demandEndTime'],
+      fields: ['type', 'contentType', 'content', 'demandStartTime', 'demandEndTime'],
       people: involved,
       isForMany: true,
       texts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
@@ -116,6 +116,7 @@ export class Tasks {
       records: this.records,
       readable: ({ userId }) => ({ people: { person: userId } }),
       day: 'demandEndTime',
+      begins: 'demandStartTime',
       show: ({ demandStartTime, demandEndTime, createId, jobs }) => ({
         facts: {
           时间: periodText(demandStartTime, demandEndTime),

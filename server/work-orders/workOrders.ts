@@ -62,6 +62,7 @@ export class WorkOrders {
       records: this.occurrences.records,
       readable: ({ userId }) => ({ people: { person: userId } }),
       day: 'endTime',
+      begins: 'startTime',
       state: { field: 'status', nameOf: status => labelOf(tabs, status) },
       show: this.describe,
     })
