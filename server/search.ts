@@ -109,7 +109,7 @@ export class Search {
     async (words, user, listed) => {
       const { records, readable, day, state, show } = searched
       // "赵子轩周五在吗？" names no kind: only what is due then helps.
-      const begins = listed?.asked.kinds.size ? searched.begins : undefined
+      const begins = listed?.asked.kinds.size && !listed.asked.isDue ? searched.begins : undefined
       const ids = new Set<string>()
       for (const list of [readable(user)].flat()) {
         if (listed) for (const id of await this.listed({ ...searched, begins }, list, listed)) ids.add(id)

@@ -51,7 +51,7 @@ const states: [said: RegExp, called: RegExp][] = [
   [/[未没]达标/, /未达标/],
   [/[待未没][回付]款|欠款/, /回款/],
   [/[未没]通过|驳回|拒绝|退回|审核失败/, /驳回|审核失败/],
-  [/(?:[待等未]着?|没(?!有)|(?<!有)没有|需?要|在)(?:审批|审核|批)|审[批核]中(?!心)/, undecided],
+  [/(?:[待等未]着?|没(?!有)|(?<!有)没有|需?要|在)(?:审[批核]?|批)|审[批核]中(?!心)/, undecided],
   [/(?:[待等未]着?|没(?!有)|(?<!有)没有|需?要)(?:处理|完成|做完?|[办干]完|结束)|处理中(?!心)/, open],
   [/取消|撤回|作废|已废弃/, /取消|撤回|废弃/],
   [/通过|批准|审核成功/, /通过|审核成功|已发布|回款/],
@@ -124,6 +124,8 @@ export interface Asked {
   /** One of these has to do with them. */
   people?: Pick<Colleague, 'id' | 'nickName'>[]
   role?: RegExp
+  /** "明天到期的工单" are due then, "明天的工单" are also those that are underway. */
+  isDue?: boolean
   /** What else it says. */
   rest: string
 }
@@ -168,6 +170,7 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
     people: who?.people,
     // "黄雅婷没处理的审批" wait for her.
     role: role ?? (who && state && [open, undecided].includes(state[1]) ? awaited : undefined),
+    isDue: /到期|截止/.test(question),
     rest: [rest, ...(question.match(otherThings) ?? [])].join(' '),
   }
 }
