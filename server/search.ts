@@ -232,11 +232,13 @@ export class Search {
     const isClear = !!(period ?? asked.state ?? asked.people)
     const isHow = asksHow.test(question) && !isClear
     const sources = this.sources.filter(({ kind }) => !kinds.length || kinds.includes(kind))
+    const others = wordsOf(asked.rest)
+    const asksForState = !!asked.state && !others.length && !asksHow.test(question)
     const listed = sources.filter(({ kind, hasDay }) => {
       if (isHow) return false
       if (asked.kinds.size) return asked.kinds.has(kind)
-      // "明天有什么安排？", "有哪些事等我处理？"
-      return (period && hasDay) || asked.role === awaited
+      // "明天有什么安排？", "哪些逾期了？", "有哪些事等我处理？"
+      return (hasDay && (!!period || asksForState)) || asked.role === awaited
     })
 
     const found: KnownFind[] = [...more]
@@ -248,7 +250,6 @@ export class Search {
     }
 
     const isForKind = asked.kinds.size > 0 && listed.length > 0
-    const others = wordsOf(asked.rest)
     // What a question joins with the name of a kind may be called so: "会议平板" is no meeting.
     const joined = [...asked.kinds.values()].map(name =>
       words.flatMap(word => [word + name, name + word]).filter(both => question.includes(both)),
