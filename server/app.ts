@@ -13,7 +13,7 @@ import { answerOnce, bringsFile, markHeader } from './repeats'
 import type { CompanyEnv, Services } from './services'
 import type { DomainSteps } from './steps'
 import { phoneAddress, shells } from './settings'
-import { turnOf } from './turns'
+import { aRound, turnOf } from './turns'
 import { takesFile } from './uploads'
 
 /** One business domain of the server: a file of `modules/`. */
@@ -72,8 +72,12 @@ function createApi(modules: Module[], services: Services) {
     },
   })
   api.use(async (c, next) => {
-    const userId = services.sessions.userOf(c.req.header('Authorization') ?? '')
-    await turnOf(userId ?? phoneAddress(c, services.settings))
+    const { sessions, settings } = services
+    const token = c.req.header('Authorization') ?? ''
+    const userId = sessions.userOf(token)
+    // While many work, a page that asks much would wait half as long again with more than a round.
+    const isKnown = userId && !sessions.isGuests(sessions.idOf(token))
+    await turnOf(userId ?? phoneAddress(c, settings), isKnown ? aRound : undefined)
     if (bringsFile(c) && matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
       goesToDisk((c.env as Partial<HttpBindings> | undefined)?.incoming)
       return next()

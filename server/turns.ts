@@ -16,10 +16,13 @@ export function inTurn<Result>(name: string, work: () => Promise<Result>) {
   return result
 }
 
-/** Rounds of the event loop. Each lets one new connection in: with one round, hundreds of a stranger shut the others out. */
+/** A round of the event loop lets one new connection in. */
+export const aRound = () => new Promise(setImmediate)
+
+/** With one round between two requests of a stranger, those on hundreds of lines shut the others out. */
 const rounds = 4
 async function letOthersIn() {
-  for (let round = 0; round < rounds; round++) await new Promise(setImmediate)
+  for (let round = 0; round < rounds; round++) await aRound()
 }
 
 /**
