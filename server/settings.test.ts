@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { mistakeIn, settings } from './settings'
 
 const password = 'its own'
@@ -11,4 +11,13 @@ it.each([
   expect(mistakeIn({ ...settings, ...way, password, fixedCode: '1234' })).toContain('FIXED_CODE')
   expect(mistakeIn({ ...settings, ...way, password, fixedCode: undefined })).toBeUndefined()
   expect(mistakeIn(settings)).toBeUndefined()
+})
+
+it('takes a setting without a value for none', async () => {
+  for (const name of ['PUBLIC_URL', 'DATA', 'TZ']) vi.stubEnv(name, '')
+  vi.resetModules()
+  const { settings } = await import('./settings')
+  expect(settings).toMatchObject({ publicUrl: undefined, data: 'data' })
+  expect(process.env.TZ).toBeUndefined()
+  vi.unstubAllEnvs()
 })

@@ -1,8 +1,9 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 
-/** A line without a value sets nothing. */
-const env: NodeJS.ProcessEnv = Object.fromEntries(Object.entries(process.env).filter(([, value]) => value))
+const { env } = process
+// A line without a value sets nothing. An empty TZ was universal time, under a name that no phone knows.
+for (const name in env) if (!env[name]) delete env[name]
 
 /** The password of the sample people. */
 const samplePassword = 'morvanta'
