@@ -8,6 +8,10 @@ import components from 'unplugin-vue-components/vite'
 import type { Plugin as VitePlugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 
+const { env } = process
+// A line without a value sets nothing: with an empty VITE_SERVER nobody got into the chat.
+for (const name in env) if (!env[name]) delete env[name]
+
 /** `12rpx` is 12/750 of the app's width, which the variable --rpx follows. */
 const rpx: Plugin = {
   postcssPlugin: 'rpx',
