@@ -2,7 +2,7 @@ import type { SessionUser } from '../src/api/records/session'
 import { formatDate, dateFormats, type Moment } from '../src/app/dates'
 import { breathe } from '../src/app/timing'
 import { periodIn, type Period } from './ai/period'
-import { askedIn, asksHow, awaited, isAsked, type Asked, type Facts } from './ai/question'
+import { askedIn, asksForAny, asksHow, awaited, isAsked, type Asked, type Facts } from './ai/question'
 import type { SearchedKind } from './ai/sources'
 import { countIn, wordsOf } from './ai/words'
 import type { People } from './people'
@@ -233,7 +233,7 @@ export class Search {
     const isHow = asksHow.test(question) && !isClear
     const sources = this.sources.filter(({ kind }) => !kinds.length || kinds.includes(kind))
     const others = wordsOf(asked.rest)
-    const asksForState = !!asked.state && !others.length && !asksHow.test(question)
+    const asksForState = !!asked.state && !others.length && asksForAny(question)
     const listed = sources.filter(({ kind, hasDay }) => {
       if (isHow) return false
       if (asked.kinds.size) return asked.kinds.has(kind)

@@ -37,6 +37,10 @@ const sorts = /[日周月季年]报|请假|出差|外出|加班|补卡|采购/
 /** Asks how something is done, not how it goes: "怎么和客户沟通". */
 export const asksHow = /(?:怎[么样]|如何)(?!样|了|[？?。！\s]*$)|为什么|什么是/
 
+/** "有逾期的吗？" asks for records of any kind. "是谁在做？" goes on with those of the question before. */
+export const asksForAny = (question: string) =>
+  /哪些|(?<!没)有/.test(question) && !/谁/.test(question) && !asksHow.test(question)
+
 /** What somebody still has to do. */
 const open = /未开始|进行中|执行中|已逾期|未达标|待处理|待审核|审核中|已提交|已发布|回款/
 /** What somebody still has to decide on. */
