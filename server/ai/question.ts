@@ -48,7 +48,7 @@ const undecided = /待处理|待审核|审核中|已提交/
 const done = /已完成|复核|已结束|[已额]达标/
 /** How records stand, in the words of people and of the app. The first that fits counts. */
 const states: [said: RegExp, called: RegExp][] = [
-  [/[待未没]复核/, /待复核/],
+  [/[待未没要]复核/, /待复核/],
   [/[未没]开始/, /未开始/],
   [/进行中|在(?:进行|做|办)/, /进行中|执行中|录音中|已发布/],
   [/逾期|过期|超[期时]/, /逾期/],
@@ -71,7 +71,7 @@ const roles: [said: RegExp, called: RegExp][] = [
   [/主持|组织|召集/, /主持人/],
   [/发起|提交|申请|布置/, /发起人/],
   [/负责|跟进/, /负责人|跟进人|业务员|报价人/],
-  [/参加|参与/, /主持人|参会人|拜访人|同行人|参与人/],
+  [/参加|参与/, /主持人|负责人|参会人|拜访人|同行人|参与人/],
   [/(?:审批|审核|处理|批)过/, /审批人/],
 ]
 /** Whoever has to do something. */
@@ -111,8 +111,8 @@ function colleaguesIn(text: string, colleagues: Colleague[]) {
   return { said, at: text.indexOf(said), people: holders.length ? holders : people }
 }
 
-/** "待我处理的审批" and "我签的合同" are the asker's, "帮我找合同" and "我想看合同" ask for those of all. */
-const asker = /(?<![帮给替诉])我(?![们司该能可需忘记不]|没?[想要看找查收])/
+/** "待我处理的审批" and "我签的合同" are the asker's, "帮我找合同" and "我要看合同" ask for those of all. */
+const asker = /(?<![帮给替诉])我(?![们司该能可忘记不]|没?[想看找查收]|需?要(?![做办干审批]|处理|完成|参加))/
 function askerIn(text: string, id: string) {
   const at = text.search(asker)
   // "我怎么请假？" is asked of no record. What has no people in it, such as files, is all theirs.
@@ -138,12 +138,15 @@ export interface Asked {
 const longestQuestion = 200
 
 /** Some verbs enclose what is asked about them: "请了几天假", "开了什么会". */
-const enclosing = /([请加出开补])[了过的几多少哪天次个场什么一两三\d]{1,4}([假班差会卡])/g
+const enclosed = ['请假', '加班', '出差', '开会', '补卡'].map(
+  ([verb, thing]) => `(?<=${verb})[了过的几多少哪天次个场什么一两三\\d]{1,4}(?=${thing})`,
+)
+const enclosing = new RegExp(enclosed.join('|'), 'g')
 
 /** Reads what `periodIn` has left of a question. */
 export function askedIn(question: string, userId: string, colleagues: () => Colleague[]): Asked {
   if (question.length > longestQuestion) return { kinds: new Map(), rest: question }
-  let rest = question.replace(otherThings, ' ').replace(enclosing, '$1$2')
+  let rest = question.replace(otherThings, ' ').replace(enclosing, '')
   const who = colleaguesIn(rest, colleagues()) ?? askerIn(rest, userId)
   let role: RegExp | undefined
   if (who) {
