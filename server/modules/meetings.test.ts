@@ -279,22 +279,29 @@ it('reminds everybody once of each start', async () => {
   expect(told).toEqual([[], moves.map(move => `03-05 ${move}`), [out]])
 })
 
-it('reminds who is taken out and comes back once more, and tells them of each new time and the end', async () => {
+it('reminds who is taken out and comes back once more, and tells them when it is cancelled', async () => {
   const { services, lin, meetingId, reminders, until, save, people } = await openMeeting()
   until('09:30')
   await reminders('chenyn')
   for (const names of [['zhaozx'], ['chenyn', 'zhaozx']])
     await save(lin, { joinPersonList: people(...names) })
   expect([await reminders('chenyn'), await reminders('zhaozx')]).toEqual([['10:00', '10:00'], ['10:00']])
+  await lin.del(`/office/meeting/delete/${meetingId}`)
+  expect(textsTo(services, 'zhaozx')).toEqual(['03-05 10:00 的会议“排期”已取消'])
+  expect(textsTo(services, 'chenyn').at(-1)).toBe('03-05 10:00 的会议“排期”已取消')
+})
+
+it('tells who was reminded once of each new time, and that it is cancelled', async () => {
+  const { services, lin, meetingId, reminders, until, save } = await openMeeting()
+  until('09:30')
+  expect(await reminders('zhaozx')).toEqual(['10:00'])
   for (const time of ['11:00', '12:00']) await save(lin, { stime: `2025-03-05 ${time}:00` })
   await lin.del(`/office/meeting/delete/${meetingId}`)
-  const news = [
-    '10:00 的会议“排期”改到 03-05 11:00',
-    '11:00 的会议“排期”改到 03-05 12:00',
-    '12:00 的会议“排期”已取消',
-  ]
-  expect(textsTo(services, 'zhaozx')).toEqual(news.map(text => `03-05 ${text}`))
-  expect(textsTo(services, 'chenyn').at(-1)).toBe(`03-05 ${news[2]}`)
+  expect(textsTo(services, 'zhaozx')).toEqual([
+    '03-05 10:00 的会议“排期”改到 03-05 11:00',
+    '03-05 11:00 的会议“排期”改到 03-05 12:00',
+    '03-05 12:00 的会议“排期”已取消',
+  ])
 })
 
 it('says nothing of a meeting whose day is over when its host tidies up', async () => {

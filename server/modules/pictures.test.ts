@@ -16,8 +16,8 @@ it('has a picture for every address that the app uses', async () => {
   }
   for (const address of [...fixed, ...named, '/oss/icon/avatar_21.png']) {
     const picture = await company.request(address)
-    const type = picture.headers.get('Content-Type')
-    expect(type, `${address} is drawn by a line in \`appIcons\``).toBe('image/svg+xml')
+    const answer = [picture.status, picture.headers.get('Content-Type')]
+    expect(answer, `${address} is drawn by a line in \`appIcons\``).toEqual([200, 'image/svg+xml'])
     expect(await picture.text()).toMatch(/^<svg .*<\/svg>\s*$/s)
   }
   expect((await company.request('/oss/icon/app/constructor.png')).status).toBe(404)

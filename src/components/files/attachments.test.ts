@@ -22,7 +22,8 @@ it.each([
 
 it.each([
   [{ name: '年度.方案.docx', type: 'docx' }, '年度.方案', '.docx'],
-  [{ name: '%E6%96%B9%E6%A1%88.pdf?x=1.2' }, '方案', '.pdf'],
+  [{ name: '%E6%96%B9%E6%A1%88.pdf?x=1' }, '方案', '.pdf'],
+  [{ name: '方案.pdf?x=1.2' }, '方案', '.pdf'],
   [{ name: '100%.txt' }, '100%', '.txt'],
   [{ name: '行吗?.docx', type: 'docx' }, '行吗?', '.docx'],
   [{ name: 'README' }, 'README', ''],
