@@ -73,10 +73,10 @@ function createApi(modules: Module[], services: Services) {
   })
   api.use(async (c, next) => {
     const { sessions, settings } = services
-    const token = c.req.header('Authorization') ?? ''
-    const userId = sessions.userOf(token)
+    const session = sessions.idOf(c.req.header('Authorization') ?? '')
+    const userId = sessions.use(session)
     // While many work, a page that asks much would wait half as long again with more than a round.
-    const isKnown = userId && !sessions.isGuests(sessions.idOf(token))
+    const isKnown = userId && !sessions.isGuests(session)
     await turnOf(userId ?? phoneAddress(c, settings), isKnown ? aRound : undefined)
     if (bringsFile(c) && matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
       goesToDisk((c.env as Partial<HttpBindings> | undefined)?.incoming)
