@@ -6,7 +6,7 @@ import { CODE } from '../../src/chat/client/types'
 import type { LineAnswer } from '../../src/platform/line'
 import { readJson } from '../answers'
 import { takeConnections } from '../connections'
-import { turnOf } from '../turns'
+import { aRound, turnOf } from '../turns'
 import { guestsOnlyRead } from '../refused'
 import type { Chat } from './chat'
 import { isReading, operationsOf, type Operations } from './operations'
@@ -101,7 +101,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
 
   /** Whoever tells thousands goes on when these have heard it: what waits for them would fill the memory. */
   async function pause() {
-    do await new Promise(setImmediate)
+    do await aRound()
     while (toldMany && chat.phones.areBehind())
   }
 

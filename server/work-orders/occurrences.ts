@@ -336,7 +336,7 @@ export class Occurrences {
 
   private planReminders(occurrence: Stored<Occurrence>) {
     const { agenda, now } = this.services
-    const open = statusOfAll(occurrence.parts) < 3 && occurrence.endTime
+    const open = isUnfinished(occurrence) && occurrence.endTime
     const later = (moment: Date | null) =>
       open && moment && moment.getTime() > now() ? moment.getTime() : undefined
     agenda.set('work-order-due-soon', occurrence.id, later(reminderTime(occurrence)))

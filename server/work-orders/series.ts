@@ -15,7 +15,6 @@ import {
   type Occurrences,
 } from './occurrences'
 import { dayAfter, nextOccasion, occasionOfDay, type Occasion, type Schedule } from './repetition'
-import { statusOfAll } from './status'
 
 /** What the form of a work order says. Its owner is the initiator. */
 export interface Order extends Content, Schedule {
@@ -191,10 +190,9 @@ export class Series {
   /** Changes text and files, also of the open occurrences that nobody has begun. */
   edit(id: string, texts: Partial<Content>) {
     this.orders.change(id, texts)
-    for (const occurrence of this.occurrences.ofOrder(id)) {
-      const { parts } = occurrence
-      if (isUntouched(parts) && statusOfAll(parts) < 3) this.occurrences.change(occurrence, texts)
-    }
+    for (const occurrence of this.occurrences.ofOrder(id))
+      if (isUntouched(occurrence.parts) && isUnfinished(occurrence))
+        this.occurrences.change(occurrence, texts)
   }
 
   /** Gives someone else what one principal has to do from now on, but for the parts that they have begun. */
