@@ -5,6 +5,7 @@ import { useDraft } from './draft'
 
 vi.mock('@/app/kept', () => ({ useKept: () => ({ keep() {} }) }))
 vi.mock('./unsaved', () => ({ useUnsaved() {} }))
+vi.mock('./dialogs/ask', () => ({ ask: vi.fn() }))
 vi.mock(import('vue'), async vue => ({ ...(await vue()), onUnmounted: () => {} }))
 
 it('knows what the user has changed, and what they began with, while others save the same record', () => {
@@ -21,6 +22,21 @@ it('knows what the user has changed, and what they began with, while others save
   expect(form.value.text).toBe('b and c')
   form.value.text = 'd'
   expect(changes()).toEqual({ own: { text: 'd' }, before: { text: 'b and c' } })
+})
+
+it('asks before it overwrites what others wrote, also when the record was loaded again meanwhile', async () => {
+  const form = ref({ text: 'a' })
+  const { touch, takeOver, send } = useDraft(form)
+  touch()
+  form.value.text = 'b'
+  takeOver({ text: 'c' })
+  const save = vi.fn(async () => true)
+  const load = async () => ({ text: 'c' })
+  await send(save, load)
+  expect(save).not.toHaveBeenCalled()
+  await send(save, load)
+  expect(save).toHaveBeenCalledOnce()
+  expect(form.value.text).toBe('b')
 })
 
 it('saves what the user has taken back after a lost answer', async () => {

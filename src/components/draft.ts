@@ -124,9 +124,9 @@ export function useDraft<Form extends object>(
 
   /**
    * Takes the record as others have left it; what the user has written stays. Yields what others have written where the
-   * user has, too.
+   * user has, too: unless the user is `asked` about it now, that counts as new when the form is saved.
    */
-  function takeOver(record: Partial<Form>) {
+  function takeOver(record: Partial<Form>, asked = false) {
     // What was sent without an answer has arrived after all: the user has written on from there, or taken it back.
     for (const field of Object.keys(sent) as (keyof Form)[])
       if (start && field in record && isKept(sent[field], record[field])) {
@@ -135,13 +135,16 @@ export function useDraft<Form extends object>(
       }
     const { own, before } = changes()
     const clashes: unknown[] = []
+    const unasked: Partial<Form> = {}
     for (const field of Object.keys(own) as (keyof Form)[]) {
       if (!start || !(field in record)) continue
-      own[field] = merged(start[field], own[field], record[field], now =>
-        clashes.push(now),
-      ) as Form[keyof Form]
+      const former = start[field]
+      own[field] = merged(former, own[field], record[field], now => {
+        clashes.push(now)
+        if (!asked) unasked[field] = former
+      }) as Form[keyof Form]
     }
-    if (start) start = { ...start, ...deepCopy(record) }
+    if (start) start = { ...start, ...deepCopy(record), ...unasked }
     form.value = { ...form.value, ...record, ...own }
     const still = written()
     began = Object.fromEntries(Object.entries(before).filter(([field]) => field in still)) as Partial<Form>
@@ -161,7 +164,7 @@ export function useDraft<Form extends object>(
     if (load) {
       const record = await load()
       if (!record) return
-      const clashes = takeOver(record)
+      const clashes = takeOver(record, true)
       if (clashes.length) {
         const texts = new Set(clashes.filter(value => typeof value !== 'object').map(plainText))
         const others = [...texts].filter(isReadable).map(text => `\n他人的内容：${text}`)
