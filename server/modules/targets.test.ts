@@ -222,6 +222,12 @@ it('keeps what forms lock, and takes along what was broken down no longer', asyn
   expect((await open(zhou, root)).subTargetPlans.map(({ title }) => title)).toEqual(['早已开始'])
 })
 
+it('takes the amounts that open up when the only part that has begun is taken out', async () => {
+  const root = await add(zhou, { ...form('改版', 'linxm'), subTargetPlans: [form('旧页面', 'chenyn')] })
+  await save(zhou, await open(zhou, root), { targetAmount: 80, subTargetPlans: [] })
+  expect(await open(zhou, root)).toMatchObject({ targetAmount: 80, subTargetPlans: [] })
+})
+
 it('follows the dates, also in the filter, and cancels with all below that has not begun', async () => {
   const root = await add(chen, {
     ...form('到期', 'zhaozx', future),

@@ -338,7 +338,12 @@ export class Targets {
     const parts = new Map(this.partsOf(parentId).map(part => [part.id, part]))
     const loadedParts = new Map(loaded.subTargetPlans.map(part => [part.targetPlanId, part]))
     const state = (each: Stored<Target>) => ({ targetPlanId: each.id, status: this.statusOf(each) })
-    const locked = lockedFields({ ...target, ...state(target) }, [...parts.values()].map(state))
+    const sent = new Set(subTargetPlans.map(part => part.targetPlanId))
+    // What this form takes out locks nothing any more.
+    const staying = [...parts.values()].filter(
+      ({ id }) => !form.createSubtarget || !loadedParts.has(id) || sent.has(id),
+    )
+    const locked = lockedFields({ ...target, ...state(target) }, staying.map(state))
     const changes = changesOf(form, loaded, locked)
     const changed: CheckedForm[] = [[changes, { ...target, ...changes }]]
 
