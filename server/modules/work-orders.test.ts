@@ -385,21 +385,35 @@ it.each([
   expect(starts).toEqual(days)
 })
 
-it('brings the next week on its new day, though the one that is done was given some of its days', async () => {
+it.each([
+  [
+    'the next one on its new day, also when the form is saved again',
+    5,
+    '12',
+    4,
+    2,
+    ['日期', '说明'],
+    ['11', '03'],
+  ],
+  ['no second one in the same week', 1, '07', 1, 3, ['日期'], ['12', '03']],
+])('brings after a week that was given more days %s', async (...row) => {
+  const [, lastWeekday, until, days, weekday, descriptions, starts] = row
   const { user, idOf, wait } = await openAtNine()
-  await user('linxm').add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...week })
   const lin = user('linxm')
+  const rule = { ...week, repetitionEndWeekday: lastWeekday }
+  await lin.add({ principal: [idOf('chenyn')], isRepetition: 2, ...period, ...rule })
   const [{ workOrderId, workOrderDetailId }] = await lin.list()
-  const longer = { startTime: '2025-03-03 08:00:00', endTime: '2025-03-12 18:00:00' }
+  const longer = { startTime: '2025-03-03 08:00:00', endTime: `2025-03-${until} 18:00:00` }
   await lin.post('/workOrder/modifyWorkOrderCycle', { ...longer, workOrderDetailId })
   const { workOrderDetailPrincipalId } = await user('chenyn').part()
   await user('chenyn').put('/workOrder/addPrincipalSchedule', { schedule: 100, workOrderDetailPrincipalId })
   const { data } = await lin.get(`/workOrder/getWorkOrderById/${workOrderId}`)
-  wait(4 * day)
-  await user('linxm').put('/workOrder/updateByWorkOrder', { ...data, repetitionStartWeekday: 2 })
-  wait(4 * day)
-  const starts = (await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))
-  expect(starts).toEqual(['11', '03'])
+  wait(days * day)
+  const rules = { repetitionStartWeekday: weekday, repetitionEndWeekday: Math.max(weekday, lastWeekday) }
+  for (const description of descriptions)
+    await user('linxm').put('/workOrder/updateByWorkOrder', { ...data, ...rules, description })
+  wait((9 - days) * day)
+  expect((await user('linxm').list()).map(({ startTime }) => startTime.slice(8, 10))).toEqual(starts)
 })
 
 it('brings a week that was cancelled on the new day of its series', async () => {

@@ -60,6 +60,16 @@ function occasionOn(order: Schedule, day: Date): Occasion | undefined {
   }
 }
 
+/** The first day of the next week or month: what begins before it is still the same week's or month's work. */
+export function nextRound({ timeType }: Schedule, day: string) {
+  const first = timeToDate(day)!
+  const next =
+    timeType === 2
+      ? dayAfter(first, 8 - (first.getDay() || 7))
+      : new Date(first.getFullYear(), first.getMonth() + 1, 1)
+  return formatDate(next, 'YYYY-MM-DD')
+}
+
 /**
  * The period that the rule gives to the occurrence of this day; nothing when it has none on this day, or one that is
  * over by now.

@@ -14,7 +14,7 @@ import {
   type Occurrence,
   type Occurrences,
 } from './occurrences'
-import { dayAfter, nextOccasion, occasionOfDay, type Occasion, type Schedule } from './repetition'
+import { dayAfter, nextOccasion, nextRound, occasionOfDay, type Occasion, type Schedule } from './repetition'
 
 /** What the form of a work order says. Its owner is the initiator. */
 export interface Order extends Content, Schedule {
@@ -115,12 +115,14 @@ export class Series {
       after.timeType > 1 && after.timeType === before.timeType && nextOccasion(after, new Date(now))
     const running =
       next &&
-      current.find(each => {
-        const { day, cycleUpdateNum } = each
-        // A week that was given more days is still one week: the next one comes too.
-        const { startTime, endTime } = (cycleUpdateNum && occasionOfDay(before, day, day)) || each
-        return startTime < next.endTime && next.startTime < endTime && !occasionOfDay(after, day, day)
-      })
+      current.find(
+        ({ day, startTime, endTime, cycleUpdateNum }) =>
+          startTime < next.endTime &&
+          next.startTime < endTime &&
+          // A week that was given more days is still one week: the next one comes too.
+          (!cycleUpdateNum || next.day < nextRound(after, day)) &&
+          !occasionOfDay(after, day, day),
+      )
     // The first one stands in the lists before its day: it goes to the first day of the new rule.
     const first = ahead.find(each => (each.day > today || each === running) && follows(each, before))
     const covered = running && running !== first ? next.day : undefined
