@@ -142,6 +142,14 @@ it('keeps a draft with its answers, until it is submitted', async () => {
   await restarted.page().getByRole('button', { name: '移除表单 1' }).click()
   await restarted.confirm()
   await restarted.page().getByRole('button', { name: '移除表单 2' }).waitFor({ state: 'detached' })
+  // No answer comes until the phone gives up, though the draft is kept.
+  const draft = '**/report/v1/edit'
+  await restarted.phone.route(draft, route => route.fetch().then(() => route.abort()))
+  await restarted.button('暂存').click()
+  await restarted.confirm()
+  await restarted.phone.getByText('网络异常').waitFor()
+  await restarted.phone.unroute(draft)
+  await restarted.phone.getByRole('button', { name: '取消' }).last().click()
   await restarted.finish('提交')
   const card = restarted.page().getByRole('button').filter({ hasText: '离线消息都已送达' })
   await card.getByRole('cell', { name: '29', exact: true }).waitFor()
