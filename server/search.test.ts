@@ -10,7 +10,7 @@ it.each([
 
 /** A Wednesday. */
 const now = new Date('2025-03-05T10:00').getTime()
-const { services } = await openCompany({ now: () => now })
+const { as, services } = await openCompany({ now: () => now })
 
 const titlesFor = async (userName: string, question: string) => {
   const finds = await services.search.find(question, services.people.called(userName), [], { areClose: true })
@@ -74,7 +74,7 @@ it.each([
   ['liusy', '明天有哪些工单？', ['启明医疗演示的测试账号和数据']],
   ['wujj', '我还有几个项目没完成？', ['办公室搬迁']],
   ['gaoyh', '应急联系人我填了吗？', ['填写部门应急联系人']],
-  ['linxm', '会议平板多少钱？', ['会议平板']],
+  ['linxm', '会议平板价格', ['会议平板']],
   ['linxm', '告诉我启明医疗有哪些合同', ['会议室改造合同']],
   ['linxm', '会议室怎么预订？', ['会议室一览.csv', '会议室投影仪已修好，可以正常预订了']],
   ['linxm', '合同模板在哪里？', ['发来启明医疗的采购合同模板']],
@@ -91,4 +91,11 @@ it.each([
 ])('finds for "%s" nothing that %s may not read', async (question, stranger) => {
   expect(await titlesFor('huangyt', question)).not.toEqual([])
   expect(await titlesFor(stranger, question)).toEqual([])
+})
+
+it('finds a customer and their contracts before what was said of others', async () => {
+  const meeting = { meetingName: '仁和医疗合同讨论', stime: '2025-03-05 11:00:00' }
+  await as('liusy').post('/office/meeting/addOrUpd', meeting)
+  expect(await titlesFor('liusy', '启明医疗合同')).toMatchObject({ 0: '会议室改造合同' })
+  expect(await titlesFor('liusy', '启明地址')).toMatchObject({ 0: '启明医疗' })
 })

@@ -89,6 +89,17 @@ const mostListed = 50
 /** Where it stands how something is done: "怎么和客户沟通？" */
 const knowledge = ['智库', '文件']
 
+/**
+ * What a question joins with the name of a kind may be called so: "会议平板" is no meeting. All that stands before it
+ * counts as one: "启明医疗合同" asks for no other "医疗合同".
+ */
+function joinedWith(name: string, question: string, words: string[]) {
+  let before = name
+  for (let word; (word = words.find(each => question.includes(each + before)));) before = word + before
+  const behind = words.map(word => name + word).filter(text => question.includes(text))
+  return before === name ? behind : [before, ...behind]
+}
+
 /** Searches the records of all domains by a question. */
 export class Search {
   private readonly sources: KnownSource[] = []
@@ -250,10 +261,7 @@ export class Search {
     }
 
     const isForKind = asked.kinds.size > 0 && listed.length > 0
-    // What a question joins with the name of a kind may be called so: "会议平板" is no meeting.
-    const joined = [...asked.kinds.values()].map(name =>
-      words.flatMap(word => [word + name, name + word]).filter(both => question.includes(both)),
-    )
+    const joined = [...asked.kinds.values()].map(name => joinedWith(name, question.toLowerCase(), words))
     // The names of kinds, people and states have done their part.
     const own = isForKind || (listed.length && !others.length) ? [...others, ...joined.flat()] : words
 
@@ -270,13 +278,19 @@ export class Search {
       const gain = isMeant ? (isClear ? 2.5 : 1.2) : 0
 
       // Words in a title count more, and most where the question has all of it.
-      const inTitle = countIn(title, own) * (question.includes(title) ? 1.5 : 1)
+      const isWhole = question.includes(title)
+      const inTitle = countIn(title, own) * (isWhole ? 1.5 : 1)
       const points = 2 * countIn(text, own) + inTitle
       // "合同什么时候签" is also asked of what only speaks of a contract: that comes last.
       if (!points) return gain || (!isClear && countIn(text, words) ? 0.1 : 0)
       if (isHow && knowledge.includes(kind)) return 2 * points
-      const isOther = isForKind && !isListed && !joined.every(both => countIn(title, both))
-      return gain + (isOther ? points / 3 : points)
+      const isCalledSo =
+        joined.every(both => countIn(title, both)) ||
+        (isWhole && [...asked.kinds.values()].every(name => title.includes(name)))
+      const isOther = isForKind && !isListed && !isCalledSo
+      // "启明地址" is asked of the customer, before all that was said there.
+      const isNamed = kind === '客户' && own.some(word => title.toLowerCase().startsWith(word))
+      return gain + (isOther ? points / 3 : points) + (isNamed ? 0.1 : 0)
     }
     const distance = ({ at }: Find) => Math.abs(at - now)
     const scored = found

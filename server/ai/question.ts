@@ -5,7 +5,7 @@ import { otherThings } from './words'
 /** What people call the records of a kind. */
 const names: Record<SearchedKind, RegExp> = {
   工单: /工单|任务|待办/,
-  会议: /会议(?:纪要|记录)?|开会|(?:[有的个场]|什么)会(?![议不要])/,
+  会议: /会议(?:纪要|记录)?|开会(?!话(?!题))|(?:[有的个场]|什么)会(?![议不要])/,
   拜访: /拜访|[去见].{0,4}客户/,
   客户: /客户(?!跟进)/,
   联系人: /联系人|联系方式|电话/,
