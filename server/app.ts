@@ -77,7 +77,7 @@ function createApi(modules: Module[], services: Services) {
     const userId = sessions.use(session)
     // While many work, a page that asks much would wait half as long again with more than a round.
     const isKnown = userId && !sessions.isGuests(session)
-    await turnOf(userId ?? phoneAddress(c, settings), isKnown ? aRound : undefined)
+    await turnOf(isKnown ? userId : phoneAddress(c, settings), isKnown ? aRound : undefined)
     if (bringsFile(c) && matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
       goesToDisk((c.env as Partial<HttpBindings> | undefined)?.incoming)
       return next()
