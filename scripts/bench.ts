@@ -33,6 +33,7 @@ converse(codeOf('chenyn'), 100)
 converse(writer, 10_000)
 
 const phone = await app.phoneOf('linxm')
+await phone.getByRole('button', { name: '赵子轩' }).first().waitFor()
 // The compiler marks functions with a helper that the page lacks.
 await phone.evaluate('globalThis.__name = marked => marked')
 
