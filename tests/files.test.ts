@@ -52,9 +52,16 @@ it('sends nine photos, of which one is refused, a long video over a slow line, a
   const names = () => sent('chenyn', 'linxm').map(({ fileName }) => fileName)
   const eight = [1, 2, 3, 4, 5, 6, 7, 9].map(number => `${number}.png`)
   await expect.poll(names).toEqual(eight)
-  await top(lin).getByText('发送失败，点击重发').click()
+  const again = top(lin).getByText('发送失败，点击重发')
+  for (let starts = 0; starts < 2; starts++) {
+    await lin.reload()
+    await again.waitFor()
+  }
+  await again.click()
   await expect.poll(names).toEqual([...eight, '8.png'])
+  expect(sent('chenyn', 'linxm').at(-1)!.filePath).toMatch(/\/files\//)
   await lin.unroute('**/storage/v1/uploadAvatar')
+  await tool(lin, '更多').click()
 
   const video = join(folder, '巡检.mp4')
   writeFileSync(video, '')

@@ -541,7 +541,7 @@ export class CompanyChat implements ChatClient {
       console.error('file', error)
       throw { code: CODE.NO_FILE, message: error.message || '上传失败' } satisfies ChatFailure
     })
-    Object.assign(message, withAddress(message, unsent.url, address))
+    Object.assign(message, withAddress(message, address))
     if (message.type === TYPES.SOUND) message.payload.remoteAudioUrl = address
   }
 

@@ -47,16 +47,19 @@ export function leaveFiles() {
   })
 }
 
+/** What shows a file on this phone, in a payload as JSON. Each start of the app gives it another one. */
+const localAddress = /blob:[^"\\]*[\da-f-]{36}[^"\\]*/g
+
 /** The message with another address in place of the one that shows the file on this phone. */
-export const withAddress = <Message extends ChatMessage>(message: Message, url: string, address: string) =>
+export const withAddress = <Message extends ChatMessage>(message: Message, address: string) =>
   ({
     ...message,
-    payload: JSON.parse(JSON.stringify(message.payload).replaceAll(url, address)),
+    payload: JSON.parse(JSON.stringify(message.payload).replace(localAddress, address)),
   }) as Message
 
 /** Tells of a file that only this phone has, also when it is lost. */
 export const hasLocalFile = ({ type, payload }: ChatMessage) =>
-  type !== 'TIMTextElem' && /blob:[^"]*[\da-f-]{36}/.test(JSON.stringify(payload))
+  type !== 'TIMTextElem' && JSON.stringify(payload).search(localAddress) >= 0
 
 /** After a restart of the app the former address shows nothing: the message gets a new one. */
 export async function withKeptFile(message: ChatMessage) {
@@ -66,5 +69,5 @@ export async function withKeptFile(message: ChatMessage) {
   const [, ending] = /(#.*)?$/.exec(kept.url)!
   const url = URL.createObjectURL(file) + (ending ?? '')
   held.set(message.ID, { file, url })
-  return withAddress(message, kept.url, url)
+  return withAddress(message, url)
 }
