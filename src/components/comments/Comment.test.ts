@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
+import { post } from '@/api/request'
 import { sensitiveWordCheck } from '@/api/service'
 import Comment from './Comment.vue'
 
@@ -40,6 +41,24 @@ it('hands a comment over once until it is stored, and keeps what the word check 
   await flushPromises()
   await send()
   expect(onMsgSend).toHaveBeenCalledTimes(2)
+})
+
+it('sends a text that was changed after a lost answer as the same comment, and one begun anew as another', async () => {
+  const marks: string[] = []
+  vi.stubGlobal('fetch', (_: string, { headers }: { headers: Record<string, string> }) => {
+    marks.push(headers['Idempotency-Key'].split(';')[0])
+    return Promise.reject(new Error('no answer'))
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.mocked(sensitiveWordCheck).mockResolvedValue({ code: 1000, msg: '', data: null, rows: [], total: 0 })
+  const onMsgSend = (form: object) => post('/comment/v1/reply', form)
+  const comments = mount(Comment, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
+  for (const text of ['收到', '已收到', '', '谢谢']) {
+    await comments.get('input').setValue(text)
+    await comments.get('form').trigger('submit')
+    await flushPromises()
+  }
+  expect(marks.map(mark => marks.indexOf(mark))).toEqual([0, 0, 2])
 })
 
 it('keeps files that could not be stored for another try', async () => {
