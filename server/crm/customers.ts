@@ -271,7 +271,11 @@ export class Customers {
     if (!industryName(form.industry)) throw new Refused('请选择行业类型')
     if (!regionNames.has(form.region)) throw new Refused('请选择所属区域')
     const fields = { ...form, follower }
-    if (!customerId) return this.audits.save(me, fields, this.audits.added(added))
+    if (!customerId) {
+      const id = this.audits.save(me, fields, this.audits.added(added))
+      this.tellFollower(me, id)
+      return id
+    }
     // What was passed stays as its auditors have read it.
     const former = this.ofStaff(me, customerId)
     if (former.auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
@@ -303,7 +307,7 @@ export class Customers {
     this.tellFollower(me, id)
   }
 
-  /** Whoever has followed the customer until now has given it away. */
+  /** Whoever has entered the customer, or followed it until now, has given it away. */
   private tellFollower({ userId, nickName }: SessionUser, id: string) {
     const { follower, customerName } = this.records.get(id)!
     if (follower !== userId)

@@ -137,8 +137,10 @@ it('names all customers, the newest first', async () => {
 
 it('has one customer of a form that comes again with another text, also while it waits', async () => {
   const { put } = lin.lossyForm()
+  const followUpPerson = services.people.called('zhengkx').userId
   for (const customerName of ['弱网', '弱网集团'])
-    await put('/customer/v1/customerAddOrUpd', { ...form, customerName })
+    await put('/customer/v1/customerAddOrUpd', { ...form, customerName, followUpPerson })
+  expect(textsTo(services, 'zhengkx')).toContain('林小满已将客户“弱网集团”转交给您')
   const { data } = await lin.post('/customer/v1/customerPage', { ...search, customerName: '弱网' })
   expect(data.list).toMatchObject([{ customerName: '弱网集团', status: 1 }])
 })
