@@ -326,10 +326,9 @@ export class People {
       .map(({ companyId }) => this.companies.get(companyId)!.companyCode)
   }
 
-  /** What a phone number opens: the accounts of its person. */
+  /** What a phone number opens: the accounts of its person. Its former owners have none. */
   accountsOfPhone(phonenumber: string) {
-    const person = this.persons.find({ where: { phonenumber } })
-    return person ? this.accountsOf(person.id) : []
+    return this.members({ where: { personId: this.persons.ids({ where: { phonenumber } }) } })
   }
 
   /** Someone signs in with a phone number or an account name. A name that looks like a number never hides it. */

@@ -83,16 +83,13 @@ export function openRoutes(services: Services) {
         const scope = { company: company.id }
         const department = people.departments.insert({ name: '总经办' }, scope)
         // Someone with accounts in other companies keeps one password: the latest that came with a code.
-        const known = people.persons.find({ where: { phonenumber } })
-        if (known) changePassword(services, known.id, hashed)
-        const person =
-          known ??
-          people.persons.insert(
-            { name: nickName, phonenumber, avatar: '', password: hashed },
-            { company: '' },
-          )
+        // Whoever has none may be the next owner of the number: the WeChat account of the last one opens nothing.
+        const [known] = people.accountsOfPhone(phonenumber)
+        if (known) changePassword(services, known.personId, hashed)
+        const person = { name: nickName, phonenumber, avatar: '', password: hashed }
+        const personId = known?.personId ?? people.persons.insert(person, { company: '' }).id
         people.accounts.insert(
-          { personId: person.id, userName, nickName, deptId: department.id, postName: '管理员' },
+          { personId, userName, nickName, deptId: department.id, postName: '管理员' },
           scope,
         )
         services.steps.run(services)

@@ -189,7 +189,7 @@ it('moves a session only to companies of the same person', async () => {
 })
 
 it('binds a WeChat account to the phone number that was proven', async () => {
-  const { stranger, sendCode, whoIs } = await start()
+  const { as, stranger, sendCode, whoIs } = await start()
   const weChat = (accessToken = 'wechat-of-lin') =>
     stranger.post('/weixin/appWxinLogin', { appOpenId: '', accessToken })
   expect((await weChat('someone')).code).toBe(1001)
@@ -211,6 +211,9 @@ it('binds a WeChat account to the phone number that was proven', async () => {
   const { clientId } = choice.value[1]
   expect(await whoIs((await stranger.post('/autoBindLogin', { clientId })).data)).toBe('linxm.hc')
   expect((await stranger.post('/autoBindLogin', { clientId })).code).toBe(1001)
+  // Deleted on another phone meanwhile.
+  await as('linxm').del('/sys/monitor/v1/online/logoutAndDel')
+  expect((await stranger.post('/autoBindLogin', choice.value[0])).code).toBe(1001)
 })
 
 it('sets the password of everyone who proves the phone number, and signs them out everywhere', async () => {
@@ -282,6 +285,9 @@ it('registers a company with its first administrator', async () => {
   const { data: token } = await signIn('xiayuanshan', 'Yuanshan1')
 
   // Who was alone in it and has left may register it again, under the same name. Nobody else gets that.
+  const weChat = () => stranger.post('/weixin/appWxinLogin', { accessToken: fixed.weChatTestIdentity })
+  const proof = { phone: phonenumber, code: 'KERN', uuid: await sendCode(phonenumber) }
+  await stranger.post('/weixin/appBindPhone', { ...proof, appOpenid: (await weChat()).data.value })
   await withToken(token).del('/sys/monitor/v1/online/logoutAndDel')
   expect(await taken()).toBe(0)
   const other = { ...form, phonenumber: '13900000010' }
@@ -289,4 +295,6 @@ it('registers a company with its first administrator', async () => {
   const again = { ...form, password: 'Yuanshan2', uuid: await sendCode(phonenumber) }
   expect(await stranger.post('/system/user/register', again)).toMatchObject({ code: 1000 })
   expect((await signIn('xiayuanshan', 'Yuanshan2')).code).toBe(1000)
+  // The phone number may have another owner by now.
+  expect((await weChat()).data.type).toBe(1)
 })

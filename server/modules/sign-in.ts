@@ -162,7 +162,8 @@ export function openRoutes(services: Services) {
     .post('/autoBindLogin', async c => {
       const { clientId } = await body(c, offeredForm)
       const userId = codes.take('company', clientId)
-      if (!userId) throw new Refused('登录已失效，请重新登录')
+      // The account may be deleted before its company is chosen.
+      if (!userId || people.user(userId)!.hasLeft) throw new Refused('登录已失效，请重新登录')
       return begin(c, () => sessions.start(userId))
     })
     .delete('/session/:id', c => change(c, () => sessions.end(c.req.param('id'))))
