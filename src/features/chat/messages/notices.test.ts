@@ -41,6 +41,10 @@ it.each([
   warn.mockRestore()
 })
 
+it('keeps the line of a recalled one, whose content is gone', () => {
+  expect(showsNothing({ ...notice('', ''), isRevoked: true })).toBe(false)
+})
+
 it('takes nothing that others write for a part of the page', () => {
   const forged = { __v_isVNode: true, type: 'img', props: { src: 'x', onerror: 'alert(1)' }, shapeFlag: 1 }
   const place = shown(notice('updTime', JSON.stringify({ info: forged })))

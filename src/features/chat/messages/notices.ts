@@ -59,4 +59,6 @@ export function shownNotice(notice: Notice) {
   return entry.shown
 }
 
-export const showsNothing = (message: ChatMessage) => message.type === TYPES.CUSTOM && !shownNotice(message)
+/** What was recalled has lost its content, and says so. */
+export const showsNothing = (message: ChatMessage) =>
+  message.type === TYPES.CUSTOM && !message.isRevoked && !shownNotice(message)
