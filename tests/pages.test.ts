@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '@/chat/client/types'
-import { back, messageField, openTab, startApp, title, top } from './app'
+import { back, fillAccount, messageField, openTab, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -96,4 +96,25 @@ it('takes up a newer app when its own files are gone', async () => {
   const reload = phone.waitForEvent('domcontentloaded')
   await phone.getByRole('button', { name: '隐私政策' }).click()
   await reload
+})
+
+it('signs in, and opens a page at the next tap, though their files got lost on the way', async () => {
+  const phone = await app.openPhone('/')
+  /** Until the app starts anew. Only older browsers keep code as lost. */
+  const lose = (file: string) => {
+    let isLost = true
+    phone.on('request', request => (isLost &&= !request.isNavigationRequest()))
+    return phone.route(`**/assets/${file}`, route => (isLost ? route.abort() : route.continue()))
+  }
+  await lose('TabPage-*.js')
+  await fillAccount(phone, 'chenyn')
+  await phone.getByRole('button', { name: '登录', exact: true }).click()
+  await openTab(phone, '我')
+  await lose('WebViewPage-*.js')
+  const reload = phone.waitForEvent('domcontentloaded')
+  await phone.getByRole('button', { name: '隐私政策' }).click()
+  await reload
+  await openTab(phone, '我')
+  await phone.getByRole('button', { name: '隐私政策' }).click()
+  await title(phone, '隐私政策')
 })

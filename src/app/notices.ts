@@ -60,6 +60,8 @@ export async function showLoading(text = '加载中') {
 export async function hideLoading() {
   if (!loading) return
   loading = 0
+  // Whoever waits for this goes on, also where the code that draws notices got lost on the way.
+  if (!covering) return
   const { closeToast } = await toasts()
   if (!loading && covering) closeToast()
 }

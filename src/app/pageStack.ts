@@ -14,6 +14,7 @@ import {
 } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
+import { isRecording } from '@/platform/microphone'
 import { forget, recall, remember } from '@/platform/pageMemory'
 import { leaveApp } from '@/platform/system'
 import { onApp } from './events'
@@ -157,12 +158,18 @@ const loadFailure = markRaw({
   render: () => h('button', { style: 'flex: 1', onClick: () => location.reload() }, '页面加载失败，点击重试'),
 })
 
-/** Whether a newer version of the app stands on the server: the files of this one are gone. */
-const isReplaced = () =>
+/**
+ * Whether a new start of the app brings a page that could not be loaded. Some browsers keep code that got lost on the
+ * way as lost until then, and where a newer version stands on the server, the files of this one are gone.
+ */
+const isServerThere = () =>
   fetch(import.meta.url, { method: 'HEAD', cache: 'no-store' }).then(
-    ({ status }) => status === 404,
+    ({ ok, status }) => ok || status === 404,
     () => false,
   )
+/** Elsewhere typed text would be lost, or a call would end. The sign-in page is done with once there is a session. */
+const canStartAnew = ({ record }: OpenPage) =>
+  [entryPage, signInPage].includes(record.path) && hasSession() && !isRecording()
 
 /** Loads the code of a page. After 300 ms the loading indicator shows. */
 async function load({ component }: PageRecord) {
@@ -202,8 +209,7 @@ router.beforeEach(async to => {
   } catch (error) {
     console.error(to.path, error)
     if (top) {
-      // Only the tab page reloads: elsewhere typed text would be lost.
-      if (top.record.path === entryPage && (await isReplaced())) location.reload()
+      if (canStartAnew(top) && (await isServerThere())) location.reload()
       else toast('页面加载失败，请检查网络或刷新后重试')
       return false
     }
