@@ -294,3 +294,21 @@ it('leaves a meeting once its notes are stored, and asks when the line is out', 
   await lin.getByText('修改成功').waitFor()
   expect((await record('linxm', meetingId)).attachmentText).toBe('明天开会\n在四楼')
 })
+
+it('keeps what others add to the notes while somebody writes, also when the app is reloaded meanwhile', async () => {
+  const remark = '<p>周五开会</p>'
+  const form = { meetingName: '周会', stime: '2099-01-01 10:00', remark }
+  const meetingId: string = await ask('linxm', 'addOrUpd', JSON.stringify(form))
+  const lin = await app.phoneOf('linxm')
+  await go(lin, `meetingStart?id=${meetingId}`)
+  await top(lin).getByText('周五开会').click()
+  const text = top(lin).getByRole('textbox', { name: '正文' })
+  await text.fill('周四开会')
+  const added = { meetingId, remark: `${remark}<p>在三楼</p>`, before: { remark } }
+  await ask('linxm', 'addOrUpd', JSON.stringify(added))
+  await lin.reload()
+  await text.getByText('周四开会').waitFor()
+  await button(lin, '保存').click()
+  await top(lin).getByText('在三楼').waitFor()
+  expect((await record('linxm', meetingId)).remark).toBe('<p>周四开会</p><p>在三楼</p>')
+})

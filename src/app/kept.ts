@@ -1,6 +1,6 @@
 import { getCurrentInstance, nextTick, onMounted, onUnmounted } from 'vue'
 import { recall, remember } from '@/platform/pageMemory'
-import { keptFor, openForAnswer, stack, usePage, type AwaitedAnswer } from './pageStack'
+import { keptFor, openForAnswer, stack, usePage, type AwaitedAnswer, type OpenPage } from './pageStack'
 
 /** What the calling component's page keeps for its user over a reload of the app, until it is left. */
 export function useKept<Value>(name: string) {
@@ -13,6 +13,10 @@ export function useKept<Value>(name: string) {
     },
   }
 }
+
+/** Whether another page has answered to one that was made anew, and whose field has yet to take it. */
+export const hasAnswer = (page?: OpenPage) =>
+  !!page && 'answer' in ((recall(page.position)[keptFor('awaited')] as AwaitedAnswer | undefined) ?? {})
 
 /**
  * `openForAnswer` for a field. `take` gets the answer, also when the app was reloaded while the other page stood:

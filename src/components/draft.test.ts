@@ -18,6 +18,9 @@ it('knows what the user has changed, and what they began with, while others save
   expect(changes()).toEqual({ own: { text: 'b' }, before: { text: 'a' } })
 
   stored({ text: 'b' })
+  form.value.text = 'bb'
+  expect(changes()).toEqual({ own: { text: 'bb' }, before: { text: 'b' } })
+  form.value.text = 'b'
   takeOver({ text: 'b and c' })
   expect(form.value.text).toBe('b and c')
   form.value.text = 'd'

@@ -3,7 +3,7 @@ import { sessionToken } from '@/api/currentSession'
 import { withSameListener } from '@/api/refusals'
 import { asForm } from '@/api/repeats'
 import { requestEvents } from '@/api/request'
-import { useKept } from '@/app/kept'
+import { hasAnswer, useKept } from '@/app/kept'
 import { usePage } from '@/app/pageStack'
 import { debounce } from '@/app/timing'
 import { deepCopy } from '@/app/values'
@@ -69,6 +69,8 @@ export function useDraft<Form extends object>(
   const isSent = ref(kept?.isSent ?? false)
   let saved = false
   if (kept) form.value = { ...form.value, ...kept.form }
+  /** Another page has written on from the kept form: its field takes that first, and then what others have changed. */
+  let awaitsAnswer = !!kept && hasAnswer(page)
 
   let isGone = false
   function draft() {
@@ -126,7 +128,12 @@ export function useDraft<Form extends object>(
    * Takes the record as others have left it; what the user has written stays. Yields what others have written where the
    * user has, too: unless the user is `asked` about it now, that counts as new when the form is saved.
    */
-  function takeOver(record: Partial<Form>, asked = false) {
+  function takeOver(record: Partial<Form>, asked = false): unknown[] {
+    if (awaitsAnswer && !asked) {
+      awaitsAnswer = false
+      setTimeout(() => isGone || takeOver(record))
+      return []
+    }
     // What was sent without an answer has arrived after all: the user has written on from there, or taken it back.
     for (const field of Object.keys(sent) as (keyof Form)[])
       if (start && field in record && isKept(sent[field], record[field])) {
@@ -190,6 +197,7 @@ export function useDraft<Form extends object>(
   /** These fields are saved, and the page stays: the next record may have more in them. */
   function stored(fields: Partial<Form>) {
     if (start) start = { ...start, ...deepCopy(fields) }
+    for (const field of Object.keys(fields) as (keyof Form)[]) delete began[field]
   }
 
   const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
