@@ -74,8 +74,9 @@ export function openRoutes(services: Services) {
     const expected = () => account && people.persons.get(account.personId)?.password
     const held = expected()
     const fits = await fitsWith(password, held)
-    // The password may have been changed meanwhile.
-    if (!account || !fits || held !== expected()) throw new Refused('账号或密码错误')
+    // The password may have been changed meanwhile, or the account deleted.
+    if (!account || !fits || held !== expected() || people.user(account.id)!.hasLeft)
+      throw new Refused('账号或密码错误')
     tries.forget('password', from)
     return account
   }
