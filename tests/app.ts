@@ -125,3 +125,14 @@ export async function say(phone: Page, text: string) {
   await messageField(phone).fill(text)
   await top(phone).getByRole('button', { name: '发送', exact: true }).click()
 }
+
+/** Moves a finger up or down the screen. Unlike Playwright's clicks it scrolls only what people can scroll. */
+export async function drag(phone: Page, x: number, ...heights: number[]) {
+  const screen = await phone.context().newCDPSession(phone)
+  for (const [index, y] of heights.entries())
+    await screen.send('Input.dispatchTouchEvent', {
+      type: index ? 'touchMove' : 'touchStart',
+      touchPoints: [{ x, y }],
+    })
+  return { lift: () => screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }) }
+}

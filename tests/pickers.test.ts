@@ -54,3 +54,17 @@ it('picks among thousands of colleagues, by department and by name', async () =>
   await person('刘思远', false).waitFor()
   expect(app.errors).toEqual([])
 })
+
+it('does not scroll the page when a list of choices opens', async () => {
+  const lin = await app.phoneOf('linxm')
+  await lin.goto(`${app.url}/subPackages/university/expert/index`)
+  const industry = top(lin).getByRole('button', { name: '软件和信息技术服务' })
+  await industry.waitFor()
+  await lin.evaluate(() => {
+    const note = ({ target }: Event) => target === document.body && document.body.classList.add('moved')
+    document.addEventListener('scroll', note, true)
+  })
+  await industry.click()
+  await lin.getByRole('radio', { name: '软件和信息技术服务' }).click()
+  expect(await lin.locator('body.moved').count()).toBe(0)
+})

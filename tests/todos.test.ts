@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { startApp, title, top } from './app'
+import { drag, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -31,23 +31,23 @@ async function phoneOf(userName: string) {
   }
 }
 
-it('hands a to-do to three people, who report until it is reviewed', async () => {
+it('hands a to-do to five people, who report until it is reviewed', async () => {
   const content = '核对三月的客户名单'
   const lin = await phoneOf('linxm')
   await lin.open('/subPackages/upcoming/choose-person')
   await lin.page().getByText('选择新的负责人').first().click()
-  for (const name of ['陈一诺', '吴俊杰'])
+  for (const name of ['陈一诺', '吴俊杰', '孙若溪', '周明远'])
     await lin.page().getByRole('button', { name, pressed: false }).click()
   await lin.phone.reload()
   await lin.page().getByRole('button', { name: '吴俊杰', pressed: true }).waitFor()
   await lin.button('确定').click()
   await title(lin.phone, '创建工单事项')
   // Whoever is chosen later joins them.
-  await lin.page().getByRole('button', { name: '等2人' }).click()
+  await lin.page().getByRole('button', { name: '等4人' }).click()
   await title(lin.phone, '选择用户')
   await lin.page().getByRole('button', { name: '赵子轩', pressed: false }).click()
   await lin.button('确定').click()
-  await lin.page().getByText('等3人').waitFor()
+  await lin.page().getByText('等5人').waitFor()
   await lin.page().getByPlaceholder('添加工单内容').fill(content)
   await lin.button('截止时间').click()
   await lin.popup.getByRole('button', { name: '确认' }).click()
@@ -79,6 +79,15 @@ it('hands a to-do to three people, who report until it is reviewed', async () =>
     .page()
     .getByRole('button', { name: /^未开始/ })
     .click()
+  // A finger scrolls the list of people down and up again, and does not pull the page.
+  const people = lin.card(content).locator('.receivers')
+  const swipe = async (way: number) => {
+    const { x, y } = (await people.boundingBox())!
+    const finger = await drag(lin.phone, x + 60, ...[0, 60, 120].map(moved => y + 90 + way * moved))
+    await finger.lift()
+    return people.evaluate(list => list.scrollTop > 0)
+  }
+  for (const way of [-1, 1]) await expect.poll(() => swipe(way)).toBe(way < 0)
   const wu = lin.card(content).getByRole('listitem').filter({ hasText: '吴俊杰' })
   await wu.getByRole('button', { name: '提醒' }).click()
   // Nothing is written yet, so that there is nothing to ask.

@@ -133,10 +133,25 @@ export interface Emoji {
   src: string
 }
 
+const withNamespace = (svg: string) => svg.replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"')
+
 export const emojis: Emoji[] = Object.entries(images).map(([text, svg]) => ({
   text,
-  src: `data:image/svg+xml,${encodeURIComponent(svg.replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"'))}`,
+  src: `data:image/svg+xml,${encodeURIComponent(withNamespace(svg))}`,
 }))
+
+/** The height of an emoji in the sprite, in pixels. */
+export const emojiSize = 30
+/** A picture with all emoji, one below the other: slow phones take more than a second to draw them one by one. */
+function drawSprite() {
+  const rows = Object.values(images).map((svg, row) => svg.replace('<svg', `<svg y="${row * emojiSize}"`))
+  // The icons are 1em high.
+  const size = `width="${emojiSize}" height="${rows.length * emojiSize}" font-size="${emojiSize}"`
+  return new Blob([withNamespace(`<svg ${size}>${rows.join('')}</svg>`)], { type: 'image/svg+xml' })
+}
+let sprite = ''
+/** A short address, since the browser parses it again for each emoji. */
+export const emojiSprite = () => (sprite ||= URL.createObjectURL(drawSprite()))
 
 const sources = new Map(emojis.map(({ text, src }) => [text, src]))
 /** A skin colour or a joined character makes another emoji of it, which has no picture here. */
