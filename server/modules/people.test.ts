@@ -7,7 +7,8 @@ it('finds anyone by phone number or chat account, and colleagues by name', async
   const { services, as } = await openCompany()
   const chen = as('chenyn')
   const song = services.people.persons.list().find(({ name }) => name === '宋佳宁')!
-  const { data: found } = await chen.get(`/config/v1/searchUser?phoneNumber=${song.phonenumber}`)
+  const copied = encodeURIComponent(`+86 ${song.phonenumber}`)
+  const { data: found } = await chen.get(`/config/v1/searchUser?phoneNumber=${copied}`)
   expect(found).toMatchObject([{ userName: '宋佳宁', companyCode: 'HC', companyName: '海川商贸' }])
   expect((await chen.get('/config/v1/searchUser?phoneNumber=')).data).toEqual([])
   expect((await chen.get('/config/v1/searchUser?phoneNumber=1380000')).data).toEqual([])

@@ -4,7 +4,7 @@ import type { DepartmentNode } from '../../src/api/records/people'
 import type { ServiceProvider } from '../../src/api/records/service'
 import type { SessionUser } from '../../src/api/records/session'
 import { partsOfCode } from '../../src/app/organization'
-import { isPhoneNumber } from '../../src/features/sign-in/rules'
+import { isPhoneNumber, phoneDigits } from '../../src/features/sign-in/rules'
 import { body, ok, Refused } from '../answers'
 import { inherit } from '../leavers'
 import { foundUser } from '../people'
@@ -73,7 +73,7 @@ export function routes(services: Services) {
   return (
     new Hono<CompanyEnv>()
       .get('/config/v1/searchUser', c => {
-        const number = c.req.query('phoneNumber')?.trim() ?? ''
+        const number = phoneDigits(c.req.query('phoneNumber') ?? '')
         // The search field asks at each digit.
         if (!isPhoneNumber(number)) return ok(c, [])
         tries.count('phoneNumbers', c.get('user').userId)

@@ -9,3 +9,17 @@ export function endField(event: Event) {
 export function endOpenField() {
   if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
 }
+
+/**
+ * Commits the word that an input method is still composing when something is tapped: `v-model` waits for its end, which
+ * comes too late on iPhones. Search fields do so only for their own buttons: new results would replace the tapped one.
+ */
+export function commitCompositionOnTap() {
+  const commit = ({ target }: Event) => {
+    const field = document.activeElement as (Element & { composing?: boolean }) | null
+    const search = field?.closest('.van-search')
+    if (!field?.composing || field === target || (search && !search.contains(target as Node))) return
+    field.dispatchEvent(new Event('change'))
+  }
+  document.addEventListener('click', commit, true)
+}
