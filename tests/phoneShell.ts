@@ -37,7 +37,12 @@ export const answers: Record<string, Record<string, unknown>> = {
     removeAllDeliveredNotifications: null,
     removeDeliveredNotificationsById: null,
   },
-  Media: { getAlbums: { albums: [] }, createAlbum: null, saveVideo: { identifier: '1' } },
+  Media: {
+    getAlbums: { albums: [] },
+    createAlbum: null,
+    savePhoto: { identifier: '1' },
+    saveVideo: { identifier: '1' },
+  },
   SystemBars: { setStyle: null },
 }
 

@@ -5,7 +5,7 @@ it.each([
   ['photo.PNG', 'picture'],
   ['a.png?x=1', 'picture'],
   ['https://files/a.jpeg!small', 'picture'],
-  ['x.WMF', 'picture'],
+  ['drawing.DXF', 'other'],
   ['clip.MOV', 'video'],
   ['information.pdf', 'other'],
   ['notes.txt', 'other'],

@@ -9,9 +9,8 @@ const endsWith = (extensions: string) => {
   return (name: string | null | undefined) => pattern.test(name ?? '')
 }
 
-export const isPictureName = endsWith(
-  'bmp|jpg|png|tif|gif|pcx|tga|exif|fpx|svg|cdr|pcd|dxf|ufo|eps|raw|wmf|webp|jpeg',
-)
+/** Only pictures that browsers can show. Others, such as TIFF and HEIC, are offered as files. */
+export const isPictureName = endsWith('bmp|jpg|png|gif|svg|webp|jpeg')
 export const isFilmName = endsWith('mp4|flv|ogg|avi|wmv|rmvb|mpg|mpeg|mov|rm|ram|swf|mkv|wma')
 
 const officeTypes = ['docx', 'doc', 'xlsx', 'xls', 'xlsm', 'ppt', 'pptx', 'pdf']

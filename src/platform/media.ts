@@ -16,14 +16,18 @@ export async function chooseVideo({ source = 'album' }: { source?: MediaSource }
   return video as File | undefined
 }
 
-/** A smaller JPEG of a photo; the file itself when that would not save anything. */
-export async function compressImage(file: File, { longest = 1920, quality = 0.8 } = {}) {
+/**
+ * A smaller JPEG of a photo; the file itself when that would not save anything. The short side keeps `shortest` pixels,
+ * so that long screenshots stay readable.
+ */
+export async function compressImage(file: File, { longest = 1920, shortest = 1080, quality = 0.8 } = {}) {
   if (/gif|svg/.test(file.type)) return file
   const picture = await createImageBitmap(file)
-  const scale = Math.min(1, longest / Math.max(picture.width, picture.height))
+  const { width, height } = picture
+  const scale = Math.min(1, Math.max(longest / Math.max(width, height), shortest / Math.min(width, height)))
   const canvas = document.createElement('canvas')
-  canvas.width = Math.round(picture.width * scale)
-  canvas.height = Math.round(picture.height * scale)
+  canvas.width = Math.round(width * scale)
+  canvas.height = Math.round(height * scale)
   const brush = canvas.getContext('2d')!
   brush.fillStyle = 'white'
   brush.fillRect(0, 0, canvas.width, canvas.height)
@@ -45,9 +49,9 @@ async function putIntoAlbum(kind: 'savePhoto' | 'saveVideo', path: string, fileN
   await Media[kind]({ path, albumIdentifier: await ownAlbum(), fileName })
 }
 
-/** Puts a picture, given as a data address, into the phone's album; a browser downloads it. */
-export const saveImage = async (picture: string, name = 'picture') =>
-  onPhone ? putIntoAlbum('savePhoto', picture, name) : saveAs(picture, name)
+/** Puts a picture into the phone's album, which names it by the time if `name` is missing; a browser downloads it. */
+export const saveImage = async (address: string, name?: string) =>
+  onPhone ? putIntoAlbum('savePhoto', address, name) : saveAs(address, name ?? 'picture')
 
 /** Puts the film that `download` has fetched into the phone's album. */
 export const saveVideo = async () =>

@@ -37,9 +37,8 @@ export const sessionPrefix = () => useSignedIn().base?.urlPrefix ?? ''
 export const fileAddress = ({ url = '', defaultUrl }: Partial<AttachmentItem>, prefix = '') =>
   defaultUrl ? url : withPrefix(prefix || sessionPrefix(), storedPath(url))
 
-const pictures = ['jpg', 'jpeg', 'png', 'gif', 'psd', 'tif', 'bmp', 'webp']
 export const isPicture = ({ url, type }: Partial<AttachmentItem>) =>
-  isPictureName(url) || pictures.includes(type?.toLowerCase() ?? '')
+  isPictureName(url) || isPictureName(`.${type}`)
 
 const largestOnline = 45 * 1024 * 1024
 

@@ -18,12 +18,17 @@ interface Options {
   among?: AnyFile[]
   /** Asks the drive first: for files of the drive and of chats. */
   checkRight?: boolean
+  /** Whether the user may download the file. */
+  canSave?: boolean
 }
 
 const isSound = (address: string) => /\.(mp3|m4a|aac|wav)($|[?#])/i.test(address)
 
 /** Shows a file in the way that fits it. */
-export async function openFile(file: AnyFile, { urlPrefix, among = [file], checkRight }: Options = {}) {
+export async function openFile(
+  file: AnyFile,
+  { urlPrefix, among = [file], checkRight, canSave }: Options = {},
+) {
   const { type, pkid } = fileInfo(file)
   const page = topPage()
   if (checkRight && pkid && (!(await mayOpenInDrive(pkid)) || page !== topPage())) return
@@ -34,9 +39,10 @@ export async function openFile(file: AnyFile, { urlPrefix, among = [file], check
     return showPictures(
       pictures.map(picture => fileAddress(picture, urlPrefix)),
       pictures.indexOf(file),
+      canSave,
     )
   }
-  if (isFilmName(address) || isSound(address)) return playMedia(address, file.name)
+  if (isFilmName(address) || isSound(address)) return playMedia(address, file.name, canSave)
   return showStoredFile(address, file.name || undefined)
 }
 

@@ -1,0 +1,35 @@
+import { toast, sysToast } from '@/app/notices'
+import { useOneRun } from '@/app/oneRun'
+import { whileTransferring } from '@/app/transfer'
+import { download, saveAs } from '@/platform/files'
+import { saveImage, saveVideo } from '@/platform/media'
+import { onPhone } from '@/platform/system'
+
+/** Saves a picture in the phone's album; a browser downloads it. Returns whether it worked. */
+export async function savePicture(address: string, name?: string) {
+  try {
+    await saveImage(address, name)
+  } catch {
+    toast('保存失败')
+    return false
+  }
+  void sysToast('成功保存在相册', 'success')
+  return true
+}
+
+/** Saves a film in the phone's album; a browser downloads it. */
+export const { run: saveFilm } = useOneRun(async (address: string, name?: string) => {
+  const fileName = name || address.split(/[?#]/)[0].split('/').at(-1)!
+  if (!onPhone) return saveAs(address, fileName)
+  try {
+    await whileTransferring(run => download(address, fileName, run), '下载中...')
+  } catch (error) {
+    return (error as Error).name === 'AbortError' ? undefined : toast('下载失败')
+  }
+  try {
+    await saveVideo()
+  } catch {
+    return toast('视频保存失败')
+  }
+  void sysToast('视频保存成功', 'success')
+})
