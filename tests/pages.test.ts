@@ -117,4 +117,14 @@ it('signs in, and opens a page at the next tap, though their files got lost on t
   await openTab(phone, '我')
   await phone.getByRole('button', { name: '隐私政策' }).click()
   await title(phone, '隐私政策')
+
+  // A file that is gone for good causes only one reload.
+  await back(phone)
+  await phone.route('**/assets/ClockInPage-*.js', route => route.fulfill({ status: 404 }))
+  const secondReload = phone.waitForEvent('domcontentloaded')
+  await phone.getByRole('button', { name: '打卡' }).click()
+  await secondReload
+  await openTab(phone, '我')
+  await phone.getByRole('button', { name: '打卡' }).click()
+  await phone.getByText('页面加载失败，请检查网络或刷新后重试').waitFor()
 })

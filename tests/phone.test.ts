@@ -1,9 +1,18 @@
+import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { messageField, say, startApp, title, top } from './app'
+import { articlesOf } from '../server/knowledge/articles'
+import { drag, messageField, say, startApp, title, top } from './app'
 import { asked, runInShell, tell } from './phoneShell'
 
 const app = await startApp()
 afterAll(app.close)
+
+/** Another app comes to the front. */
+const hide = (phone: Page) =>
+  phone.evaluate(() => {
+    Object.defineProperty(document, 'visibilityState', { value: 'hidden', configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
 
 it('raises a notice of a message in the background; a tap opens the chat, and the back button leaves it', async () => {
   const phone = await app.phoneOf('linxm')
@@ -11,10 +20,7 @@ it('raises a notice of a message in the background; a tap opens the chat, and th
   await phone.reload()
   await top(phone).getByRole('tab', { name: '我', exact: true }).waitFor()
   await asked(phone, 'LocalNotifications', 'requestPermissions')
-  await phone.evaluate(() => {
-    Object.defineProperty(document, 'visibilityState', { value: 'hidden', configurable: true })
-    document.dispatchEvent(new Event('visibilitychange'))
-  })
+  await hide(phone)
 
   const sender = await app.phoneOf('chenyn')
   await app.openChat(sender, 'linxm')
@@ -45,5 +51,45 @@ it('raises a notice of a message in the background; a tap opens the chat, and th
   await phone.goto(`${app.url}/subPackages/socialCircle/index`)
   await top(phone).getByText('商友圈').waitFor()
   expect(await asked(phone, 'SystemBars', 'setStyle')).toEqual({ style: 'DEFAULT' })
+  expect(app.errors).toEqual([])
+})
+
+it('enlarges a picture of an article, and saves it in the album after a long press', async () => {
+  const { records } = articlesOf(app.services)
+  const { id } = records.find({ where: { title: '消息接口的压测报告' } })!
+  records.change(id, { content: '<p><img src="/icon.svg"></p>' })
+  const phone = await app.phoneOf('linxm')
+  await runInShell(phone)
+  await phone.goto(`${app.url}/knowledge_packages/knowledge/details?id=${id}`)
+  await top(phone).locator('.rich-text img').tap()
+  await phone.locator('.van-image-preview img').click({ trial: true })
+  const finger = await drag(phone, 187, 406)
+  await phone.waitForTimeout(600)
+  await finger.lift()
+  await phone.getByText('保存图片').tap()
+  expect(await asked(phone, 'Media', 'savePhoto')).toMatchObject({ path: `${app.url}/icon.svg` })
+  expect(app.errors).toEqual([])
+})
+
+it('restores a form and the text in its editor after the phone has ended the app in the background', async () => {
+  const first = await app.phoneOf('linxm')
+  async function open(phone: Page) {
+    await runInShell(phone)
+    await phone.goto(`${app.url}/work_order_packages/add/index`)
+    const heading = top(phone).getByPlaceholder('请输入标题')
+    await heading.waitFor()
+    return { heading, text: top(phone).getByLabel('正文'), write: top(phone).getByText('请填写内容').first() }
+  }
+  const { heading, text, write } = await open(first)
+  await heading.fill('消防演练')
+  await write.click()
+  await text.fill('集合地点在南门')
+  await hide(first)
+  await first.close()
+
+  const again = await open(await first.context().newPage())
+  expect(await again.heading.inputValue()).toBe('消防演练')
+  await again.write.click()
+  await again.text.getByText('集合地点在南门').waitFor()
   expect(app.errors).toEqual([])
 })

@@ -14,9 +14,17 @@ export function useKept<Value>(name: string) {
   }
 }
 
+const awaitedAt = (position: number) => recall(position)[keptFor('awaited')] as AwaitedAnswer | undefined
+
 /** Whether another page has answered to one that was made anew, and whose field has yet to take it. */
-export const hasAnswer = (page?: OpenPage) =>
-  !!page && 'answer' in ((recall(page.position)[keptFor('awaited')] as AwaitedAnswer | undefined) ?? {})
+export const hasAnswer = (page?: OpenPage) => !!page && 'answer' in (awaitedAt(page.position) ?? {})
+
+/** Identifies the page, and the field on it, that opened the calling component's page. */
+export function useOpener() {
+  const position = usePage()!.position - 1
+  const opener = stack.find(page => page.position === position)
+  return [opener?.record.path, opener?.props, awaitedAt(position)?.place]
+}
 
 /**
  * `openForAnswer` for a field. `take` gets the answer, also when the app was reloaded while the other page stood:
@@ -34,7 +42,7 @@ export function useAsking<Answer>(take: (answer: Answer) => void) {
 
   page?.askingFields.add(field)
   onMounted(async () => {
-    const awaited = page && (recall(page.position)[entry] as AwaitedAnswer | undefined)
+    const awaited = page && awaitedAt(page.position)
     if (!awaited || !('answer' in awaited)) return
     await nextTick()
     if (awaited.place !== place()) return

@@ -15,6 +15,7 @@ import {
 import { createRouter, createWebHistory } from 'vue-router'
 import { sessionRecord, sessionToken } from '@/api/currentSession'
 import { isRecording } from '@/platform/microphone'
+import { hasNetwork, onForeground, onOnline } from '@/platform/network'
 import { forget, recall, remember } from '@/platform/pageMemory'
 import { leaveApp } from '@/platform/system'
 import { onApp } from './events'
@@ -209,7 +210,11 @@ router.beforeEach(async to => {
   } catch (error) {
     console.error(to.path, error)
     if (top) {
-      if (canStartAnew(top) && (await isServerThere())) location.reload()
+      // Reloads once for each page: a file that is still missing then is gone for good.
+      const hasReloaded = recall(top.position).reloadedFor === to.path
+      const reloads = !hasReloaded && canStartAnew(top) && (await isServerThere())
+      remember(top.position, 'reloadedFor', reloads ? to.path : undefined)
+      if (reloads) location.reload()
       else toast('页面加载失败，请检查网络或刷新后重试')
       return false
     }
@@ -418,13 +423,16 @@ export const onPullDownRefresh = hookOf('refresh')
 /** Runs when the server has refused a change: somebody else may have been faster, and what shows is old. */
 export const onRefused = hookOf('refused')
 
-/** Runs a moment after something that concerns the user was changed elsewhere, while the page shows. */
+/**
+ * Runs while the page shows, a moment after something that concerns the user was changed elsewhere. Also runs when the
+ * app comes to the front or is online again: it may have missed changes.
+ */
 export function onWork(refresh: () => unknown) {
   const page = usePage()
-  onApp(
-    'work',
-    debounce(() => page?.shown.value && refresh(), 1000),
-  )
+  const refreshShown = () => page?.shown.value && refresh()
+  onApp('work', debounce(refreshShown, 1000))
+  onScopeDispose(onForeground(front => front && hasNetwork() && refreshShown()))
+  onScopeDispose(onOnline(refreshShown))
 }
 
 /** Takes the back action first; the action returns true when it has used it up. */

@@ -1,16 +1,14 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, ref, toRaw, watch, type Ref } from 'vue'
-import { sessionToken } from '@/api/currentSession'
 import { withSameListener } from '@/api/refusals'
 import { asForm } from '@/api/repeats'
-import { requestEvents } from '@/api/request'
 import { hasAnswer, useKept } from '@/app/kept'
 import { usePage } from '@/app/pageStack'
 import { debounce } from '@/app/timing'
 import { deepCopy } from '@/app/values'
 import { randomId } from '@/platform/randomId'
-import { ownGet, ownSave } from '@/stores/ownStorage'
 import { ask } from './dialogs/ask'
 import { isKept, isSame, merged } from './merge'
+import { useStoredDraft } from './storedDraft'
 import { useUnsaved } from './unsaved'
 
 interface Draft<Form> {
@@ -25,10 +23,6 @@ interface Draft<Form> {
   sent: Partial<Form>
   isSent: boolean
 }
-
-/** The forms that stood open when a session ran out, for the same user's next one. */
-const openForms = 'forms'
-const mostOpen = 20
 
 const plainText = (value: unknown) =>
   new DOMParser().parseFromString(String(value), 'text/html').body.textContent?.trim().slice(0, 200)
@@ -56,11 +50,12 @@ export function useDraft<Form extends object>(
 ) {
   const page = usePage()
   const place = JSON.stringify([page?.record.path, page?.props, name, ...holderOfForm()])
-  const { [place]: left = null, ...others } = ownGet<Record<string, Draft<Form>>>(openForms) ?? {}
-  if (left) ownSave(openForms, others)
+  const { restored, discard } = useStoredDraft(place, (): Draft<Form> | undefined =>
+    Object.keys(written()).length ? draft() : undefined,
+  )
 
   const { kept: before, keep } = useKept<Draft<Form> | null>(`draft ${name}`)
-  const kept = before ?? left
+  const kept = before ?? restored
   let id = kept?.id ?? randomId()
   let start = kept?.start
   let began: Partial<Form> = kept?.began ?? {}
@@ -81,24 +76,16 @@ export function useDraft<Form extends object>(
     const current = draft()
     if (current) keep(current)
   }
-  function saveForNextSession({ token }: { token: string }) {
-    const current = draft()
-    if (token !== sessionToken.value || !current || !Object.keys(written()).length) return
-    const forms = { ...ownGet<object>(openForms), [place]: current }
-    ownSave(openForms, Object.fromEntries(Object.entries(forms).slice(-mostOpen)))
-  }
   // In a pause, and when the app goes: with each letter it would stop the typing in long forms.
   const saveSoon = debounce(save, 2000)
   watch(form, saveSoon, { deep: true })
   window.addEventListener('pagehide', save)
   document.addEventListener('visibilitychange', save)
-  requestEvents.on('sessionOver', saveForNextSession)
   // A form that was left on a page that stays begins anew, and so does one that takes its place.
   onBeforeUnmount(() => {
     isGone = true
     window.removeEventListener('pagehide', save)
     document.removeEventListener('visibilitychange', save)
-    requestEvents.off('sessionOver', saveForNextSession)
     keep(null)
   })
 
@@ -210,6 +197,10 @@ export function useDraft<Form extends object>(
     send,
     stored,
     mayLeave,
-    done: () => (saved = true),
+    done() {
+      saved = true
+      // In the background, popups stay mounted.
+      discard()
+    },
   }
 }

@@ -2,9 +2,10 @@ import type { Editor } from '@tiptap/core'
 import { Placeholder, Selection as ShownSelection } from '@tiptap/extensions'
 import { Selection } from '@tiptap/pm/state'
 import { useEditor } from '@tiptap/vue-3'
-import { useKept } from '@/app/kept'
+import { useKept, useOpener } from '@/app/kept'
 import { useAnswer } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
+import { useStoredDraft } from '@/components/storedDraft'
 import { useUnsaved } from '@/components/unsaved'
 import { cleanHtml } from './cleanHtml'
 import { formats } from './formats'
@@ -36,27 +37,34 @@ export interface GivenText {
   html?: string | null
 }
 
+interface Writing {
+  html: string
+  changed: boolean
+}
+
 /**
  * For a page that writes a text for its opener: the editor with that text, and the way back with the written
  * one.
  */
 export function useWriting(text?: GivenText, { onFocus = () => {} } = {}) {
   const given = text?.html ?? ''
-  const { kept, keep } = useKept<{ html: string; changed: boolean }>('text')
-  let changed = kept?.changed ?? false
-  if (!kept) keep({ html: given, changed })
-  useUnsaved(() => changed)
+  const { kept, keep } = useKept<Writing>('text')
+  const name = JSON.stringify(['text', given, useOpener()])
+  const { restored } = useStoredDraft<Writing>(name, () => (writing.changed ? writing : undefined))
+  let writing: Writing = kept ?? restored ?? { html: given, changed: false }
+  keep(writing)
+  useUnsaved(() => writing.changed)
 
   const editor = useEditor({
-    content: cleanHtml(kept?.html ?? given),
+    content: cleanHtml(writing.html),
     editorProps: {
       attributes: { class: 'rich-text', 'aria-label': '正文' },
       transformPastedHTML: pastedHtml,
     },
     extensions: [...formats, Placeholder.configure({ placeholder: '请输入...' }), ShownSelection],
     onUpdate({ editor }) {
-      changed = true
-      keep({ html: editor.getHTML(), changed })
+      writing = { html: editor.getHTML(), changed: true }
+      keep(writing)
     },
     onFocus,
   })

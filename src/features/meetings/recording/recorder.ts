@@ -1,11 +1,14 @@
 import { computed, shallowRef, watch } from 'vue'
 import { sysToast } from '@/app/notices'
+import { useOneRun } from '@/app/oneRun'
 import { ask } from '@/components/dialogs/ask'
 import { clearPermissionStorageKey, whenAllowed } from '@/components/dialogs/whenAllowed'
 import { keepAwake } from '@/platform/awake'
 import { leaveMicrophone, takeMicrophone } from '@/platform/microphone'
+import { onForeground } from '@/platform/network'
 import { inOneWindow } from '@/platform/oneWindow'
 import { openLongRecorder } from '@/platform/recording/longRecorder'
+import { isAndroid } from '@/platform/system'
 import {
   createMemo,
   keptOf,
@@ -114,7 +117,11 @@ async function record({ subject, longest, isWanted }: Wish): Promise<true> {
     // Without a line it is made when its sounds are sent.
     if ('memo' in subject) void createMemo(subject.memo)
     const sleep = keepAwake()
+    // In the background, Android records silence without an error.
+    const { run: warn } = useOneRun(() => ask(silenceWarning, { yes: '知道了', no: '' }))
+    const stopWarning = onForeground(isFront => isFront && isAndroid && void warn())
     await new Promise<void>(resolve => (stop.value = resolve))
+    stopWarning()
     stop.value = undefined
     await recorder.end()
     sleep()
@@ -129,6 +136,7 @@ async function record({ subject, longest, isWanted }: Wish): Promise<true> {
   }
 }
 
+const silenceWarning = '离开应用期间可能没有录到声音，录音时请不要离开应用'
 const troubles = {
   full: '手机存储空间不足，录音已停止',
   microphone: '麦克风被占用，录音已停止',

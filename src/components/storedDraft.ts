@@ -1,0 +1,40 @@
+import { onBeforeUnmount } from 'vue'
+import { sessionToken } from '@/api/currentSession'
+import { requestEvents } from '@/api/request'
+import { onForeground } from '@/platform/network'
+import { onPhone } from '@/platform/system'
+import { ownGet, ownSave } from '@/stores/ownStorage'
+
+const storageKey = 'forms'
+const maxStored = 20
+
+/**
+ * Stores unsaved input for the same user when the session expires, and while the app is in the background, where phones
+ * may end it. `restored` is what was stored under this name.
+ */
+export function useStoredDraft<Draft extends object>(name: string, unsaved: () => Draft | undefined) {
+  function take() {
+    const { [name]: draft = null, ...others } = ownGet<Record<string, Draft>>(storageKey) ?? {}
+    if (draft) ownSave(storageKey, others)
+    return draft
+  }
+  function store() {
+    const draft = unsaved()
+    if (!draft) return
+    const drafts = Object.entries({ ...ownGet<object>(storageKey), [name]: draft })
+    ownSave(storageKey, Object.fromEntries(drafts.slice(-maxStored)))
+  }
+  function onSessionOver({ token }: { token: string }) {
+    if (token === sessionToken.value) store()
+  }
+  requestEvents.on('sessionOver', onSessionOver)
+  // Browsers restore a window by themselves.
+  const stopListening = onPhone ? onForeground(isFront => void (isFront ? take() : store())) : () => {}
+  onBeforeUnmount(() => {
+    requestEvents.off('sessionOver', onSessionOver)
+    stopListening()
+    // The input was saved or given up. After the session it stays stored: nobody is signed in here.
+    take()
+  })
+  return { restored: take(), discard: take }
+}
