@@ -13,8 +13,10 @@ export const keyboard = reactive({
 const smallest = 120
 /** The keyboard comes in steps: its height is kept after it has stood still for so long (ms). */
 const settling = 200
+/** How long the keyboard may take to go once nothing is being written (ms). */
+const hiding = 1000
 
-const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')
+export const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')
 
 /** Scrolls the line that is being written into view: its field may be higher than the room that is left. */
 function showCaret() {
@@ -79,7 +81,16 @@ export function followKeyboard() {
     document.body.style.height = isCovered ? `${height}px` : ''
     if (isCovered) window.scrollTo(0, 0)
     // Once the page has its new height. iPhones leave the field where it was: behind the keyboard.
-    if (keyboard.taken) requestAnimationFrame(showCaret)
+    if (keyboard.taken || turned) requestAnimationFrame(showCaret)
+  })
+
+  // On a split screen the window loses height while a field has the focus, and no keyboard gives it back.
+  document.addEventListener('focusout', () => {
+    setTimeout(() => {
+      if (isWriting()) return
+      whole = visible()
+      keyboard.taken = 0
+    }, hiding)
   })
 
   function remember() {
