@@ -1,6 +1,6 @@
 import { VantResolver } from '@vant/auto-import-resolver'
 import vue from '@vitejs/plugin-vue'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import type { Plugin } from 'postcss'
 import icons from 'unplugin-icons/vite'
@@ -12,12 +12,13 @@ const { env } = process
 // A line without a value sets nothing: with an empty VITE_SERVER nobody got into the chat.
 for (const name in env) if (!env[name]) delete env[name]
 
-/** `12rpx` is 12/750 of the app's width, which the variable --rpx follows. */
-const rpx: Plugin = {
-  postcssPlugin: 'rpx',
+/** Replaces units by the variables of src/theme.css: `12rpx` is 12 times --rpx. Old browsers lack the other three. */
+const units: Plugin = {
+  postcssPlugin: 'units',
   Declaration(declaration) {
-    if (declaration.value.includes('rpx'))
-      declaration.value = declaration.value.replace(/(-?\d*\.?\d+)rpx\b/g, 'calc($1 * var(--rpx))')
+    const { prop, value } = declaration
+    if (!/^--(cqh|ic|lh)$/.test(prop) && !value.includes('url('))
+      declaration.value = value.replace(/(-?\d*\.?\d+)(rpx|cqh|ic|lh)\b/g, 'calc($1 * var(--$2))')
   },
 }
 
@@ -49,19 +50,37 @@ const smallCopies: VitePlugin = {
   },
 }
 
+/** Keeps the files of the previous build, which phones with an open app still load. Removes older ones. */
+const previousBuild: VitePlugin = {
+  name: 'previous-build',
+  apply: 'build',
+  buildStart() {
+    if (!existsSync('dist/index.html') || !existsSync('dist/assets')) return
+    const builtAt = statSync('dist/index.html').mtimeMs
+    for (const name of readdirSync('dist/assets')) {
+      const file = `dist/assets/${name}`
+      // A build writes all its files within a minute.
+      if (statSync(file).mtimeMs < builtAt - 60_000) rmSync(file)
+    }
+  },
+}
+
 export default defineConfig({
   plugins: [
     iconFont,
     smallCopies,
+    previousBuild,
     vue(),
     icons({ compiler: 'vue3', scale: 1 }),
     components({ dirs: [], resolvers: [VantResolver()], dts: false }),
   ],
   resolve: { alias: { '@': new URL('src', import.meta.url).pathname } },
-  css: { postcss: { plugins: [rpx] } },
+  css: { postcss: { plugins: [units] } },
   cacheDir: '.cache/vite',
   build: {
     target: 'es2022',
+    cssTarget: ['chrome86', 'ios15'],
+    emptyOutDir: false,
     chunkSizeWarningLimit: 800,
     rolldownOptions: {
       output: {

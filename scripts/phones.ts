@@ -53,7 +53,7 @@ if (!process.env.VITE_SERVER)
     'Name the company server that phones reach, for example VITE_SERVER=https://office.example.com',
   )
 
-npx('vite', 'build')
+npx('vite', 'build', '--emptyOutDir')
 for (const platform of ['android', 'ios']) if (!existsSync(platform)) capacitor('add', platform)
 capacitor('sync')
 

@@ -125,7 +125,8 @@ export async function request<Data = unknown, Row = unknown>(
   let { body, error } = await send()
   // Before the sign-in a captcha holds once. Whoever asks quietly asks again.
   for (const pause of marked && token && !quiet ? pauses : []) {
-    if (body || (error?.name === 'TimeoutError' && !patience)) break
+    // Old browsers call a timeout an `AbortError`.
+    if (body || (error instanceof DOMException && !patience)) break
     await new Promise(resolve => setTimeout(resolve, pause))
     if (sessionToken.value !== token || marked?.isOvertaken()) break
     ;({ body, error } = await send())

@@ -2,7 +2,7 @@
 class PassingStorage {
   [key: string]: unknown
   getItem(key: string) {
-    return Object.hasOwn(this, key) ? this[key] : null
+    return Object.keys(this).includes(key) ? this[key] : null
   }
   setItem(key: string, text: string) {
     this[key] = text
