@@ -21,8 +21,22 @@ listPagesBy(() => {
   )
   return import('./pages')
 })
-// Beside the lists, not after them.
-if (sessionToken.value && ['/', entryPage].includes(location.pathname))
-  import('./features/home/TabPage.vue').catch(() => {})
 
-createApp(App).use(pinia).use(router).mount('#app')
+function start() {
+  // Beside the lists, not after them.
+  if (sessionToken.value && ['/', entryPage].includes(location.pathname))
+    import('./features/home/TabPage.vue').catch(() => {})
+
+  createApp(App).use(pinia).use(router).mount('#app')
+
+  const hasMouse = matchMedia('(any-pointer: fine)').matches
+  if (hasMouse)
+    import('./components/desktopInput').then(
+      ({ supportDesktopInput }) => supportDesktopInput(),
+      () => {},
+    )
+}
+
+// Browsers that have this need none of the polyfills.
+if ('toReversed' in Array.prototype) start()
+else void import('./platform/polyfills').finally(start)

@@ -26,3 +26,14 @@ it('takes the end of a long press for no tap, neither on what has opened nor whe
   entry.click()
   expect(chosen).toHaveBeenCalledOnce()
 })
+
+it('acts once on a right click, however long the button is held', async () => {
+  const action = vi.fn()
+  const row = mount(defineComponent(() => () => withDirectives(h('button'), [[vLongPress, action]])))
+  await row.trigger('pointerdown', { pointerType: 'mouse', button: 2 })
+  vi.advanceTimersByTime(600)
+  await row.trigger('pointerup')
+  // Windows opens the menu at the release.
+  await row.trigger('contextmenu')
+  expect(action).toHaveBeenCalledOnce()
+})

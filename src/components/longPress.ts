@@ -10,7 +10,6 @@ interface Press {
 }
 const presses = new WeakMap<HTMLElement, Press>()
 
-const quiet = (event: Event) => event.preventDefault()
 /** The finger that lifts after a long press has not tapped: neither here nor on what has opened under it. */
 function noTap(event: Event) {
   event.stopImmediatePropagation()
@@ -24,7 +23,10 @@ export function ignoreTap() {
   window.addEventListener('pointerdown', heedTaps, { capture: true, once: true })
 }
 
-/** `v-long-press="action"`: a finger held still for half a second, or `v-long-press:800` for longer. Lifting it after half a second is no tap. */
+/**
+ * `v-long-press="action"`: a finger held still for half a second, or `v-long-press:800` for longer. Lifting it after
+ * half a second is no tap. A right click does the same.
+ */
 export const vLongPress: Directive<HTMLElement, () => void> = {
   mounted(element, { value, arg }) {
     const press: Press = { action: value, stop() {} }
@@ -33,11 +35,12 @@ export const vLongPress: Directive<HTMLElement, () => void> = {
     element.style.setProperty('-webkit-touch-callout', 'none')
 
     // Long lists have many rows and few presses: the rest is listened for once a finger is down.
-    element.addEventListener('pointerdown', ({ clientX: x, clientY: y }) => {
+    element.addEventListener('pointerdown', ({ clientX: x, clientY: y, pointerType, button }) => {
       press.stop()
       // Whoever holds for longer than a tap, and lets go before the action, wants neither.
       const held = setTimeout(ignoreTap, holdTime)
-      const timer = setTimeout(() => press.action(), Number(arg ?? holdTime))
+      // A right click acts by its menu event.
+      const timer = setTimeout(() => !button && press.action(), Number(arg ?? holdTime))
       const move = ({ clientX, clientY }: PointerEvent) => {
         if (Math.hypot(clientX - x, clientY - y) > slack) press.stop()
       }
@@ -50,7 +53,18 @@ export const vLongPress: Directive<HTMLElement, () => void> = {
       }
       element.addEventListener('pointermove', move)
       for (const end of ends) element.addEventListener(end, press.stop)
-      element.addEventListener('contextmenu', quiet)
+      // Read here, since a right click selects a word on macOS.
+      const selection = getSelection()
+      const isSelected = selection?.type === 'Range' && selection.containsNode(element, true)
+      element.oncontextmenu = event => {
+        if (pointerType === 'mouse') {
+          press.stop()
+          // The browser's own menu copies the selected text.
+          if (isSelected) return
+          press.action()
+        }
+        event.preventDefault()
+      }
     })
   },
   updated(element, { value }) {
