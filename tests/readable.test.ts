@@ -4,7 +4,7 @@ import type { AxeResults } from 'axe-core'
 import { afterAll, expect, it } from 'vitest'
 import { pages } from '@/app/pageTable'
 import '@/pages'
-import { startApp } from './app'
+import { openTab, startApp, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -72,4 +72,23 @@ it('shows on every page what everybody can read, and names what can be tapped', 
   }
   await Promise.all([look(), look(), look(), look()])
   expect([...problems].map(([problem, path]) => `${path}: ${problem}`)).toEqual([])
+})
+
+it('tells screen readers that a popup has opened, what a notice says, and which record a button opens', async () => {
+  const phone = await app.phoneOf('linxm')
+  const tap = (name: string) => top(phone).getByRole('button', { name, exact: true }).click()
+  await tap('更多操作')
+  await phone.waitForFunction(() => document.activeElement?.matches('[role=dialog]'))
+  await tap('取消')
+  await openTab(phone, '我')
+  await tap('头像')
+  await phone.getByRole('alert').filter({ hasText: '修改头像或姓名' }).waitFor()
+
+  await phone.goto(new URL('/custom_packages/list/index', phone.url()).href)
+  await top(phone).getByText('绿野酒店').waitFor()
+  // Playwright computes the names of buttons in another way than the browser.
+  const browser = await phone.context().newCDPSession(phone)
+  const { nodes } = await browser.send('Accessibility.getFullAXTree')
+  const names = nodes.filter(({ role }) => role?.value === 'button').map(({ name }) => String(name?.value))
+  expect(names).toContainEqual(expect.stringMatching(/^绿野酒店/))
 })

@@ -6,7 +6,9 @@ export function useFirstProblem() {
   return async function showFirstProblem() {
     await nextTick()
     const area = form.value && ('$el' in form.value ? form.value.$el : form.value)
-    const field = area?.querySelector('.van-field:has(.van-field__error-message)')
-    field?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+    const message = area?.querySelector('.van-field__error-message')
+    message?.closest('.van-field')?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+    // Has screen readers announce it.
+    message?.setAttribute('role', 'alert')
   }
 }

@@ -20,7 +20,7 @@ export function partsOf(moment: number, mode: MomentMode = 'datetime'): MomentPa
 export const momentOf = ([year, month, day, hour = 0, minute = 0]: MomentParts) =>
   dateOf(year, month, day, hour, minute).getTime()
 
-const units = '年月日时分'
+export const units = '年月日时分'
 
 /** The choices of each wheel between two moments, and the nearest possible choice to the given one. */
 export function momentColumns(chosen: MomentParts, min: number, max: number) {
