@@ -61,6 +61,11 @@ function createApi(modules: Module[], services: Services) {
   // Packed, a page of a list is a sixth as long.
   api.use(compress({ encoding: 'gzip', threshold: 4096 }))
   api.use(cors({ origin: shells, allowHeaders: ['Authorization', 'Content-Type', markHeader] }))
+  // Proxies must not cache one user's data for others.
+  api.use((c, next) => {
+    c.header('Cache-Control', 'private')
+    return next()
+  })
   const limit = bodyLimit({ maxSize: largestBody, onError: tooLarge })
   const strangersLimit = bodyLimit({
     maxSize: strangersLargestBody,

@@ -413,6 +413,15 @@ it('knows who may read each kind of record', () => {
   ).toEqual(bare)
 })
 
+it('hides the records of a company from the administrator of another one', () => {
+  const administrator = people.called('xuhc')
+  const open = rows().filter(row => companyOf(row) === visited && access.canRead(row.id, administrator))
+  expect(
+    [...new Set(open.map(({ kind }) => kind))].sort(),
+    'Let `read` of `access.add` check the company too, or list the kind here if all companies may read it',
+  ).toEqual(['article', 'circle-post', 'comment'])
+})
+
 /** What too much hangs on to go without it. */
 const everywhere = ['company', 'department', 'account', 'person']
 

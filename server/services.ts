@@ -16,9 +16,9 @@ import { PushService } from './push'
 import { listPeople } from './records'
 import { Repeats, type Marked } from './repeats'
 import { Search } from './search'
-import { seedPeople } from './seed/people'
+import { replaceSamplePassword, seedPeople } from './seed/people'
 import { Sessions } from './sessions'
-import { settings as defaults, type Settings } from './settings'
+import { samplePassword, settings as defaults, type Settings } from './settings'
 import { Steps } from './steps'
 import { Tries } from './tries'
 
@@ -114,6 +114,9 @@ export function openServices({
   const sessions = new Sessions({ db, now })
   const steps = new Steps<Services>(db, people)
   if (!people.companies.count()) seedPeople(people, settings.password)
+  // The database may be older than the setting.
+  else if (settings.password !== samplePassword)
+    replaceSamplePassword({ people, sessions }, settings.password)
   const secret = readSecret(memory ? undefined : join(settings.data, 'chat.secret'))
   const push = new PushService(now)
   const agenda = new Agenda(db, now)

@@ -1,5 +1,10 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
+import { openServices } from './services'
 import { mistakeIn, settings } from './settings'
+import { fitsAtOnce } from './sign-in/passwords'
 
 const password = 'its own'
 
@@ -11,6 +16,20 @@ it.each([
   expect(mistakeIn({ ...settings, ...way, password, fixedCode: '1234' })).toContain('FIXED_CODE')
   expect(mistakeIn({ ...settings, ...way, password, fixedCode: undefined })).toBeUndefined()
   expect(mistakeIn(settings)).toBeUndefined()
+})
+
+it('replaces the sample password in an existing database', () => {
+  const data = mkdtempSync(join(tmpdir(), 'data-'))
+  const start = (changed = {}) => openServices({ settings: { ...settings, data, ...changed } })
+  const fits = ({ people }: ReturnType<typeof start>, typed: string) =>
+    fitsAtOnce(typed, people.persons.find({ where: { phonenumber: '13800000001' } })!.password)
+  const first = start()
+  expect(fits(first, settings.password)).toBe(true)
+  first.db.close()
+  const second = start({ password })
+  expect([fits(second, settings.password), fits(second, password)]).toEqual([false, true])
+  second.db.close()
+  rmSync(data, { recursive: true })
 })
 
 it('takes a setting without a value for none', async () => {

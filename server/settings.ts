@@ -5,8 +5,8 @@ const { env } = process
 // A line without a value sets nothing. An empty TZ was universal time, under a name that no phone knows.
 for (const name in env) if (!env[name]) delete env[name]
 
-/** The password of the sample people. */
-const samplePassword = 'morvanta'
+/** The password of the sample people, which the README names. */
+export const samplePassword = 'morvanta'
 
 /** The origins of the phone shells. */
 export const shells = ['https://localhost', 'capacitor://localhost']

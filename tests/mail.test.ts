@@ -148,7 +148,7 @@ it('gives a draft back whole, and says when a mail did not arrive', async () => 
   ])
     expect(await top(phone).getByPlaceholder(field).inputValue()).toBe(value)
   expect(await top(phone).getByText('原始邮件').count()).toBe(0)
-  const missing = '以下地址不存在：nobody@b-c.example'
+  const missing = '以下地址未在本系统绑定，无法送达：nobody@b-c.example'
   await finish(phone, '发送', `已发送，但${missing}`)
 
   await back(phone)

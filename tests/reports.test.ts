@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { back, startApp, title, top } from './app'
+import { back, drag, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -91,6 +91,14 @@ it('brings a report with a filled form to its receivers, who discuss it', async 
   await back(lin.phone)
   await lin.phone.getByText('请评论并超过5个字').waitFor()
   await say('辛苦大家了')
+  // A finger on the comments scrolls the page.
+  await lin.phone.setViewportSize({ width: 375, height: 420 })
+  const comment = lin.page().getByRole('article').getByText('辛苦大家了')
+  await comment.scrollIntoViewIfNeeded()
+  const place = async () => (await comment.boundingBox())!.y
+  const y = await place()
+  await drag(lin.phone, 100, y, y + 40, y + 80, y + 120)
+  await expect.poll(place).toBeGreaterThan(y + 50)
   await back(lin.phone)
   await lin.page().getByPlaceholder('请多发工单').waitFor()
 

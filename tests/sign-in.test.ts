@@ -17,7 +17,8 @@ const everything = (phone: Page) =>
     const stores = app.config.globalProperties.$pinia.state.value
     return JSON.stringify([localStorage, sessionStorage, history.state, stores]) + document.body.innerHTML
   })
-const formerCompany = ['晨光科技', '赵子轩', '客户端小组', 'CG-']
+const codes = ['linxm', 'zhaozx'].map(name => app.services.people.called(name).userCode)
+const formerCompany = ['晨光科技', '赵子轩', '客户端小组', ...codes]
 
 async function signOut(phone: Page) {
   await openTab(phone, '我')
@@ -98,6 +99,26 @@ it('keeps the sign-in page as it was when the session can not be loaded', async 
   await reopened.getByText('欢迎使用Morvanta').waitFor()
 })
 
+it('signs in with a browser from 2020', async () => {
+  const phone = await app.openPhone()
+  await phone.addInitScript(() => {
+    const lists = ['at', 'findLast', 'findLastIndex', 'toReversed', 'toSorted', 'toSpliced', 'with']
+    const missing: [object, ...string[]][] = [
+      [Array.prototype, ...lists],
+      [String.prototype, 'at'],
+      [Object, 'hasOwn'],
+      [AbortSignal, 'timeout'],
+      [HTMLElement.prototype, 'inert'],
+    ]
+    for (const [type, ...names] of missing) for (const name of names) Reflect.deleteProperty(type, name)
+  })
+  await phone.reload()
+  await fillAccount(phone, 'chenyn')
+  await submit(phone)
+  await onTabPage(phone)
+  await top(phone).getByText('客户端小组').waitFor()
+})
+
 it('needs little for the first screen', async () => {
   const phone = await app.openPhone()
   await phone.getByAltText('图片验证码').waitFor()
@@ -116,7 +137,8 @@ it('signs in by SMS code, lets the user choose the company, switch it and sign o
   const phone = await app.openPhone()
   await phone.getByRole('button', { name: '手机号登录' }).click()
   const form = phone.locator('#MobileLogin')
-  await form.getByPlaceholder('请输入手机号').fill('13800000002')
+  // Copied from an iPhone's contacts, with invisible characters.
+  await form.getByPlaceholder('请输入手机号').fill('\u202d+86 138 0000 0002\u202c')
   await form.getByText('获取验证码', { exact: true }).click()
   await form.getByText('秒后重发').waitFor()
   // The code still holds for the number that it was sent to.

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { noticesTo } from '../server/testing'
-import { back, openTab, startApp, title, top } from './app'
+import { back, drag, openTab, startApp, title, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -149,11 +149,7 @@ it('leaves the button where it is while the list is pulled down', async () => {
   const add = top(phone).getByRole('button', { name: '新增' })
   await add.click({ trial: true })
   const place = await add.boundingBox()
-  const screen = await phone.context().newCDPSession(phone)
-  const touch = (type: 'touchStart' | 'touchMove', y: number) =>
-    screen.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: 100, y }] })
-  await touch('touchStart', 300)
-  for (const y of [340, 400, 460]) await touch('touchMove', y)
+  await drag(phone, 100, 300, 340, 400, 460)
   await top(phone).getByText('释放即可刷新').waitFor()
   expect(await add.boundingBox()).toEqual(place)
 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { serve } from '../server/serve'
-import { messageField, say, startApp, top } from './app'
+import { drag, messageField, say, startApp, top } from './app'
 import { shakyLine } from './shakyLine'
 
 const app = await startApp()
@@ -138,6 +138,36 @@ it('has the emoji take the place of the keyboard, and back, while all else stays
   await button('表情').waitFor()
   await stays()
   expect(await field.inputValue()).toBe('🎉')
+
+  // Further up, the lowest message stays in sight too.
+  await keyboard(0)
+  await expect.poll(bottom).toBe(place + 300)
+  await drag(phone, 100, 200, 240, 300, 400)
+  await expect.poll(unseen).toBeGreaterThan(100)
+  const back = await unseen()
+  await keyboard(300)
+  await expect.poll(unseen).toBe(back)
+})
+
+it('can be scrolled to the last emoji', async () => {
+  const phone = await chatOf('linxm', 'chenyn')
+  await top(phone).getByRole('button', { name: '表情', exact: true }).tap()
+  const last = top(phone).getByRole('button', { name: '🚀', exact: true })
+  await last.waitFor()
+  await drag(phone, 100, 780, 720, 660, 600)
+  const bottom = async () => {
+    const { y, height } = (await last.boundingBox())!
+    return y + height
+  }
+  await expect.poll(bottom).toBeLessThan(812)
+
+  // A split screen takes height from the window while the field has the focus: no keyboard gives it back.
+  await messageField(phone).tap()
+  await phone.setViewportSize({ width: 375, height: 500 })
+  await top(phone).getByRole('button', { name: '表情', exact: true }).tap()
+  const panel = async () =>
+    (await top(phone).getByRole('button', { name: '删除', exact: true }).boundingBox())!.y
+  await expect.poll(panel).toBeLessThan(500)
 })
 
 it('sends a voice that was refused without a line also after a restart', async () => {

@@ -37,9 +37,9 @@ interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
   phoneId: string
   /** Lists go by it, the greatest first. */
   place: number
-  /** Who knows of this start. */
+  /** Recipients of the reminder for this start. */
   reminded: string[]
-  /** Who was reminded of an earlier time, and heard of the new one. */
+  /** Recipients of the invitation, or of a reminder for an earlier start. */
   informed?: string[]
   /** The session whose phone records. */
   recorder: string
@@ -167,9 +167,14 @@ export class Meetings {
     const plan = isHost ? this.plan(user, form, meeting) : {}
     this.keep(meetingId, { ...plan, ...ended })
     const { participants = meeting.participants } = plan
-    const left = meeting.participants.filter(person => !participants.includes(person))
-    if (plan.start) this.tellReminded(meeting, participants, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
-    if (isToCome(meeting, this.services.now())) this.tellReminded(meeting, left, '已不需要您参加')
+    const staying = new Set(participants)
+    const left = meeting.participants.filter(person => !staying.has(person))
+    const now = this.services.now()
+    if (plan.start && now < dayEnd(Math.max(meeting.start, plan.start)))
+      this.tellReminded(meeting, participants, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
+    if (isToCome(meeting, now)) this.tellReminded(meeting, left, '已不需要您参加')
+    // A new start also concerns participants without an invitation: earlier versions sent none.
+    this.invite(meetingId, plan.start ? [] : meeting.participants)
     return meetingId
   }
 
@@ -209,6 +214,7 @@ export class Meetings {
       ...this.plan(user, form),
     }
     this.records.insert({ ...plan, place: this.schedule(id, plan) }, origin, id)
+    this.invite(id)
     return id
   }
 
@@ -229,12 +235,14 @@ export class Meetings {
     }
     if (joinPersonList) {
       const participants = [...new Set(joinPersonList.map(({ id }) => id))]
-      const added = participants.filter(id => !meeting?.participants.includes(id))
+      const former = new Set(meeting?.participants)
+      const added = participants.filter(id => !former.has(id))
       // Who has left since stays in the list.
       this.services.people.checkColleagues('参会人', added, companyId)
       plan.participants = participants
-      // Who is taken out and comes back is reminded anew.
-      const stays = (id: string) => id === meeting?.createId || participants.includes(id)
+      // Participants who are removed and added again are invited and reminded anew.
+      const staying = new Set([meeting?.createId, ...participants])
+      const stays = (id: string) => staying.has(id)
       const { reminded = [], informed = [] } = { ...meeting, ...plan }
       Object.assign(plan, { reminded: reminded.filter(stays), informed: informed.filter(stays) })
     }
@@ -319,7 +327,7 @@ export class Meetings {
     this.records.remove(id)
   }
 
-  /** Whoever of these people was reminded would come at the former time. */
+  /** Informs those who were invited or reminded: they would come at the former time. */
   private tellReminded(meeting: Stored<Plan>, people: string[], what: string) {
     const { createId, meetingName, start, reminded, informed = [] } = meeting
     const knowing = new Set([...reminded, ...informed])
@@ -329,17 +337,36 @@ export class Meetings {
     )
   }
 
+  /** Invites the participants of an upcoming meeting, except `others` and those who were invited before. */
+  private invite(id: string, others: string[] = []) {
+    const now = this.services.now()
+    const meeting = this.records.get(id)!
+    if (!isToCome(meeting, now)) return
+    const { createId, participants, start, reminderStartTime, informed = [] } = meeting
+    const omitted = new Set([createId, ...informed, ...others])
+    const invited = participants.filter(person => !omitted.has(person))
+    // An invitation that is sent when the reminder is due replaces it.
+    const isReminder = reminderStartTime && now >= start - reminderStartTime * minute
+    this.sendCard(meeting, invited, isReminder ? 'reminded' : 'informed')
+  }
+
   private remind(id: string) {
-    const { now, chat, people } = this.services
     const meeting = this.records.get(id)
     // A meeting that is planned for this minute begins now.
-    if (meeting?.status !== 0 || now() >= meeting.start + minute) return
-    const { meetingName, companyId, createId, start, reminded } = meeting
+    if (meeting?.status !== 0 || this.services.now() >= meeting.start + minute) return
+    this.sendCard(meeting, membersOf(meeting), 'reminded')
+  }
+
+  /** Sends the card to members who have not been reminded of this start, and adds them to `list`. */
+  private sendCard(meeting: Stored<Plan>, members: string[], list: 'reminded' | 'informed') {
+    const { chat, people } = this.services
+    const { id, meetingName, companyId, createId, start } = meeting
+    const reminded = new Set(meeting.reminded)
     const to = people.accounts
-      .ids({ company: companyId, where: { id: membersOf(meeting), gone: false, visitor: false } })
-      .filter(person => !reminded.includes(person))
+      .ids({ company: companyId, where: { id: members, gone: false, visitor: false } })
+      .filter(person => !reminded.has(person))
     if (!to.length) return
-    this.records.change(id, { reminded: [...reminded, ...to] })
+    this.records.change(meeting, { [list]: [...(meeting[list] ?? []), ...to] })
     const data = { meetingId: id, meetingName, createBy: people.nameOf(createId), stime: formatDate(start) }
     chat.notify({ to, description: 'meeting_remind', data })
   }

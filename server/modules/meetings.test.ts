@@ -66,7 +66,8 @@ async function openMeeting({ form = {}, speechService }: { form?: object; speech
     parse: () => lin.post(`/office/meeting/meetingRecordParse/${meetingId}`),
     until: (moment: string) => (time = new Date(`2025-03-05T${moment}`).getTime()),
     after: (milliseconds: number) => (time += milliseconds),
-    reminders: async (userName: string) => {
+    /** The start on each card, of invitations and reminders. */
+    cards: async (userName: string) => {
       await services.agenda.settle()
       return noticesTo(services, userName)
         .filter(notice => notice.meetingId === meetingId)
@@ -258,21 +259,54 @@ it('gives recordings another chance that an earlier version has given up', async
   await transcript('听到甲\n听到乙')
 })
 
+it('invites participants at once, and tells them of changes', async () => {
+  const { services, lin, meetingId, cards, save, people } = await openMeeting({
+    form: { reminderStartTime: '' },
+  })
+  expect([await cards('linxm'), await cards('chenyn')]).toEqual([[], ['10:00']])
+  await save(lin, { stime: '2025-03-05 11:00:00', joinPersonList: people('chenyn', 'sunrx') })
+  await save(lin, { meetingName: '改名' })
+  expect([await cards('chenyn'), await cards('sunrx')]).toEqual([['10:00'], ['11:00']])
+  await lin.del(`/office/meeting/delete/${meetingId}`)
+  const moved = '03-05 10:00 的会议“排期”改到 03-05 11:00'
+  const cancelled = '03-05 11:00 的会议“改名”已取消'
+  expect(['chenyn', 'zhaozx', 'sunrx'].map(name => textsTo(services, name))).toEqual([
+    [moved, cancelled],
+    ['03-05 10:00 的会议“排期”已不需要您参加'],
+    [cancelled],
+  ])
+})
+
+it('invites nobody to memos, nor to meetings of earlier versions before their start changes', async () => {
+  const memo = await openMeeting({ form: { meetingType: 2 } })
+  expect(await memo.cards('chenyn')).toEqual([])
+  const { services, lin, meetingId, cards, save, people } = await openMeeting()
+  meetingsOf(services).records.change(meetingId, { informed: undefined })
+  await save(lin, { joinPersonList: people('chenyn', 'zhaozx', 'sunrx') })
+  expect([await cards('chenyn'), await cards('sunrx')]).toEqual([['10:00'], ['10:00']])
+  await save(lin, { stime: '2025-03-05 11:00:00' })
+  expect([await cards('chenyn'), await cards('sunrx')]).toEqual([['10:00', '11:00'], ['10:00']])
+})
+
 it('reminds everybody once of each start', async () => {
-  const { services, lin, reminders, save, until, people, setStatus } = await openMeeting()
+  const { services, lin, cards, save, until, people, setStatus } = await openMeeting()
   until('09:29')
-  expect(await reminders('chenyn')).toEqual([])
+  expect([await cards('linxm'), await cards('chenyn')]).toEqual([[], ['10:00']])
   until('09:30')
-  expect([await reminders('linxm'), await reminders('chenyn')]).toEqual([['10:00'], ['10:00']])
+  expect([await cards('linxm'), await cards('chenyn')]).toEqual([['10:00'], ['10:00', '10:00']])
+  // An invitation replaces a reminder that is due.
   await save(lin, { joinPersonList: people('chenyn', 'sunrx') })
-  expect([await reminders('chenyn'), await reminders('sunrx')]).toEqual([['10:00'], ['10:00']])
+  expect([await cards('chenyn'), await cards('sunrx')]).toEqual([['10:00', '10:00'], ['10:00']])
   await save(lin, { stime: '2025-03-05 11:00:00' })
   until('10:30')
-  expect([await reminders('chenyn'), await reminders('zhaozx')]).toEqual([['10:00', '11:00'], ['10:00']])
+  expect([await cards('sunrx'), await cards('zhaozx')]).toEqual([
+    ['10:00', '11:00'],
+    ['10:00', '10:00'],
+  ])
   await save(lin, { stime: '2025-03-05 12:00:00' })
   await setStatus(lin, 1)
   until('12:00')
-  expect(await reminders('chenyn')).toHaveLength(2)
+  expect(await cards('sunrx')).toHaveLength(2)
   const told = ['linxm', 'chenyn', 'zhaozx'].map(name => textsTo(services, name))
   const moves = ['10:00 的会议“排期”改到 03-05 11:00', '11:00 的会议“排期”改到 03-05 12:00']
   const out = '03-05 10:00 的会议“排期”已不需要您参加'
@@ -280,21 +314,21 @@ it('reminds everybody once of each start', async () => {
 })
 
 it('reminds who is taken out and comes back once more, and tells them when it is cancelled', async () => {
-  const { services, lin, meetingId, reminders, until, save, people } = await openMeeting()
+  const { services, lin, meetingId, cards, until, save, people } = await openMeeting()
   until('09:30')
-  await reminders('chenyn')
+  expect(await cards('chenyn')).toHaveLength(2)
   for (const names of [['zhaozx'], ['chenyn', 'zhaozx']])
     await save(lin, { joinPersonList: people(...names) })
-  expect([await reminders('chenyn'), await reminders('zhaozx')]).toEqual([['10:00', '10:00'], ['10:00']])
+  expect([await cards('chenyn'), await cards('zhaozx')]).toMatchObject([{ length: 3 }, { length: 2 }])
   await lin.del(`/office/meeting/delete/${meetingId}`)
   expect(textsTo(services, 'zhaozx')).toEqual(['03-05 10:00 的会议“排期”已取消'])
   expect(textsTo(services, 'chenyn').at(-1)).toBe('03-05 10:00 的会议“排期”已取消')
 })
 
 it('tells who was reminded once of each new time, and that it is cancelled', async () => {
-  const { services, lin, meetingId, reminders, until, save } = await openMeeting()
+  const { services, lin, meetingId, cards, until, save } = await openMeeting()
   until('09:30')
-  expect(await reminders('zhaozx')).toEqual(['10:00'])
+  expect(await cards('zhaozx')).toHaveLength(2)
   for (const time of ['11:00', '12:00']) await save(lin, { stime: `2025-03-05 ${time}:00` })
   await lin.del(`/office/meeting/delete/${meetingId}`)
   expect(textsTo(services, 'zhaozx')).toEqual([
@@ -305,22 +339,21 @@ it('tells who was reminded once of each new time, and that it is cancelled', asy
 })
 
 it('says nothing of a meeting whose day is over when its host tidies up', async () => {
-  const { services, lin, meetingId, reminders, until, save, people } = await openMeeting()
-  until('09:30')
-  expect(await reminders('chenyn')).toEqual(['10:00'])
+  const { services, lin, meetingId, cards, until, save, people } = await openMeeting()
   until('24:00')
-  await save(lin, { joinPersonList: people('zhaozx') })
+  await save(lin, { stime: '2025-03-05 11:00:00', joinPersonList: people('zhaozx', 'sunrx') })
+  expect(await cards('sunrx')).toEqual([])
   await lin.del(`/office/meeting/delete/${meetingId}`)
   expect(['chenyn', 'zhaozx'].map(name => textsTo(services, name))).toEqual([[], []])
 })
 
 it('keeps who has left in the list, without a reminder', async () => {
-  const { services, lin, open, save, until, people, reminders } = await openMeeting()
+  const { services, lin, open, save, until, people, cards } = await openMeeting()
   services.people.leave(services.people.called('zhaozx').userId)
   expect(await save(lin, { joinPersonList: people('chenyn', 'zhaozx') })).toBe(1000)
   expect((await open(lin)).data.participatesList).toHaveLength(2)
   until('09:45')
-  expect([await reminders('chenyn'), await reminders('zhaozx')]).toEqual([['10:00'], []])
+  expect([await cards('chenyn'), await cards('zhaozx')]).toEqual([['10:00', '10:00'], ['10:00']])
   const form = { meetingName: '新会议', joinPersonList: people('zhaozx') }
   expect((await lin.post('/office/meeting/addOrUpd', form)).code).toBe(1001)
 })

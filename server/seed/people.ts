@@ -1,5 +1,7 @@
 import type { People } from '../people'
-import { hashAtOnce } from '../sign-in/passwords'
+import type { Sessions } from '../sessions'
+import { samplePassword } from '../settings'
+import { changePassword, fitsAtOnce, hashAtOnce } from '../sign-in/passwords'
 
 interface Sample {
   name: string
@@ -118,4 +120,19 @@ export function seedPeople(people: People, password: string) {
       userIds.set(name, people.accounts.insert(account, scope).id)
     }
   }
+}
+
+/** Gives a new password to all sample people who still have the one from the README. */
+export function replaceSamplePassword(services: { people: People; sessions: Sessions }, password: string) {
+  const { accounts, persons } = services.people
+  const userName = samples.flatMap(({ people }) => people.map(({ userName }) => userName))
+  const personIds = new Set(accounts.list({ where: { userName } }).map(({ personId }) => personId))
+  const staff = persons.named([...personIds])
+  const former = [...new Set(staff.map(({ password }) => password))].filter(hashed =>
+    fitsAtOnce(samplePassword, hashed),
+  )
+  if (!former.length) return
+  const hashed = hashAtOnce(password)
+  for (const { id } of staff.filter(({ password }) => former.includes(password)))
+    changePassword(services, id, hashed)
 }

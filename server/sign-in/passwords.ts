@@ -10,10 +10,12 @@ const newSalt = () => randomBytes(16).toString('hex')
 const stored = (salt: string, key: Buffer) => `${salt}:${key.toString('hex')}`
 
 /** Holds up everything for 50 ms: only before the server listens. */
-export function hashAtOnce(password: string) {
-  const salt = newSalt()
-  return stored(salt, scryptSync(password, salt, length))
-}
+export const hashAtOnce = (password: string, salt = newSalt()) =>
+  stored(salt, scryptSync(password, salt, length))
+
+/** Takes as long as `hashAtOnce`. */
+export const fitsAtOnce = (password: string, hashed: string) =>
+  hashAtOnce(password, hashed.split(':')[0]) === hashed
 
 const derive = promisify<string, string, number, Buffer>(scrypt)
 

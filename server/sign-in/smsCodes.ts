@@ -17,7 +17,11 @@ export class SmsCodes {
     tries.count('smsSent', phonenumber)
     const code = settings.fixedCode ?? String(randomInt(100_000, 1_000_000))
     if (!settings.fixedCode) console.log(`${phonenumber} 的验证码：${code}`)
-    return { msg: '验证码已发送', uuid: codes.give('sms', { phonenumber, code }), pk: await publicKey() }
+    return {
+      msg: '短信未开通，请向管理员索取验证码',
+      uuid: codes.give('sms', { phonenumber, code }),
+      pk: await publicKey(),
+    }
   }
 
   check(phonenumber: string, code: string, uuid: string) {

@@ -20,7 +20,7 @@ it.each([
   [
     'meeting_remind',
     { meetingName: '客户评审', stime: '2025-03-05 09:30:00' },
-    '会议提醒：客户评审，09:30 开始',
+    '会议提醒：客户评审，03-05 09:30 开始',
   ],
   ['workOrder_remind', { reminderType: 4, detailVo: { title: '巡检' } }, '工单已逾期：巡检'],
   ['attendanceReminder', { adReminderType: 7 }, '打卡提醒'],

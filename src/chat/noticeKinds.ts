@@ -215,8 +215,8 @@ const noticeKinds = {
   meeting_remind: {
     preview: '[会议提醒]',
     about: ({ meetingName, createBy }) => [meetingName, createBy],
-    news: ({ meetingName, stime = '' }) => `会议提醒：${meetingName}，${stime.slice(11, 16)} 开始`,
-    isReminder: true,
+    // Also sent as an invitation, days before the start.
+    news: ({ meetingName, stime = '' }) => `会议提醒：${meetingName}，${stime.slice(5, 16)} 开始`,
   },
   periodic_task_reminded: {
     preview: '[周期事务提醒]',
