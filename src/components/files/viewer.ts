@@ -2,11 +2,14 @@ import type { Component } from 'vue'
 import { showOver } from '@/app/overlay'
 import { topPage } from '@/app/pageStack'
 
-/** On a slow line the user may have left before the viewer came. */
+let latest: Promise<unknown>
+
+/** On a slow line the user may have left before the viewer came, or tapped twice. */
 async function show(viewer: Promise<{ default: Component }>, props: Record<string, unknown>) {
   const page = topPage()
+  latest = viewer
   const { default: component } = await viewer
-  if (page === topPage()) showOver(component, props)
+  if (page === topPage() && latest === viewer) showOver(component, props)
 }
 
 /** Pictures to swipe through and to zoom into. `canSave`: whether the user may download them. */
