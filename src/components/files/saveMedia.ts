@@ -19,10 +19,11 @@ export async function savePicture(address: string, name?: string) {
 
 /** Saves a film in the phone's album; a browser downloads it. */
 export const { run: saveFilm } = useOneRun(async (address: string, name?: string) => {
-  const fileName = name || address.split(/[?#]/)[0].split('/').at(-1)!
-  if (!onPhone) return saveAs(address, fileName)
+  const storedName = address.split(/[?#]/)[0].split('/').at(-1)!
+  if (!onPhone) return saveAs(address, name || storedName)
   try {
-    await whileTransferring(run => download(address, fileName, run), '下载中...')
+    // The album takes no film without an extension, which `name` may lack.
+    await whileTransferring(run => download(address, storedName, run), '下载中...')
   } catch (error) {
     return (error as Error).name === 'AbortError' ? undefined : toast('下载失败')
   }
