@@ -337,12 +337,12 @@ export class Meetings {
     )
   }
 
-  /** Invites the participants of an upcoming meeting, except `others` and those who were invited before. */
+  /** Invites the participants of a meeting that is not over, except `others` and those who were invited before. */
   private invite(id: string, others: string[] = []) {
     const now = this.services.now()
     const meeting = this.records.get(id)!
-    if (!isToCome(meeting, now)) return
-    const { createId, participants, start, reminderStartTime, informed = [] } = meeting
+    const { createId, participants, status, start, reminderStartTime, informed = [] } = meeting
+    if (status === 2 || now >= dayEnd(start)) return
     const omitted = new Set([createId, ...informed, ...others])
     const invited = participants.filter(person => !omitted.has(person))
     // An invitation that is sent when the reminder is due replaces it.

@@ -277,6 +277,13 @@ it('invites participants at once, and tells them of changes', async () => {
   ])
 })
 
+it('invites participants who are added while the meeting runs', async () => {
+  const { lin, chen, cards, save, setStatus, people } = await openMeeting()
+  await setStatus(chen, 1)
+  await save(lin, { joinPersonList: people('chenyn', 'sunrx') })
+  expect([await cards('chenyn'), await cards('sunrx')]).toEqual([['10:00'], ['10:00']])
+})
+
 it('invites nobody to memos, nor to meetings of earlier versions before their start changes', async () => {
   const memo = await openMeeting({ form: { meetingType: 2 } })
   expect(await memo.cards('chenyn')).toEqual([])
