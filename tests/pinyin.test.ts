@@ -39,9 +39,10 @@ it('saves nothing before pinyin has become a word, and loses no word that is sti
   await open('/tui_group_packages/group/new-create-group')
   await top(phone).getByPlaceholder('输入好友名称').tap()
   await compose('zzz')
-  await top(phone).getByText('周明远').dispatchEvent('click')
-  await button('确定（1人）').waitFor()
   // With new results under the finger, the tap would choose somebody else.
-  expect(await top(phone).getByText('高远航').count()).toBe(1)
+  await top(phone).getByText('周明远').tap()
+  await button('确定（1人）').waitFor()
+  await top(phone).getByText('高远航').dispatchEvent('click')
+  await button('确定（2人）').waitFor()
   expect(app.errors).toEqual([])
 })
