@@ -4,6 +4,7 @@ import type { FoundUser, OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
 import { partsOfCode } from '../src/app/organization'
 import { breathe } from '../src/app/timing'
+import { isPhoneNumber, phoneDigits } from '../src/features/sign-in/rules'
 import type { Base } from './base'
 import { Refused } from './refused'
 import { Records, type Filter, type PageQuery, type Stored } from './records'
@@ -334,7 +335,9 @@ export class People {
   /** Someone signs in with a phone number or an account name. A name that looks like a number never hides it. */
   accountsNamed(name: string) {
     const byPhone = this.accountsOfPhone(name)
-    return byPhone.length ? byPhone : this.members({ where: { userName: name } })
+    const found = byPhone.length ? byPhone : this.members({ where: { userName: name } })
+    const number = phoneDigits(name)
+    return found.length || !isPhoneNumber(number) ? found : this.accountsOfPhone(number)
   }
 
   superiorsOf(userId: string): SessionUser[] {

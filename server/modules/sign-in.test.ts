@@ -37,7 +37,8 @@ async function start(changed: Partial<typeof settings> = {}) {
 
 it('opens a session for the right password and captcha only', async () => {
   const { signIn, whoIs, stranger } = await start()
-  expect(await whoIs((await signIn('chenyn')).data)).toBe('chenyn')
+  for (const name of ['chenyn', '13800000003', '\u202d+86 138 0000 0003\u202c'])
+    expect(await whoIs((await signIn(name)).data)).toBe('chenyn')
   for (const refused of [
     await signIn('chenyn', 'wrong'),
     await signIn('nobody'),
