@@ -23,3 +23,12 @@ export function commitCompositionOnTap() {
   }
   document.addEventListener('click', commit, true)
 }
+
+/**
+ * For `mousedown` on rows that a search filters: the search waits while one is tapped. A field that loses the focus ends
+ * its composition, and the rows change under the finger.
+ */
+export function holdSearch(event: Event) {
+  const field = document.activeElement as (Element & { composing?: boolean }) | null
+  if (field?.composing && field.closest('.van-search')) event.preventDefault()
+}
