@@ -95,7 +95,7 @@ function handleWheel() {
 function handleSpaceBar() {
   window.addEventListener('keydown', event => {
     const target = event.target as HTMLElement
-    if (event.key !== ' ' || !target.matches('div:is([role=radio], [role=checkbox], [role=switch])')) return
+    if (event.key !== ' ' || !target.matches('div[role=radio], div[role=checkbox], div[role=switch]')) return
     event.preventDefault()
     target.click()
   })
