@@ -24,12 +24,17 @@ export function useStoredDraft<Draft extends object>(name: string, unsaved: () =
     const drafts = Object.entries({ ...ownGet<object>(storageKey), [name]: draft })
     ownSave(storageKey, Object.fromEntries(drafts.slice(-maxStored)))
   }
+  let isSessionOver = false
   function onSessionOver({ token }: { token: string }) {
-    if (token === sessionToken.value) store()
+    if (token !== sessionToken.value) return
+    isSessionOver = true
+    store()
   }
   requestEvents.on('sessionOver', onSessionOver)
   // Browsers restore a window by themselves.
-  const stopListening = onPhone ? onForeground(isFront => void (isFront ? take() : store())) : () => {}
+  const stopListening = onPhone
+    ? onForeground(isFront => void (isFront ? isSessionOver || take() : store()))
+    : () => {}
   onBeforeUnmount(() => {
     requestEvents.off('sessionOver', onSessionOver)
     stopListening()
