@@ -1,4 +1,4 @@
-import { getCurrentInstance, nextTick, onMounted, onUnmounted } from 'vue'
+import { getCurrentInstance, inject, nextTick, onMounted, onUnmounted, type InjectionKey } from 'vue'
 import { recall, remember } from '@/platform/pageMemory'
 import { keptFor, openForAnswer, stack, usePage, type AwaitedAnswer, type OpenPage } from './pageStack'
 
@@ -19,11 +19,15 @@ const awaitedAt = (position: number) => recall(position)[keptFor('awaited')] as 
 /** Whether another page has answered to one that was made anew, and whose field has yet to take it. */
 export const hasAnswer = (page?: OpenPage) => !!page && 'answer' in (awaitedAt(page.position) ?? {})
 
-/** Identifies the page, and the field on it, that opened the calling component's page. */
+/** Identifies the form that a field belongs to. */
+export const formKey: InjectionKey<string> = Symbol('form')
+
+/** Identifies the page, and the field and form on it, that opened the calling component's page. */
 export function useOpener() {
   const position = usePage()!.position - 1
   const opener = stack.find(page => page.position === position)
-  return [opener?.record.path, opener?.props, awaitedAt(position)?.place]
+  const { place, form } = awaitedAt(position) ?? {}
+  return [opener?.record.path, opener?.props, place, form]
 }
 
 /**
@@ -33,6 +37,7 @@ export function useOpener() {
 export function useAsking<Answer>(take: (answer: Answer) => void) {
   const page = usePage()
   const field = getCurrentInstance()!
+  const form = inject(formKey, undefined)
   const entry = keptFor('awaited')
   const place = () => {
     const elements = [...(page?.askingFields ?? [])].map(({ proxy }) => proxy?.$el as Node)
@@ -52,7 +57,7 @@ export function useAsking<Answer>(take: (answer: Answer) => void) {
   onUnmounted(() => page?.askingFields.delete(field))
 
   return async (path: string, query?: Record<string, unknown>) => {
-    if (page) remember(page.position, entry, { path, place: place() } satisfies AwaitedAnswer)
+    if (page) remember(page.position, entry, { path, place: place(), form } satisfies AwaitedAnswer)
     const answer = await openForAnswer<Answer>(path, query)
     if (page) remember(page.position, entry, undefined)
     if (answer !== undefined) take(answer)

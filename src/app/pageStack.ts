@@ -383,10 +383,11 @@ export function useLeave() {
   }
 }
 
-/** What a field waits for: which page answers, which field it is, and after a reload the answer itself. */
+/** What a field waits for: which page answers, which field of which form it is, and after a reload the answer itself. */
 export interface AwaitedAnswer {
   path: string
   place: number
+  form?: string
   answer?: unknown
 }
 

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { useDraft } from './draft'
 
-vi.mock('@/app/kept', () => ({ useKept: () => ({ keep() {} }) }))
+vi.mock('@/app/kept', () => ({ formKey: '', useKept: () => ({ keep() {} }) }))
 vi.mock('./unsaved', () => ({ useUnsaved() {} }))
 vi.mock('./dialogs/ask', () => ({ ask: vi.fn() }))
 vi.mock(import('vue'), async vue => ({ ...(await vue()), onUnmounted: () => {} }))

@@ -1,7 +1,7 @@
-import { getCurrentInstance, nextTick, onBeforeUnmount, ref, toRaw, watch, type Ref } from 'vue'
+import { getCurrentInstance, nextTick, onBeforeUnmount, provide, ref, toRaw, watch, type Ref } from 'vue'
 import { withSameListener } from '@/api/refusals'
 import { asForm } from '@/api/repeats'
-import { hasAnswer, useKept } from '@/app/kept'
+import { formKey, hasAnswer, useKept } from '@/app/kept'
 import { usePage } from '@/app/pageStack'
 import { debounce } from '@/app/timing'
 import { deepCopy } from '@/app/values'
@@ -50,6 +50,7 @@ export function useDraft<Form extends object>(
 ) {
   const page = usePage()
   const place = JSON.stringify([page?.record.path, page?.props, name, ...holderOfForm()])
+  provide(formKey, place)
   const { restored, discard } = useStoredDraft(place, (): Draft<Form> | undefined =>
     Object.keys(written()).length ? draft() : undefined,
   )
