@@ -51,7 +51,7 @@ export function useDraft<Form extends object>(
   const page = usePage()
   const place = JSON.stringify([page?.record.path, page?.props, name, ...holderOfForm()])
   provide(formKey, place)
-  const { restored, discard } = useStoredDraft(place, (): Draft<Form> | undefined =>
+  const { restored, renew } = useStoredDraft(place, (): Draft<Form> | undefined =>
     Object.keys(written()).length ? draft() : undefined,
   )
 
@@ -186,6 +186,7 @@ export function useDraft<Form extends object>(
   function stored(fields: Partial<Form>) {
     if (start) start = { ...start, ...deepCopy(fields) }
     for (const field of Object.keys(fields) as (keyof Form)[]) delete began[field]
+    renew()
   }
 
   const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
@@ -200,8 +201,7 @@ export function useDraft<Form extends object>(
     mayLeave,
     done() {
       saved = true
-      // In the background, popups stay mounted.
-      discard()
+      renew()
     },
   }
 }

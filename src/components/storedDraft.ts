@@ -1,7 +1,7 @@
 import { onBeforeUnmount } from 'vue'
 import { sessionToken } from '@/api/currentSession'
 import { requestEvents } from '@/api/request'
-import { onForeground } from '@/platform/network'
+import { isForeground, onForeground } from '@/platform/network'
 import { onPhone } from '@/platform/system'
 import { ownGet, ownSave } from '@/stores/ownStorage'
 
@@ -41,5 +41,13 @@ export function useStoredDraft<Draft extends object>(name: string, unsaved: () =
     // The input was saved or given up. After the session it stays stored: nobody is signed in here.
     take()
   })
-  return { restored: take(), discard: take }
+  return {
+    restored: take(),
+    /** For what is saved while the app is in the background: it must not come back as a draft. */
+    renew() {
+      if (!onPhone || isForeground()) return
+      take()
+      store()
+    },
+  }
 }
