@@ -1,82 +1,81 @@
 import type { SessionUser } from '../src/api/records/session'
 import { Refused } from './refused'
 
-/** What a domain says of its records. */
-export interface Rights<Record> {
-  /** The record with this id, or the one that a part with this id belongs to. */
-  find: (id: string) => Record | undefined
-  read: (record: Record, user: SessionUser) => boolean
-  change: (record: Record, user: SessionUser) => boolean
-  /** Who may write comments on it: whoever may read it, unless the domain says otherwise. */
-  comment?: (record: Record, user: SessionUser) => boolean
-  /** Who may read what others have written about it; the same holds. */
-  readComments?: (record: Record, user: SessionUser) => boolean
-  /** What the app calls it: whoever is answered there reads where that was. */
-  name?: (record: Record) => string
-  /** Who is answered by a comment that answers no other. */
-  author?: (record: Record) => string
+/** Registered by each domain for its records, with `Access.add`. */
+export interface Permissions<T> {
+  /** Returns the record with this id, or the record that contains the part with this id. */
+  find: (id: string) => T | undefined
+  read: (record: T, user: SessionUser) => boolean
+  change: (record: T, user: SessionUser) => boolean
+  /** Whether the user may write comments. Defaults to `read`. */
+  comment?: (record: T, user: SessionUser) => boolean
+  /** Whether the user may read the comments of others. Defaults to `read`. */
+  readComments?: (record: T, user: SessionUser) => boolean
+  /** Label of the record in notices about comments, such as 工单. */
+  name?: (record: T) => string
+  /** The person to notify of new comment threads. */
+  authorId?: (record: T) => string
 }
 
-type Question = (id: string, user: SessionUser) => boolean
+type Check = (id: string, user: SessionUser) => boolean
 
 /**
- * Who may read and who may change the records of all domains. What hangs on a record of any domain asks here:
- * comments, key items, attached files. What no domain has added is open to nobody.
+ * Checks permissions for the records of all domains, and for their comments, key items and files. Records of domains
+ * that have not called `add` are closed to everybody.
  */
 export class Access {
   private readonly domains = new Map<
     string,
-    Record<'canRead' | 'canChange' | 'canComment' | 'canReadComments', Question> &
+    Record<'canRead' | 'canChange' | 'canComment' | 'canReadComments', Check> &
       Record<'nameOf' | 'authorOf', (id: string) => string>
   >()
 
-  add<Entry>(
+  add<T>(
     domain: string,
-    { find, read, change, comment = read, readComments = read, name, author }: Rights<Entry>,
+    { find, read, change, comment = read, readComments = read, name, authorId }: Permissions<T>,
   ) {
-    const question =
-      (allows: typeof read): Question =>
+    const checkWith =
+      (allows: typeof read): Check =>
       (id, user) => {
         const record = find(id)
         return record !== undefined && allows(record, user)
       }
-    const about = (tell?: (record: Entry) => string) => (id: string) => {
-      const record = tell && find(id)
-      return record ? tell!(record) : ''
+    const textWith = (toText?: (record: T) => string) => (id: string) => {
+      const record = toText && find(id)
+      return record ? toText!(record) : ''
     }
     this.domains.set(domain, {
-      canRead: question(read),
-      canChange: question(change),
-      canComment: question(comment),
-      canReadComments: question(readComments),
-      nameOf: about(name),
-      authorOf: about(author),
+      canRead: checkWith(read),
+      canChange: checkWith(change),
+      canComment: checkWith(comment),
+      canReadComments: checkWith(readComments),
+      nameOf: textWith(name),
+      authorOf: textWith(authorId),
     })
   }
 
-  canRead: Question = (id, user) => [...this.domains.values()].some(domain => domain.canRead(id, user))
+  canRead: Check = (id, user) => [...this.domains.values()].some(domain => domain.canRead(id, user))
 
-  canChange: Question = (id, user) => [...this.domains.values()].some(domain => domain.canChange(id, user))
+  canChange: Check = (id, user) => [...this.domains.values()].some(domain => domain.canChange(id, user))
 
-  canComment: Question = (id, user) => [...this.domains.values()].some(domain => domain.canComment(id, user))
+  canComment: Check = (id, user) => [...this.domains.values()].some(domain => domain.canComment(id, user))
 
-  canReadComments: Question = (id, user) =>
+  canReadComments: Check = (id, user) =>
     [...this.domains.values()].some(domain => domain.canReadComments(id, user))
 
-  /** What the app calls the record with this id, such as 工单. */
-  nameOf = (id: string) => this.told(id, 'nameOf')
+  nameOf = (id: string) => this.findText(id, 'nameOf')
 
-  authorOf = (id: string) => this.told(id, 'authorOf')
+  authorIdOf = (id: string) => this.findText(id, 'authorOf')
 
-  private told(id: string, question: 'nameOf' | 'authorOf') {
+  private findText(id: string, method: 'nameOf' | 'authorOf') {
     for (const domain of this.domains.values()) {
-      const answer = domain[question](id)
-      if (answer) return answer
+      const text = domain[method](id)
+      if (text) return text
     }
     return ''
   }
 
-  /** Refuses who may not read what has this id, in any domain: a domain's own routes look among its own records. */
+  /** For routes that serve records of any domain, such as comments. Other routes check their own records. */
   checkRead(id: string, user: SessionUser) {
     if (!this.canRead(id, user)) throw new Refused('该内容不存在或您无权查看')
   }

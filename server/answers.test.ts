@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { readJson } from './answers'
 import { openCompany } from './testing'
 
-const { company, as, services } = await openCompany()
+const { app, as, services } = await openCompany()
 const chen = as('chenyn')
 
 it.each([
@@ -29,7 +29,7 @@ it.each([
   ['more than anyone writes', '/comment/v1/reply', `"${'x'.repeat(5_000_000)}"`, '内容过大'],
   ['a broken address', '/comment/v1/remove/%E0%A4%A', '{}', '接口不存在'],
 ])('refuses %s', async (_, path, body, msg, method = 'POST') => {
-  const response = await company.request(`/api${path}`, {
+  const response = await app.request(`/api${path}`, {
     method,
     headers: { Authorization: chen.token },
     body,
@@ -43,21 +43,21 @@ it.each([
 ])('%s', async (_, token, answer) => {
   const request = { method: 'POST', headers: { Authorization: token }, body: 'x'.repeat(70_000) }
   for (const path of ['/login', '/comment/v1/reply'])
-    expect(await (await company.request(`/api${path}`, request)).json()).toMatchObject(answer)
+    expect(await (await app.request(`/api${path}`, request)).json()).toMatchObject(answer)
 })
 
-it('reads brackets that people have typed', () => {
+it('accepts any number of brackets in texts', () => {
   const typed = ['['.repeat(200), '\\"{'.repeat(200)]
   expect(readJson(JSON.stringify(typed))).toEqual(typed)
 })
 
 const readable = new Set(
-  company.routes
+  app.routes
     .filter(({ method, path }) => method === 'GET' && path.startsWith('/api/') && !/[:*]/.test(path))
     .map(({ path }) => path.slice('/api'.length)),
 )
 
-it('tells the other phones of what their user does, and of nothing that pages load or send by themselves', async () => {
+it('notifies the other phones of a user of changes, but not of requests that pages send by themselves', async () => {
   const { phones, sessions } = services.chat
   const user = services.people.called('chenyn').userCode
   const heard: string[] = []
@@ -75,9 +75,9 @@ it('tells the other phones of what their user does, and of nothing that pages lo
     accessory: null,
   })
   expect(code).toBe(1000)
-  // Phones hear of it a turn later where the server is busy.
+  // Phones are notified a little later if the server is busy.
   await vi.waitFor(() => expect(heard).toEqual(['there']))
-  // Lists load again when they hear of work: one that told of it would never come to rest.
+  // Lists reload when they are notified. A list whose own request caused a notice would reload forever.
   for (const path of readable) {
     await chen.get(path)
     expect([path, ...heard]).toEqual([path, 'there'])
@@ -90,7 +90,7 @@ const names =
   'pageNum pageSize status type showType listType businessType source label msgType dictType'.split(' ')
 
 it.each(['-1', '__proto__', '999', '1e99', '', '%00', "'"])(
-  'understands or refuses the query %j',
+  'accepts or refuses the query %j',
   async value => {
     for (const path of readable) {
       const answer = await chen.get(`${path}?${names.map(name => `${name}=${value}`).join('&')}`)

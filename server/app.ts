@@ -7,102 +7,105 @@ import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { matchedRoutes } from 'hono/route'
 import { secureHeaders } from 'hono/secure-headers'
-import { Refused, sessionOver } from './answers'
-import { goesToDisk } from './connections'
-import { answerOnce, bringsFile, markHeader } from './repeats'
+import { Refused, sessionExpired } from './answers'
+import { markStreamedToDisk } from './connections'
+import { replayResponses, isMultipart, idempotencyHeader } from './idempotency'
 import type { CompanyEnv, Services } from './services'
-import type { DomainSteps } from './steps'
-import { phoneAddress, shells } from './settings'
-import { aRound, turnOf } from './turns'
+import type { DomainMigrations } from './migrations'
+import { clientAddress, appOrigins } from './settings'
+import { eventLoopTick, waitForTurn } from './queues'
 import { takesFile } from './uploads'
 
-/** One business domain of the server: a file of `modules/`. */
-export interface Module extends DomainSteps<Services> {
-  /** Who may not come to which addresses under /api. It holds for the routes of all modules. */
+/** Exports of a file in `modules/`, which adds a business domain to the server. */
+export interface Module extends DomainMigrations<Services> {
+  /** Middleware that closes routes to some users. It runs before the routes of all modules. */
   guards?: (services: Services) => Hono<CompanyEnv>
-  /** Routes under /api for the signed-in: the caller stands in `c.get('user')`. */
+  /** Routes under /api that need a session. The user is `c.get('user')`. */
   routes?: (services: Services) => Hono<CompanyEnv>
   /** Routes under /api that need no session. */
   openRoutes?: (services: Services) => Hono<CompanyEnv>
-  /** What a browser opens by its address: files, pictures, pages. */
+  /** Routes that browsers open directly: files, pictures, pages. */
   pages?: (services: Services) => Hono
-  /** Takes part in the running server, for connections that stay open. */
+  /** Adds handlers to the running server, for WebSockets. */
   attach?: (services: Services, server: Server) => void
 }
 
-const folder = new URL('modules/', import.meta.url)
+const modulesFolder = new URL('modules/', import.meta.url)
 
 const loadModules = (): Promise<Module[]> =>
   Promise.all(
-    readdirSync(folder)
+    readdirSync(modulesFolder)
       .filter(file => file.endsWith('.ts') && !file.endsWith('.test.ts'))
       .sort()
-      .map(file => import(new URL(file, folder).href)),
+      .map(file => import(new URL(file, modulesFolder).href)),
   )
 
-const largestBody = 4 * 1024 * 1024
-/** Whoever has no session only says who they are. */
-const strangersLargestBody = 64 * 1024
+const maxBodySize = 4 * 1024 * 1024
+/** Limit for requests without a session, which only sign in or register. */
+const maxSignedOutBodySize = 64 * 1024
 
-/** Phones read no answer while they send: up to 64 MB is read, and dropped. */
-async function readPast({ req }: Context) {
-  const isShort = Number(req.header('Content-Length')) <= 64 * 1024 * 1024
-  if (isShort && !req.raw.body?.locked) await req.raw.body?.pipeTo(new WritableStream())
+/** Reads and drops a body of up to 64 MB, since phones only read the response after sending the whole body. */
+async function discardBody({ req }: Context) {
+  const isDroppable = Number(req.header('Content-Length')) <= 64 * 1024 * 1024
+  if (isDroppable && !req.raw.body?.locked) await req.raw.body?.pipeTo(new WritableStream())
 }
 
 async function tooLarge(c: Context) {
-  await readPast(c)
+  await discardBody(c)
   return c.json({ code: 1001, msg: '内容过大' })
 }
 
-/** Every answer has `code`, `msg` and `data`; refusals too. */
+/** Creates the routes under /api. All their responses have `code` and `msg`. */
 function createApi(modules: Module[], services: Services) {
   const api = new Hono<CompanyEnv>()
-  // Packed, a page of a list is a sixth as long.
+  // Compression makes a page of a list six times smaller.
   api.use(compress({ encoding: 'gzip', threshold: 4096 }))
-  api.use(cors({ origin: shells, allowHeaders: ['Authorization', 'Content-Type', markHeader] }))
+  api.use(cors({ origin: appOrigins, allowHeaders: ['Authorization', 'Content-Type', idempotencyHeader] }))
   // Proxies must not cache one user's data for others.
   api.use((c, next) => {
     c.header('Cache-Control', 'private')
     return next()
   })
-  const limit = bodyLimit({ maxSize: largestBody, onError: tooLarge })
-  const strangersLimit = bodyLimit({
-    maxSize: strangersLargestBody,
+  const signedInLimit = bodyLimit({ maxSize: maxBodySize, onError: tooLarge })
+  const signedOutLimit = bodyLimit({
+    maxSize: maxSignedOutBodySize,
     async onError(c) {
-      // A session may have ended while its user wrote a long form.
+      // The session may have expired while the user wrote a long form. Then the user has to sign in again.
       if (!c.req.header('Authorization')) return tooLarge(c)
-      await readPast(c)
-      throw sessionOver()
+      await discardBody(c)
+      throw sessionExpired()
     },
   })
   api.use(async (c, next) => {
     const { sessions, settings } = services
-    const session = sessions.idOf(c.req.header('Authorization') ?? '')
-    const userId = sessions.use(session)
-    // While many work, a page that asks much would wait half as long again with more than a round.
-    const isKnown = userId && !sessions.isGuests(session)
-    await turnOf(isKnown ? userId : phoneAddress(c, settings), isKnown ? aRound : undefined)
-    if (bringsFile(c) && matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
-      goesToDisk((c.env as Partial<HttpBindings> | undefined)?.incoming)
+    const sessionId = sessions.idOf(c.req.header('Authorization') ?? '')
+    const userId = sessions.use(sessionId)
+    // Signed-in users wait for one tick only: more ticks delayed pages with many requests by 50 % under load.
+    const isSignedIn = userId && !sessions.isGuest(sessionId)
+    await waitForTurn(
+      isSignedIn ? userId : clientAddress(c, settings),
+      isSignedIn ? eventLoopTick : undefined,
+    )
+    if (isMultipart(c) && matchedRoutes(c).some(({ handler }) => handler === takesFile)) {
+      markStreamedToDisk((c.env as Partial<HttpBindings> | undefined)?.incoming)
       return next()
     }
-    return userId ? limit(c, next) : strangersLimit(c, next)
+    return userId ? signedInLimit(c, next) : signedOutLimit(c, next)
   })
   api.use((c, next) => {
     c.set('services', services)
-    services.agenda.run()
+    services.jobQueue.run()
     return next()
   })
-  api.use(answerOnce(services))
+  api.use(replayResponses(services))
 
   for (const { openRoutes } of modules) if (openRoutes) api.route('/', openRoutes(services))
 
   api.use(async (c, next) => {
     const token = c.req.header('Authorization') ?? ''
-    const userId = services.sessions.userOf(token)
+    const userId = services.sessions.userIdOf(token)
     const user = userId && services.people.user(userId)
-    if (!user) throw sessionOver()
+    if (!user) throw sessionExpired()
     c.set('user', user)
     c.set('token', token)
     await next()
@@ -113,20 +116,20 @@ function createApi(modules: Module[], services: Services) {
   return api
 }
 
-/** The company server without its port: tests send requests to this object. */
-export async function createCompany(services: Services) {
+/** Creates the server without opening a port. Tests send their requests to `app` directly. */
+export async function createApp(services: Services) {
   const modules = await loadModules()
-  services.steps.run(services, modules)
+  services.migrations.run(services, modules)
 
-  const company = new Hono()
-  company.onError((error, c) => {
+  const app = new Hono()
+  app.onError((error, c) => {
     if (error instanceof Refused) return c.json({ code: error.code, msg: error.message, field: error.field })
-    // The phone has lost its connection. Of thousands at once, each line held up the others.
-    const isGone = (error as NodeJS.ErrnoException).code === 'ECONNRESET'
-    if (!isGone) console.error(c.req.method, c.req.path, error)
+    // Disconnected phones are not logged: with thousands at once, this slowed down the others.
+    const hasDisconnected = (error as NodeJS.ErrnoException).code === 'ECONNRESET'
+    if (!hasDisconnected) console.error(c.req.method, c.req.path, error)
     return c.json({ code: 500, msg: '服务器异常，请重试！' })
   })
-  company.use(
+  app.use(
     secureHeaders({
       contentSecurityPolicy: {
         defaultSrc: ["'self'"],
@@ -137,31 +140,31 @@ export async function createCompany(services: Services) {
         fontSrc: ["'self'", 'data:'],
         connectSrc: ["'self'", 'ws:', 'wss:'],
         frameSrc: ["'self'", 'https:'],
-        // Documents of the drive.
+        // For documents of the cloud drive.
         objectSrc: ["'self'"],
         baseUri: ["'self'"],
-        // The phone shells show pages of this server in their web view.
-        frameAncestors: ["'self'", ...shells],
+        // The phone app shows pages of this server in its web view.
+        frameAncestors: ["'self'", ...appOrigins],
       },
       xFrameOptions: false,
       crossOriginResourcePolicy: 'cross-origin',
-      // With this header the first screen is slower: browsers start another process for it. It would keep foreign
-      // pages from leading the app elsewhere, which `openLink` does already.
+      // Turned off, since browsers would start another process for the app, which delays the first screen. The header
+      // keeps other sites from navigating the app away, which `openLink` already prevents.
       crossOriginOpenerPolicy: false,
-      // Pages with what people wrote allow less.
+      // Keeps the stricter policy that pages with user content set.
       overwrite: false,
     }),
   )
-  company.route('/api', createApi(modules, services))
-  company.all('/api/*', c => c.json({ code: 1001, msg: '接口不存在' }))
-  company.use(async (c, next) => {
-    await turnOf(c.req.path)
+  app.route('/api', createApi(modules, services))
+  app.all('/api/*', c => c.json({ code: 1001, msg: '接口不存在' }))
+  app.use(async (c, next) => {
+    await waitForTurn(c.req.path)
     await next()
   })
-  for (const { pages } of modules) if (pages) company.route('/', pages(services))
+  for (const { pages } of modules) if (pages) app.route('/', pages(services))
 
   const attach = (server: Server) => {
     for (const module of modules) module.attach?.(services, server)
   }
-  return { company, attach }
+  return { app, attach }
 }

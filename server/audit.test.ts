@@ -1,20 +1,20 @@
 import { expect, it } from 'vitest'
 import {
-  askedOf,
+  currentAuditorIds,
   auditPeople,
   decide,
-  newlyAsked,
+  auditorIdsToNotify,
   newRound,
   replaceAuditor,
   stateOf,
   type Audit,
 } from './audit'
 
-const begin = (rule: Audit['rule'], auditors = ['林', '陈', '赵']) =>
-  newRound({ rule, auditors, copies: ['孙'] })
+const startAudit = (rule: Audit['rule'], auditorIds = ['林', '陈', '赵']) =>
+  newRound({ rule, auditorIds, copies: ['孙'] })
 
 /** "林+ 陈-": 林 passes, then 陈 rejects. */
-const after = (audit: Audit, decisions: string) =>
+const afterDecisions = (audit: Audit, decisions: string) =>
   decisions
     .split(' ')
     .filter(Boolean)
@@ -36,9 +36,9 @@ it.each([
   ['one', '陈+', 'passed', ''],
   ['one', '陈-', 'rejected', ''],
 ] as const)('%s, after "%s": %s, asks "%s"', (rule, decisions, state, asked) => {
-  const audit = after(begin(rule), decisions)
+  const audit = afterDecisions(startAudit(rule), decisions)
   expect(stateOf(audit)).toBe(state)
-  expect(askedOf(audit).join('')).toBe(asked)
+  expect(currentAuditorIds(audit).join('')).toBe(asked)
 })
 
 it.each([
@@ -47,25 +47,25 @@ it.each([
   ['who comes too late', 'one', '林+', '陈-', '当前无需您审核'],
   ['who changes their mind', 'all', '林+', '林-', '当前无需您审核'],
 ] as const)('refuses someone %s', (_, rule, before, decision, refusal) => {
-  const audit = after(begin(rule), before)
-  expect(() => after(audit, decision)).toThrow(refusal)
+  const audit = afterDecisions(startAudit(rule), before)
+  expect(() => afterDecisions(audit, decision)).toThrow(refusal)
 })
 
-it('refuses a rejection without a reason, and takes a decision that arrives twice', () => {
-  const audit = begin('in turn')
+it('refuses a rejection without a reason, and accepts a decision that arrives twice', () => {
+  const audit = startAudit('in turn')
   expect(() => decide(audit, '林', { round: 1, decision: 'rejected', remark: ' ' })).toThrow('请输入原因')
-  const passed = after(audit, '林+')
-  expect(after(passed, '林+')).toBe(passed)
+  const passed = afterDecisions(audit, '林+')
+  expect(afterDecisions(passed, '林+')).toBe(passed)
   const changed = { round: 1, decision: 'passed', remark: '下次附上合同' } as const
   expect(() => decide(passed, '林', changed)).toThrow('刚才已提交成功')
 })
 
-it('asks all anew after a save, and refuses what was decided on the former state', () => {
-  const former = after(begin('all'), '林+')
-  const saved = newRound({ rule: 'all', auditors: ['林', '陈', '林'] }, former)
-  expect(newlyAsked(saved, former)).toEqual(['林', '陈'])
+it('asks all auditors again after a save, and refuses decisions on the earlier version', () => {
+  const former = afterDecisions(startAudit('all'), '林+')
+  const saved = newRound({ rule: 'all', auditorIds: ['林', '陈', '林'] }, former)
+  expect(auditorIdsToNotify(saved, former)).toEqual(['林', '陈'])
   expect(() => decide(saved, '陈', { round: former.round, decision: 'passed' })).toThrow('内容已有变化')
-  expect(stateOf(newRound({ rule: 'all', auditors: [] }, saved))).toBe('none')
+  expect(stateOf(newRound({ rule: 'all', auditorIds: [] }, saved))).toBe('none')
 })
 
 it.each([
@@ -79,15 +79,15 @@ it.each([
 ] as const)(
   '%s, after "%s", %s leaves to %s: asks "%s", tells "%s"',
   (rule, decisions, leaver, successor, asked, told) => {
-    const former = after(begin(rule), decisions)
+    const former = afterDecisions(startAudit(rule), decisions)
     const audit = replaceAuditor(former, leaver, successor)
-    expect(askedOf(audit).join('')).toBe(asked)
-    expect(newlyAsked(audit, former).join('')).toBe(told)
+    expect(currentAuditorIds(audit).join('')).toBe(asked)
+    expect(auditorIdsToNotify(audit, former).join('')).toBe(told)
   },
 )
 
-it('lists the record for those who are asked, have decided or get a copy', () => {
-  expect(auditPeople(after(begin('in turn'), '林+'))).toEqual([
+it('lists the record for its auditors and for those who get a copy', () => {
+  expect(auditPeople(afterDecisions(startAudit('in turn'), '林+'))).toEqual([
     { person: '林', role: 'auditor', state: 'passed' },
     { person: '陈', role: 'auditor', state: 'asked' },
     { person: '赵', role: 'auditor' },

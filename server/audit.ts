@@ -5,109 +5,116 @@ interface Entry {
   /** The `userId`. */
   auditor: string
   decision?: 'passed' | 'rejected'
-  /** Why it was rejected. */
+  /** The reason for a rejection. */
   remark?: string
 }
 
-/** Who has to pass a record before it counts. It is kept in the record and changed by the functions below. */
+/**
+ * The approval of a record by its auditors. Stored in the record. The functions below return changed versions of it.
+ */
 export interface Audit {
-  /** One after the other in this order, all in any order, or one for all. */
+  /** Whether the auditors decide one after the other, all in any order, or one of them for all. */
   rule: 'in turn' | 'all' | 'one'
-  /** Rises with each save. Phones get it with the record and send it back with the decision. */
+  /** Number of the version that the auditors decide on. It rises with each save. */
   round: number
   entries: Entry[]
-  /** The `userId` of those who get a copy. */
+  /** The `userId`s of the people who get a copy. */
   copies: string[]
 }
 
 interface Auditors {
   rule: Audit['rule']
-  auditors: string[]
+  auditorIds: string[]
   copies?: string[]
 }
 
-/** Begins with each save: all are asked anew. Without auditors nobody is, as for a cancelled record. */
-export const newRound = ({ rule, auditors, copies = [] }: Auditors, former?: Audit): Audit => ({
+/** Returns the audit after a save: all auditors decide again. Cancelled records have no auditors. */
+export const newRound = ({ rule, auditorIds, copies = [] }: Auditors, previous?: Audit): Audit => ({
   rule,
-  round: (former?.round ?? 0) + 1,
-  entries: [...new Set(auditors)].map(auditor => ({ auditor })),
+  round: (previous?.round ?? 0) + 1,
+  entries: [...new Set(auditorIds)].map(auditorId => ({ auditor: auditorId })),
   copies,
 })
 
-/** Each domain has its own numbers for these. */
+/** Each domain stores these states as numbers of its own. */
 export type AuditState = 'none' | 'waiting' | 'underway' | 'passed' | 'rejected'
 
 export function stateOf({ rule, entries }: Audit): AuditState {
   if (!entries.length) return 'none'
   if (entries.some(({ decision }) => decision === 'rejected')) return 'rejected'
-  const passes = entries.filter(({ decision }) => decision).length
-  if (passes === entries.length || (passes && rule === 'one')) return 'passed'
-  return passes ? 'underway' : 'waiting'
+  const passCount = entries.filter(({ decision }) => decision).length
+  if (passCount === entries.length || (passCount && rule === 'one')) return 'passed'
+  return passCount ? 'underway' : 'waiting'
 }
 
-/** Whose decision the record waits for. */
-export function askedOf(audit: Audit): string[] {
+/** Returns the auditors whose turn it is. */
+export function currentAuditorIds(audit: Audit): string[] {
   if (!['waiting', 'underway'].includes(stateOf(audit))) return []
-  const open = audit.entries.filter(({ decision }) => !decision).map(({ auditor }) => auditor)
-  return audit.rule === 'in turn' ? open.slice(0, 1) : open
+  const undecidedIds = audit.entries.filter(({ decision }) => !decision).map(({ auditor }) => auditor)
+  return audit.rule === 'in turn' ? undecidedIds.slice(0, 1) : undecidedIds
 }
 
-/** Who has to be told that it is their turn, after a save, a decision or a change of auditors. */
-export function newlyAsked(audit: Audit, former?: Audit) {
-  const told = former?.round === audit.round ? askedOf(former) : []
-  return askedOf(audit).filter(auditor => !told.includes(auditor))
+/** Returns the auditors whose turn has just come. After a save, these are all whose turn it is. */
+export function auditorIdsToNotify(audit: Audit, previous?: Audit) {
+  const alreadyNotifiedIds = previous?.round === audit.round ? currentAuditorIds(previous) : []
+  return currentAuditorIds(audit).filter(auditorId => !alreadyNotifiedIds.includes(auditorId))
 }
 
 export interface AuditDecision {
   decision: 'passed' | 'rejected'
-  /** What the auditor has read. */
+  /** The `Audit.round` that the auditor saw. Decisions on an older one are refused. */
   round: number
-  /** The reason. A rejection needs one. */
+  /** The reason, which only rejections need. */
   remark?: string
 }
 
 export function decide(
   audit: Audit,
-  auditor: string,
+  auditorId: string,
   { decision, round, remark = '' }: AuditDecision,
 ): Audit {
   if (round !== audit.round) throw new Refused('内容已有变化，请刷新后重新审核')
-  const isTheirs = (entry: Entry) => entry.auditor === auditor
-  const former = audit.entries.find(isTheirs)
-  // The answer to the first tap was lost.
-  if (former?.decision === decision) {
-    if ((former.remark ?? '') === remark) return audit
+  const isOwn = (entry: Entry) => entry.auditor === auditorId
+  const ownEntry = audit.entries.find(isOwn)
+  // A retry: the response to the first tap was lost.
+  if (ownEntry?.decision === decision) {
+    if ((ownEntry.remark ?? '') === remark) return audit
     throw savedAlready()
   }
-  if (!askedOf(audit).includes(auditor)) throw new Refused('当前无需您审核，请刷新后查看')
+  if (!currentAuditorIds(audit).includes(auditorId)) throw new Refused('当前无需您审核，请刷新后查看')
   if (decision === 'rejected' && !remark.trim()) throw new Refused('请输入原因')
-  const entries = audit.entries.map(entry => (isTheirs(entry) ? { auditor, decision, remark } : entry))
+  const entries = audit.entries.map(entry =>
+    isOwn(entry) ? { auditor: auditorId, decision, remark } : entry,
+  )
   return { ...audit, entries }
 }
 
 /**
- * For someone who has left: the successor is asked instead. Without one, or when that one is an auditor already, the
- * others decide alone, which may pass the record.
+ * Replaces an auditor who has left the company. Without a successor, or if the successor is an auditor already, the
+ * others decide alone. This may pass the record.
  */
-export function replaceAuditor(audit: Audit, leaver: string, successor?: string): Audit {
-  if (!askedOf(audit).length) return audit
-  const isKnown = audit.entries.some(({ auditor }) => auditor === successor)
+export function replaceAuditor(audit: Audit, leaverId: string, successorId?: string): Audit {
+  if (!currentAuditorIds(audit).length) return audit
+  const isAlreadyAuditor = audit.entries.some(({ auditor }) => auditor === successorId)
   const entries = audit.entries.flatMap(entry => {
-    if (entry.auditor !== leaver || entry.decision) return entry
-    return successor && !isKnown ? { auditor: successor } : []
+    if (entry.auditor !== leaverId || entry.decision) return entry
+    return successorId && !isAlreadyAuditor ? { auditor: successorId } : []
   })
   return { ...audit, entries }
 }
 
-/** For the record's `people`. An auditor's state is "asked", "passed", "rejected" or nothing. */
+/**
+ * Returns the auditors and the people with copies, for `people` of `Records`. The state "asked" means that it is the
+ * auditor's turn.
+ */
 export function auditPeople(audit: Audit): Involvement[] {
-  const asked = askedOf(audit)
+  const currentIds = currentAuditorIds(audit)
   return [
     ...audit.entries.map(({ auditor, decision }) => ({
       person: auditor,
       role: 'auditor',
-      state: decision ?? (asked.includes(auditor) ? 'asked' : undefined),
+      state: decision ?? (currentIds.includes(auditor) ? 'asked' : undefined),
     })),
-    ...audit.copies.map(person => ({ person, role: 'copy' })),
+    ...audit.copies.map(userId => ({ person: userId, role: 'copy' })),
   ]
 }

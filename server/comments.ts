@@ -2,27 +2,27 @@ import type { CommentItem } from '../src/api/records/comments'
 import type { AttachmentItem } from '../src/api/records/common'
 import type { SessionUser } from '../src/api/records/session'
 import { formatDate } from '../src/app/dates'
-import { breathe } from '../src/app/timing'
+import { yieldIfNeeded } from '../src/app/timing'
 import { savedAlready } from './answers'
-import { grouped } from './people'
+import { groupBy } from './people'
 import { Records, type Stored } from './records'
 import { domain, type Services } from './services'
 
 export interface Comment {
-  /** The record that is commented on. */
+  /** Id of the record that is commented on. */
   businessId: string
-  /** The comment at the top of the thread; empty for such a one. */
+  /** Id of the first comment in the thread. Empty for the first comment itself. */
   threadId: string
-  /** Who is answered, when that is not the thread's own author. */
+  /** The `userId` of the person who is answered. Not set if that is the thread's author. */
   answered?: string
   content: string
   voucher: AttachmentItem[]
 }
 
-/** Gets the id of the record that is commented on, and the `userId` of whoever has heard of it already. */
-type CommentHandler = (businessId: string, writer: SessionUser, answered?: string) => void
+/** Called with each new comment. The person with `answeredId` has already been notified. */
+type CommentHandler = (businessId: string, writer: SessionUser, answeredId?: string) => void
 
-/** What people say about the records of every domain. Who may read it, `access` knows. */
+/** Comments on the records of all domains. `Access` decides who may read them. */
 class Comments {
   readonly records
   private readonly handlers: CommentHandler[] = []
@@ -37,7 +37,7 @@ class Comments {
     })
   }
 
-  /** Calls back for each new comment: the domain tells whom it concerns. */
+  /** Adds a handler, with which a domain notifies the people of its records. */
   onNew(handler: CommentHandler) {
     this.handlers.push(handler)
   }
@@ -45,69 +45,73 @@ class Comments {
   add(writer: SessionUser, comment: Comment) {
     const { userId, companyId } = writer
     const { id } = this.records.insert(comment, {
-      company: companyId,
-      owner: userId,
-      at: this.services.now(),
+      companyId,
+      ownerId: userId,
+      createdAt: this.services.now(),
     })
-    const answered = this.tellAnswered(writer, comment)
-    for (const handle of this.handlers) handle(comment.businessId, writer, answered)
+    const answeredId = this.notifyAnswered(writer, comment)
+    for (const handle of this.handlers) handle(comment.businessId, writer, answeredId)
     return id
   }
 
-  /** It comes again with another text, since the answer got lost: whoever is answered reads that one too. */
-  addAgain(writer: SessionUser, id: string, comment: Comment) {
-    const isAnswered = this.records.count({ where: { threadId: id } })
-    if (isAnswered || !this.records.change(id, comment)) throw savedAlready()
-    this.tellAnswered(writer, comment)
+  /**
+   * Replaces a comment that was edited and submitted again after a lost response. The person who is answered is
+   * notified again, since the text is new.
+   */
+  resubmit(writer: SessionUser, id: string, comment: Comment) {
+    const hasReplies = this.records.count({ where: { threadId: id } })
+    if (hasReplies || !this.records.change(id, comment)) throw savedAlready()
+    this.notifyAnswered(writer, comment)
   }
 
-  private tellAnswered({ userId }: SessionUser, comment: Comment) {
+  private notifyAnswered({ userId }: SessionUser, comment: Comment) {
     const { people, access, chat } = this.services
     const { businessId, threadId, content, voucher } = comment
-    const answered = comment.answered ?? this.records.get(threadId)?.createId ?? access.authorOf(businessId)
-    const reader = answered && answered !== userId && people.user(answered)
-    if (!reader || !access.canReadComments(businessId, reader)) return
-    const files = voucher.map(({ name }) => `[文件] ${name}`).join('、')
-    const data = { replyText: content || files, remark: access.nameOf(businessId) }
-    chat.notify({ to: answered, from: userId, description: 'commentReply', data })
-    return answered
+    const answeredId =
+      comment.answered ?? this.records.get(threadId)?.createId ?? access.authorIdOf(businessId)
+    const answeredUser = answeredId && answeredId !== userId && people.user(answeredId)
+    if (!answeredUser || !access.canReadComments(businessId, answeredUser)) return
+    const fileNames = voucher.map(({ name }) => `[文件] ${name}`).join('、')
+    const data = { replyText: content || fileNames, remark: access.nameOf(businessId) }
+    chat.notify({ to: answeredId, from: userId, description: 'commentReply', data })
+    return answeredId
   }
 
-  /** The threads about a record, the newest first, each with its replies, as JSON. */
-  async *on(businessId: string) {
-    const all = this.records.brief(['threadId'], { where: { businessId }, oldestFirst: true })
-    const threads = grouped(all, ({ threadId }) => threadId)
-    yield* this.listed(threads.get('')?.toReversed(), threads)
+  /** Yields the JSON of a record's threads with their replies, newest thread first. */
+  async *streamThreads(businessId: string) {
+    const comments = this.records.pluck(['threadId'], { where: { businessId }, isOldestFirst: true })
+    const commentsByThread = groupBy(comments, ({ threadId }) => threadId)
+    yield* this.streamComments(commentsByThread.get('')?.toReversed(), commentsByThread)
   }
 
-  /** One by one: sixty with hundreds of photos each took 2 s. */
-  private async *listed(
+  /** Reads comments one by one, so that other requests run in between: sixty with hundreds of photos each took 2 s. */
+  private async *streamComments(
     comments: { id: string }[] = [],
-    threads: ReadonlyMap<string, { id: string }[]>,
+    commentsByThread: ReadonlyMap<string, { id: string }[]>,
   ): AsyncGenerator<string> {
-    let mark = '['
+    let separator = '['
     for (const { id } of comments) {
-      await breathe()
-      const [comment] = this.records.named([id])
-      // It may have been removed meanwhile.
+      await yieldIfNeeded()
+      const [comment] = this.records.getMany([id])
+      // The comment may have been removed in the meantime.
       if (!comment) continue
-      yield `${mark}${JSON.stringify(this.shown(comment)).slice(0, -1)},"commentDetailInfo":`
-      yield* this.listed(threads.get(id), threads)
+      yield `${separator}${JSON.stringify(this.toCommentItem(comment)).slice(0, -1)},"commentDetailInfo":`
+      yield* this.streamComments(commentsByThread.get(id), commentsByThread)
       yield '}'
-      mark = ','
+      separator = ','
     }
-    yield mark === '[' ? '[]' : ']'
+    yield separator === '[' ? '[]' : ']'
   }
 
-  private shown({
+  private toCommentItem({
     id,
     createId,
     createdAt,
-    answered = '',
+    answered: answeredId = '',
     content,
     voucher,
   }: Stored<Comment>): Omit<CommentItem, 'commentDetailInfo'> {
-    const users = this.services.people.usersById([createId, answered])
+    const users = this.services.people.usersById([createId, answeredId])
     const author = users.get(createId)
     return {
       id,
@@ -118,13 +122,13 @@ class Comments {
       commentPost: author?.postName ?? '',
       hasLeft: author?.hasLeft,
       commentTime: formatDate(createdAt),
-      answeredName: users.get(answered)?.nickName,
+      answeredName: users.get(answeredId)?.nickName,
       content,
       voucherInfo: voucher.map((file, index) => ({ id: `${id}-${index}`, ...file })),
     }
   }
 
-  /** Replies count too. */
+  /** Counts replies too. */
   count = (businessId: string) => this.records.count({ where: { businessId } })
 }
 

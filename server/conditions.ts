@@ -1,56 +1,54 @@
-/** What a field has to be. Undefined, an empty search and an open end of a range ask for nothing. */
+/** Condition on a field. Undefined, an empty search text and an open end of a range match everything. */
 export type Condition<V> =
   | V
   | readonly V[]
-  /** Was never said. */
+  /** The field has no value. */
   | null
-  /** Has the text in it, in capital letters or small ones. */
+  /** Contains the text, ignoring case. */
   | { contains: string | undefined }
-  /** Both ends count; `before` and `not` leave theirs out. */
+  /** `from` and `to` are included, `before` and `not` are excluded. */
   | { from?: V; to?: V; before?: V; not?: V }
-  /** Is what one of these queries finds: thousands of values need not be named. */
+  /** Equals one of the values that these queries find, which may be thousands. */
   | { among: Sql[] }
 
-/** A part of a query, with the values for its question marks. */
+/** A part of a query, with the values of its placeholders. */
 export type Sql = [text: string, ...values: unknown[]]
 
-const plain = (value: unknown) => (typeof value === 'boolean' ? Number(value) : value)
+const sqlValue = (value: unknown) => (typeof value === 'boolean' ? Number(value) : value)
 
 const comparisons = { from: '>=', to: '<=', before: '<', not: 'is not' }
 
-export function conditionsOn(column: string, wanted: unknown): Sql[] {
-  if (wanted === undefined) return []
-  if (wanted === null) return [[`${column} is null`]]
-  // What was never said is not so.
-  if (wanted === false) return [[`${column} is not 1`]]
-  // For one value the database can keep to the order of an index.
-  if (Array.isArray(wanted) && wanted.length === 1) return conditionsOn(column, wanted[0])
-  if (Array.isArray(wanted))
-    return [[`${column} in (select value from json_each(?))`, JSON.stringify(wanted.map(plain))]]
-  if (typeof wanted !== 'object') return [[`${column} = ?`, plain(wanted)]]
-  if ('contains' in wanted) {
-    const text = String(wanted.contains ?? '').trim()
+export function conditionsOn(column: string, condition: unknown): Sql[] {
+  if (condition === undefined) return []
+  if (condition === null) return [[`${column} is null`]]
+  // Records without a value match `false` too.
+  if (condition === false) return [[`${column} is not 1`]]
+  // With "=" instead of "in", the database can use the order of an index.
+  if (Array.isArray(condition) && condition.length === 1) return conditionsOn(column, condition[0])
+  if (Array.isArray(condition))
+    return [[`${column} in (select value from json_each(?))`, JSON.stringify(condition.map(sqlValue))]]
+  if (typeof condition !== 'object') return [[`${column} = ?`, sqlValue(condition)]]
+  if ('contains' in condition) {
+    const text = String(condition.contains ?? '').trim()
     return text ? [[`instr(lower(${column}), lower(?)) > 0`, text]] : []
   }
-  if ('among' in wanted) {
-    const queries = wanted.among as Sql[]
+  if ('among' in condition) {
+    const queries = condition.among as Sql[]
     const texts = queries.map(([text]) => text).join(' union ')
     return [[`${column} in (${texts})`, ...queries.flatMap(([, ...values]) => values)]]
   }
   return Object.entries(comparisons)
-    .map(([name, sign]) => [sign, wanted[name as keyof typeof wanted]])
-    .filter(([sign, end]) => end !== undefined && (end !== '' || sign === comparisons.not))
-    .map(([sign, end]) => [`${column} ${sign} ?`, plain(end)])
+    .map(([name, operator]) => [operator, condition[name as keyof typeof condition]])
+    .filter(([operator, limit]) => limit !== undefined && (limit !== '' || operator === comparisons.not))
+    .map(([operator, limit]) => [`${column} ${operator} ?`, sqlValue(limit)])
 }
 
-/** All of them hold. */
-export const all = (conditions: Sql[]): Sql => [
+export const joinAnd = (conditions: Sql[]): Sql => [
   conditions.map(([text]) => text).join(' and ') || 'true',
   ...conditions.flatMap(([, ...values]) => values),
 ]
 
-/** At least one of them holds. */
-export const any = (conditions: Sql[]): Sql => [
+export const joinOr = (conditions: Sql[]): Sql => [
   `(${conditions.map(([text]) => text).join(' or ') || 'false'})`,
   ...conditions.flatMap(([, ...values]) => values),
 ]

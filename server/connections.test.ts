@@ -5,25 +5,35 @@ import { json } from 'node:stream/consumers'
 import { afterAll, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
 import { newId } from './records'
-import { markHeader } from './repeats'
+import { idempotencyHeader } from './idempotency'
 import { serve } from './serve'
 import { openServices } from './services'
 
-let waited = 0
-const services = openServices({ memory: true, now: () => Date.now() + waited })
+let clockOffset = 0
+const services = openServices({ isInMemory: true, now: () => Date.now() + clockOffset })
 const server = await serve(services)
 afterAll(server.close)
 
-it.each(['/api/chat', '/api/jPush/connection'])('closes connections to %s that make no sense', async path => {
-  for (const words of ['null', '{', '[]', '{"id":1}', '{"id":1,"name":"toString"}', 'x'.repeat(5_000_000)]) {
-    const phone = new WebSocket(server.url.replace('http', 'ws') + path)
-    await once(phone, 'open')
-    phone.send(words)
-    await once(phone, 'close')
-  }
-})
+it.each(['/api/chat', '/api/jPush/connection'])(
+  'closes WebSockets at %s after an invalid message',
+  async path => {
+    for (const words of [
+      'null',
+      '{',
+      '[]',
+      '{"id":1}',
+      '{"id":1,"name":"toString"}',
+      'x'.repeat(5_000_000),
+    ]) {
+      const phone = new WebSocket(server.url.replace('http', 'ws') + path)
+      await once(phone, 'open')
+      phone.send(words)
+      await once(phone, 'close')
+    }
+  },
+)
 
-it('lets guests read in the chat, and write nothing', async () => {
+it('lets guests read in the chat, but not write', async () => {
   const { people, sessions, chat } = services
   const { userId, userCode } = people.called('lusq')
   const { userSig } = chat.account(userCode, sessions.startForGuest(userId))
@@ -40,7 +50,7 @@ it('lets guests read in the chat, and write nothing', async () => {
   phone.terminate()
 })
 
-it.each(['//', '/api/nothing'])('closes connections to %s, which nobody takes', async path => {
+it.each(['//', '/api/nothing'])('closes WebSocket requests for %s, which has no handler', async path => {
   const headers = { Connection: 'Upgrade', Upgrade: 'websocket' }
   const phone = request(server.url, { path, headers })
   phone.end()
@@ -50,10 +60,13 @@ it.each(['//', '/api/nothing'])('closes connections to %s, which nobody takes', 
   expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
 })
 
-/** A form of which half has come. */
+/** Sends the first half of a form. */
 async function sendHalf(content: string) {
   const { people, sessions, db } = services
-  const headers = { Authorization: sessions.start(people.called('linxm').userId), [markHeader]: newId() }
+  const headers = {
+    Authorization: sessions.start(people.called('linxm').userId),
+    [idempotencyHeader]: newId(),
+  }
   const url = `${server.url}/api/marked/key/v1/add`
   const body = Buffer.from(JSON.stringify({ content, source: 4 }))
   const half = request(url, {
@@ -73,7 +86,7 @@ async function sendHalf(content: string) {
   }
 }
 
-it('saves a form whose line broke when half of it had come', async () => {
+it('saves a form once if the connection broke in the middle of the first request', async () => {
   const form = await sendHalf('断线时的合同')
   const saved = await form.repeat()
   expect(saved).toMatchObject({ code: 1000 })
@@ -81,14 +94,14 @@ it('saves a form whose line broke when half of it had come', async () => {
   expect(form.stored()).toMatchObject({ total: 1 })
 })
 
-it('saves no form whose rest comes when its user has long been told that it failed', async () => {
+it('refuses a form whose second half arrives after its user has seen an error', async () => {
   const form = await sendHalf('过时的合同')
-  waited = 61_000
+  clockOffset = 61_000
   expect(await form.sendRest()).toMatchObject({ code: 1001 })
   expect(form.stored()).toMatchObject({ total: 0 })
 })
 
-it('closes a connection on which requests come faster than their answers', async () => {
+it('closes a connection that sends requests faster than it reads the responses', async () => {
   const { hostname, port } = new URL(server.url)
   const client = connect(Number(port), hostname)
   client.resume()
@@ -102,7 +115,7 @@ it.each([
   [server.url, true],
   ['https://elsewhere.example', false],
   ['null', false],
-])('lets pages of %s connect: %s', async (origin, isLetIn) => {
+])('accepts WebSockets from pages of %s: %s', async (origin, isLetIn) => {
   const phone = new WebSocket(`${server.url.replace('http', 'ws')}/api/chat`, { origin })
   const isOpen = once(phone, 'open').then(
     () => true,

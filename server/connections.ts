@@ -2,144 +2,145 @@ import type { IncomingMessage, RequestListener, Server } from 'node:http'
 import type { Socket } from 'node:net'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer, type WebSocket } from 'ws'
-import { settings, shells } from './settings'
+import { settings, appOrigins } from './settings'
 
-const timeToLogIn = 10_000
-const silence = 30_000
-/** Bytes. Before its login a phone says no more than who is there. */
-const longestLogin = 64 * 1024
+const loginTimeout = 10_000
+const pingInterval = 30_000
+/** Bytes that a phone may send before it has logged in. */
+const maxLoginSize = 64 * 1024
 
-/** Whether a page of another site connects. Only browsers name the site. */
-function isForeign({ headers: { origin, host } }: IncomingMessage) {
-  if (!origin || shells.includes(origin)) return false
-  const own = [`http://${host}`, `https://${host}`]
-  if (settings.publicUrl) own.push(new URL(settings.publicUrl).origin)
-  return !own.includes(origin)
+/** Whether the request comes from a page of another site. Only browsers send an origin. */
+function isFromOtherSite({ headers: { origin, host } }: IncomingMessage) {
+  if (!origin || appOrigins.includes(origin)) return false
+  const ownOrigins = [`http://${host}`, `https://${host}`]
+  if (settings.publicUrl) ownOrigins.push(new URL(settings.publicUrl).origin)
+  return !ownOrigins.includes(origin)
 }
 
 function refuse(stream: Duplex, status: string) {
-  // Whoever asked may be gone.
+  // The client may have disconnected. An error without a handler would end the server.
   stream.on('error', () => {})
   stream.end(`HTTP/1.1 ${status}\r\nConnection: close\r\n\r\n`, () => stream.destroy())
 }
 
-const taken = new WeakSet<Duplex>()
+const acceptedStreams = new WeakSet<Duplex>()
 
-/** Closes connections to addresses that nobody has taken before. */
-export const refuseOthers = (server: Server) =>
+/** Refuses WebSockets at all other paths. Call this after all calls of `acceptWebSockets`. */
+export const refuseUnknownUpgrades = (server: Server) =>
   server.on('upgrade', (_, stream) => {
-    if (!taken.has(stream)) refuse(stream, '404 Not Found')
+    if (!acceptedStreams.has(stream)) refuse(stream, '404 Not Found')
   })
 
-/** Bytes of requests that are still coming in, of all together. They lie in the memory. */
-const mostComing = 128 * 1024 * 1024
-/** One that began so is nobody's form. */
-const shortRequest = 16 * 1024
-/** Milliseconds. */
-const betweenLooks = 250
+/** Maximum size of all unfinished requests together, in bytes. They are kept in memory. */
+const maxUnfinishedSize = 128 * 1024 * 1024
+/** In bytes. Unfinished requests up to this size are neither counted nor closed. */
+const maxIgnoredSize = 16 * 1024
+/** In ms. */
+const checkInterval = 250
 
-/** Requests whose content goes to the disk as it comes. */
-const toDisk = new WeakSet<IncomingMessage>()
-export const goesToDisk = (request?: IncomingMessage) => void (request && toDisk.add(request))
+/** Uploads, which don't count, since their bodies are streamed to the disk. */
+const streamedToDisk = new WeakSet<IncomingMessage>()
+export const markStreamedToDisk = (request?: IncomingMessage) => void (request && streamedToDisk.add(request))
 
-/** By connection: the request that is coming in, and the bytes that came before it. */
-const coming = new Map<Socket, { before: number; request?: IncomingMessage }>()
+/** By connection. `bytesBefore` is the number of bytes received before the request. */
+const unfinishedRequests = new Map<Socket, { bytesBefore: number; request?: IncomingMessage }>()
 
-function follow(socket: Socket) {
-  const begin = () => coming.set(socket, { before: socket.bytesRead })
-  begin()
-  socket.on('close', () => coming.delete(socket))
-  return begin
+function trackRequests(socket: Socket) {
+  const startRequest = () => unfinishedRequests.set(socket, { bytesBefore: socket.bytesRead })
+  startRequest()
+  socket.on('close', () => unfinishedRequests.delete(socket))
+  return startRequest
 }
 
-/** Closes the longest of the requests that nobody ends, once they fill the memory: it took 300 to hold a gigabyte. */
-export function limitComing(server: Server) {
-  server.on('connection', follow)
-  // `takeConnections` follows those of phones.
-  server.on('upgrade', ({ socket }) => coming.delete(socket))
+/** Closes the largest unfinished requests when all together take too much memory: 300 of them took a gigabyte. */
+export function limitUnfinishedRequests(server: Server) {
+  server.on('connection', trackRequests)
+  // `acceptWebSockets` tracks the messages of WebSockets.
+  server.on('upgrade', ({ socket }) => unfinishedRequests.delete(socket))
   server.on('request', request => {
     const { socket } = request
-    const place = coming.get(socket)
-    if (!place) return
-    place.request = request
+    const trackedRequest = unfinishedRequests.get(socket)
+    if (!trackedRequest) return
+    trackedRequest.request = request
     request.on('close', () => {
-      // The next one may have begun.
-      if (place.request === request) Object.assign(place, { before: socket.bytesRead, request: undefined })
+      // The next request on this connection may have begun.
+      if (trackedRequest.request === request)
+        Object.assign(trackedRequest, { bytesBefore: socket.bytesRead, request: undefined })
     })
   })
-  const look = setInterval(() => {
-    const unfinished = [...coming]
-      .filter(([, { request }]) => !request || !toDisk.has(request))
-      .map(([socket, { before }]) => ({ socket, size: socket.bytesRead - before }))
-      .filter(({ size }) => size > shortRequest)
-    let sum = unfinished.reduce((sum, { size }) => sum + size, 0)
-    if (sum <= mostComing) return
-    for (const { socket, size } of unfinished.sort((one, other) => other.size - one.size)) {
+  const timer = setInterval(() => {
+    const pending = [...unfinishedRequests]
+      .filter(([, { request }]) => !request || !streamedToDisk.has(request))
+      .map(([socket, { bytesBefore }]) => ({ socket, size: socket.bytesRead - bytesBefore }))
+      .filter(({ size }) => size > maxIgnoredSize)
+    let totalSize = pending.reduce((sum, { size }) => sum + size, 0)
+    if (totalSize <= maxUnfinishedSize) return
+    for (const { socket, size } of pending.sort((one, other) => other.size - one.size)) {
       socket.destroy()
-      sum -= size
-      if (sum <= mostComing / 2) return
+      totalSize -= size
+      if (totalSize <= maxUnfinishedSize / 2) return
     }
-  }, betweenLooks)
-  server.on('close', () => clearInterval(look))
+  }, checkInterval)
+  server.on('close', () => clearInterval(timer))
 }
 
-/** Requests of one connection that wait for their answers. Browsers, phones and proxies send one after the other. */
-const mostAtOnce = 10
+/** Maximum number of unanswered requests on a connection. Browsers, phones and proxies send one at a time. */
+const maxPipelined = 10
 
-/** Closes connections on which somebody asks on and on without reading: the answers would fill the memory. */
-export function oneByOne(listen: RequestListener): RequestListener {
-  const waiting = new WeakMap<Socket, number>()
+/** Closes connections whose client sends requests without reading the responses, which would fill the memory. */
+export function limitPipelining(handle: RequestListener): RequestListener {
+  const unansweredCounts = new WeakMap<Socket, number>()
   return (request, response) => {
     const { socket } = request
-    const count = (waiting.get(socket) ?? 0) + 1
-    if (count > mostAtOnce) return void socket.destroy()
-    waiting.set(socket, count)
-    response.on('close', () => waiting.set(socket, waiting.get(socket)! - 1))
-    return listen(request, response)
+    const count = (unansweredCounts.get(socket) ?? 0) + 1
+    if (count > maxPipelined) return void socket.destroy()
+    unansweredCounts.set(socket, count)
+    response.on('close', () => unansweredCounts.set(socket, unansweredCounts.get(socket)! - 1))
+    return handle(request, response)
   }
 }
 
 /**
- * Takes the connections that phones open at an address. `welcome` calls `letIn` once it knows who is there.
- * A connection is closed after 10 s without a login, and after 30 to 60 s in which nothing came from the phone.
+ * Accepts WebSockets at a path. `onConnection` has to call `onLogin` once the user is known. Connections are closed
+ * after 10 s without a login, and after 30 to 60 s without any data from the phone.
  */
-export function takeConnections(
+export function acceptWebSockets(
   server: Server,
-  { address, largestFrame }: { address: string; largestFrame: number },
-  welcome: (phone: WebSocket, letIn: () => void) => void,
+  { path, maxFrameSize }: { path: string; maxFrameSize: number },
+  onConnection: (phone: WebSocket, onLogin: () => void) => void,
 ) {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: largestFrame })
-  const heard = new WeakSet<WebSocket>()
+  const socketServer = new WebSocketServer({ noServer: true, maxPayload: maxFrameSize })
+  const responsivePhones = new WeakSet<WebSocket>()
   server.on('upgrade', (request, stream, head) => {
-    if (request.url !== address) return
-    taken.add(stream)
-    if (isForeign(request)) return refuse(stream, '403 Forbidden')
-    sockets.handleUpgrade(request, stream, head, phone => {
-      const late = setTimeout(() => phone.terminate(), timeToLogIn)
-      let size = 0
-      const measure = (part: Buffer) => {
-        size += part.length
-        if (size > longestLogin) phone.terminate()
+    if (request.url !== path) return
+    acceptedStreams.add(stream)
+    if (isFromOtherSite(request)) return refuse(stream, '403 Forbidden')
+    socketServer.handleUpgrade(request, stream, head, phone => {
+      const loginTimer = setTimeout(() => phone.terminate(), loginTimeout)
+      let receivedSize = 0
+      const limitSize = (chunk: Buffer) => {
+        receivedSize += chunk.length
+        if (receivedSize > maxLoginSize) phone.terminate()
       }
-      stream.on('data', measure)
-      const letIn = () => {
-        clearTimeout(late)
-        stream.off('data', measure)
+      stream.on('data', limitSize)
+      const onLogin = () => {
+        clearTimeout(loginTimer)
+        stream.off('data', limitSize)
       }
-      phone.on('message', follow(stream as Socket))
-      heard.add(phone)
-      // Behind a long message, or before one has left, an answer to the ping would come too late.
-      stream.on('data', () => heard.add(phone))
-      phone.on('close', letIn)
+      phone.on('message', trackRequests(stream as Socket))
+      responsivePhones.add(phone)
+      // Any data shows that the phone is alive: a long message in either direction can delay the response to a ping.
+      stream.on('data', () => responsivePhones.add(phone))
+      phone.on('close', onLogin)
       phone.on('error', () => phone.terminate())
-      welcome(phone, letIn)
+      onConnection(phone, onLogin)
     })
   })
-  // Phones answer a ping by themselves, also while the app is in the background and its timers rest.
-  const check = setInterval(() => {
-    for (const phone of sockets.clients)
-      if (heard.delete(phone)) phone.ping()
+  // Phones respond to pings even if the app is in the background and its timers are paused.
+  const pingTimer = setInterval(() => {
+    for (const phone of socketServer.clients)
+      if (responsivePhones.delete(phone)) phone.ping()
       else phone.terminate()
-  }, silence)
-  server.on('close', () => clearInterval(check))
+  }, pingInterval)
+  server.on('close', () => clearInterval(pingTimer))
 }

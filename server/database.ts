@@ -1,13 +1,13 @@
 import type Database from 'libsql'
 
-/** Adds a column to a table of an earlier version. */
+/** Adds a column to a table that an earlier version has created. Does nothing if the column exists. */
 export function addColumn(db: Database.Database, table: string, column: string) {
-  const isThere = db
+  const hasColumn = db
     .prepare('select 1 from pragma_table_info(?) where name = ?')
     .get(table, column.split(' ')[0])
-  if (!isThere) db.exec(`alter table ${table} add column ${column}`)
+  if (!hasColumn) db.exec(`alter table ${table} add column ${column}`)
 }
 
-/** All of it is stored, or nothing. May stand inside another one. */
+/** Runs `work` in a transaction, or as a part of the current one. */
 export const atomic = <Result>(db: Database.Database, work: () => Result): Result =>
   db.inTransaction ? work() : db.transaction(work)()

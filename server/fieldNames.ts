@@ -1,4 +1,4 @@
-/** What people call the fields of forms and filters: a refusal names the field that it is about. */
+/** Labels for the fields of forms and filters, used in error messages. */
 export const fieldNames: Record<string, string> = {
   accessory: '附件',
   accomplishExplain: '复核说明',

@@ -16,7 +16,7 @@ it.each([
   ['/api/session/1', undefined],
 ])('%s is stored as %s', (address, path) => expect(storedPath.safeParse(address).data).toBe(path))
 
-it('takes lists of files as forms send them', () => {
+it('accepts lists of files as forms send them', () => {
   const file = { name: '合同.pdf', url: `http://office.example/files/${name}`, defaultUrl: true }
   const [stored] = JSON.parse(files.parse(JSON.stringify([file])))
   expect(stored).toMatchObject({ name: '合同.pdf', url: `/files/${name}` })

@@ -2,54 +2,54 @@ import { z } from 'zod'
 import { formatDate } from '../src/app/dates'
 import { readJson } from './answers'
 
-/** What the bodies and queries of all domains are made of. */
+/** Schemas for the fields of request bodies and queries. */
 
 const idText = z.string().min(1).max(64)
-/** Of a record, a person or a company. Phones send some as numbers. */
+/** Id of a record, a person or a company. Phones send some as numbers. */
 export const id = z.preprocess(value => (typeof value === 'number' ? String(value) : value), idText)
 export const idOrNone = z
   .union([z.literal('').nullable(), id])
   .optional()
   .transform(value => value ?? '')
-/** Ids that are joined by ",", as a list. */
+/** Comma-separated ids, as a list. */
 export const ids = z
   .string()
   .transform(value => [...new Set(value.split(',').filter(Boolean))])
   .pipe(z.array(idText).max(5000))
-/** The same in an address, of records that a request changes together. The app sends more in parts. */
-export const batch = z
+/** Comma-separated ids of records that a request changes together. The app splits longer lists. */
+export const batchIds = z
   .string()
   .transform(value => [...new Set(value.split(',').filter(Boolean))])
   .refine(list => list.length <= 100, '一次最多操作100条')
 export const idsOrNone = ids.nullish().transform(list => list ?? [])
 
-/** What may be left out: nothing counts as an empty text. */
-export const text = (most: number) =>
+/** Optional text. A missing value becomes an empty text. */
+export const text = (max: number) =>
   z
     .string()
-    .max(most)
+    .max(max)
     .nullish()
     .transform(value => value ?? '')
-/** Characters of a text from the editor: some hundred pages. A million of them held up the server with each save. */
-export const longestText = 200_000
-/** What has to be filled in. */
-export const filled = (most: number) => z.string().trim().min(1).max(most)
+/** Characters of a text from the editor: some hundred pages. A million blocked the server with each save. */
+export const maxTextLength = 200_000
+/** Required text. */
+export const filled = (max: number) => z.string().trim().min(1).max(max)
 
-/** One of a few numbers, as the app names kinds and states. */
+/** One of a few numbers. The app uses numbers for kinds and states. */
 export const oneOf = <Code extends number>(...codes: Code[]) => z.coerce.number().pipe(z.literal(codes))
-/** A filter with such a number. The app asks for all with 0. */
-export const orAll = z.coerce
+/** Optional filter by a kind or state. The app sends 0 for all. */
+export const numberFilter = z.coerce
   .number()
   .optional()
   .transform(value => value || undefined)
 
-/** A day that exists, as "2025-03-05". */
+/** An existing day, such as "2025-03-05". */
 export const day = z.iso.date()
-/** Local text, or universal time with a "Z". It is kept as local text, "2025-03-05 08:07:09". */
+/** Accepts local time, or UTC with a "Z". Returns local time, such as "2025-03-05 08:07:09". */
 export const moment = z
   .string()
   .transform(value => ({ value, local: formatDate(value) }))
-  // The 31st of June becomes another day when it is read.
+  // Refuses dates that don't exist, such as June 31, which is parsed as July 1.
   .refine(({ value, local }) => local && (value.includes('T') || local.startsWith(value)))
   .transform(({ local }) => local)
 export const momentOrNone = z
@@ -57,34 +57,34 @@ export const momentOrNone = z
   .optional()
   .transform(value => value ?? '')
 
-const ownFile = /^(?:https?:\/\/[^/?#\\]+)?\/?((?:files\/[\w-]+(?:\.\w+)?|folders\/\d+)(?:\/[^/?#\\]+)?)$/i
+const ownFilePattern =
+  /^(?:https?:\/\/[^/?#\\]+)?\/?((?:files\/[\w-]+(?:\.\w+)?|folders\/\d+)(?:\/[^/?#\\]+)?)$/i
 /**
- * A file or folder of this server, also with what people call it behind: "/files/3f….pdf/报价(1).pdf". Whatever
- * records show or open is one, since an address elsewhere would be loaded by everybody who reads them. Phones may
- * send the whole address under which they reach the server.
+ * Path of a file or folder on this server, optionally followed by its display name: "/files/3f….pdf/报价(1).pdf". Files
+ * of other servers are refused, since everybody who reads the record would load them. Phones may send the full URL.
  */
 export const storedPath = z
   .string()
   .max(2000)
-  .regex(ownFile)
-  .transform(address => `/${ownFile.exec(address)![1]}`)
+  .regex(ownFilePattern)
+  .transform(address => `/${ownFilePattern.exec(address)![1]}`)
 export const pathOrNone = z
   .union([z.literal('').nullable(), storedPath])
   .optional()
   .transform(path => path ?? '')
-/** Characters of a list of files: 500 photos need 180,000. */
-const longestFiles = 200_000
+/** Maximum length of a list of files, in characters. 500 photos need 180,000. */
+const maxFilesLength = 200_000
 const tooManyFiles = '附件过多，请删减后重试'
-/** Stored paths that are joined by ",". */
+/** Comma-separated stored paths. */
 export const paths = z
   .string()
   .nullish()
   .transform(value => value?.split(',').filter(Boolean) ?? [])
   .pipe(z.array(storedPath).max(500))
   .transform(list => list.join())
-  .refine(list => list.length <= longestFiles, tooManyFiles)
+  .refine(list => list.length <= maxFilesLength, tooManyFiles)
 
-/** What a request says of an uploaded file. */
+/** An uploaded file, as requests describe it. */
 const attachment = z.object({
   uid: z.union([z.string().max(2000), z.number()]).default(0),
   name: z.string().max(300).default(''),
@@ -99,8 +99,8 @@ const attachment = z.object({
 export const attachments = z
   .array(attachment)
   .max(500)
-  .refine(list => JSON.stringify(list).length <= longestFiles, tooManyFiles)
-/** JSON text of such a list, as most forms send it; nothing for an empty one. */
+  .refine(list => JSON.stringify(list).length <= maxFilesLength, tooManyFiles)
+/** JSON text of a list of attachments, as most forms send it. An empty list becomes an empty text. */
 export const files = z
   .string()
   .nullish()

@@ -3,20 +3,20 @@ import type { SessionUser } from '../src/api/records/session'
 import { Records, type Stored } from './records'
 import { domain } from './services'
 
-export type KeptKeyItem = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
+export type StoredKeyItem = Omit<KeyItem, 'id' | 'sourceName' | 'createTime'>
 
-const isOwn = ({ createId }: Stored<KeptKeyItem>, { userId }: SessionUser) => createId === userId
+const isOwn = ({ createId }: Stored<StoredKeyItem>, { userId }: SessionUser) => createId === userId
 
-/** What people have marked as important, each for themselves; `businessId` says of which record. */
+/** Items that users have marked as important for themselves. `businessId` is the marked record. */
 export const keyItemsOf = domain(({ db, access, search }) => {
-  const records = new Records<KeptKeyItem>(db, 'key-item', {
+  const records = new Records<StoredKeyItem>(db, 'key-item', {
     fields: ['businessId', 'content', 'label', 'source', 'status', 'isTop'],
     orders: [['createId', { isTop: 'desc' }]],
-    long: ['description'],
-    unlisted: ['accessory'],
-    texts: ({ content, description }) => [content, description ?? ''],
+    shortenedFields: ['description'],
+    omittedFields: ['accessory'],
+    searchTexts: ({ content, description }) => [content, description ?? ''],
   })
   access.add('keyItem', { find: id => records.get(id), read: isOwn, change: isOwn })
-  search.add('重点', { records, readable: ({ userId }) => ({ owner: userId }) })
+  search.add('重点', { records, readable: ({ userId }) => ({ ownerId: userId }) })
   return records
 })

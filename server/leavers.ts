@@ -1,61 +1,59 @@
-import { grouped } from './people'
+import { groupBy } from './people'
 import type { Filter, Records, Stored } from './records'
-import { briefTitles } from './texts'
+import { shortenTitles } from './texts'
 import { domain, type Services } from './services'
 
-interface Heritage {
-  /** How the successor's text calls them. */
+interface InheritedKind {
+  /** Label in the message to the successor. */
   name: string
-  /** What is still open of someone. */
-  ofLeaver: (leaver: string) => string[]
+  openRecordIdsOf: (leaverId: string) => string[]
 }
 
-/** How one kind of record goes from who has left to the next one up. */
+/** How records of a kind are passed on when somebody leaves the company. */
 export interface Inheritance<T> {
   /**
-   * What is still open, for some kinds by the `userId` of who has begun it; without it all that they have begun.
-   * With an `owner` it looks for others than those that the leaver has begun.
+   * Filter for the records to pass on, or a function that returns it for a leaver. By default, all records that the
+   * leaver owns are passed on. Set `ownerId` in the filter to find records of other owners.
    */
-  open?: Filter<T> | ((leaver: string) => Filter<T>)
-  /** The `userId` of who goes on with it so far, if that is not who has begun it. */
-  holder?: (record: Stored<T>) => string
-  /** For records that keep their author's name. Without it the successor has it as if it were their own. */
-  give?: (record: Stored<T>, successor: string) => unknown
+  openRecords?: Filter<T> | ((leaverId: string) => Filter<T>)
+  /** Returns the person who is responsible for a record. Default: its owner. */
+  responsibleId?: (record: Stored<T>) => string
+  /** Passes a record on. By default, the successor becomes its owner. Set this if the author has to stay the owner. */
+  passOn?: (record: Stored<T>, successorId: string) => unknown
 }
 
-/** What somebody who leaves has not finished. */
 interface Task {
   title: string
-  /** The `userId` of who can give it to somebody else. */
-  giver?: string
+  /** The person who gave the task to the leaver, and can reassign it. */
+  assignerId?: string
 }
 
-/** Who goes on with the work of people who have left. */
+/** Passes on the work of people who leave the company. */
 class Leavers {
-  readonly kinds: Heritage[] = []
-  readonly tasks: { request: string; of: (leaver: string) => Task[] }[] = []
+  readonly kinds: InheritedKind[] = []
+  readonly taskKinds: { request: string; tasksOf: (leaverId: string) => Task[] }[] = []
 
   constructor(private readonly services: Services) {
-    const { people, agenda } = services
-    people.onLeave(leaver => agenda.set('leaver', leaver, services.now()))
-    agenda.on('leaver', leaver => this.handOver(leaver))
-    people.onLeave(leaver => agenda.set('principal left', leaver, services.now()))
-    agenda.on('principal left', leaver => this.giveBack(leaver))
+    const { people, jobQueue } = services
+    people.onLeave(leaverId => jobQueue.schedule('leaver', leaverId, services.now()))
+    jobQueue.on('leaver', leaverId => this.handOver(leaverId))
+    people.onLeave(leaverId => jobQueue.schedule('principal left', leaverId, services.now()))
+    jobQueue.on('principal left', leaverId => this.requestReassignment(leaverId))
   }
 
-  addTasks(request: string, of: (leaver: string) => Task[]) {
-    this.tasks.push({ request, of })
+  addTasks(request: string, tasksOf: (leaverId: string) => Task[]) {
+    this.taskKinds.push({ request, tasksOf })
   }
 
-  /** Each giver gets one text for all of a kind. */
-  private giveBack(leaver: string) {
+  /** Sends one message for each kind of task to everybody who can reassign some. */
+  private requestReassignment(leaverId: string) {
     const { people, chat } = this.services
-    for (const { request, of } of this.tasks)
-      for (const [giver, tasks] of grouped(of(leaver), ({ giver }) => giver)) {
-        // Their successor gets a text about it.
-        if (!giver || giver === leaver) continue
-        const titles = briefTitles(tasks.map(({ title }) => title))
-        chat.write(giver, `${people.nameOf(leaver)}，${request}：${titles}`)
+    for (const { request, tasksOf } of this.taskKinds)
+      for (const [assignerId, tasks] of groupBy(tasksOf(leaverId), ({ assignerId }) => assignerId)) {
+        // The successor gets a message from `handOver`.
+        if (!assignerId || assignerId === leaverId) continue
+        const titles = shortenTitles(tasks.map(({ title }) => title))
+        chat.write(assignerId, `${people.nameOf(leaverId)}，${request}：${titles}`)
       }
   }
 
@@ -63,50 +61,53 @@ class Leavers {
     name: string,
     records: Records<T>,
     {
-      open,
-      holder = ({ createId }) => createId,
-      give = ({ id }, successor) => records.handOver(id, successor),
+      openRecords,
+      responsibleId = ({ createId }) => createId,
+      passOn = ({ id }, successorId) => records.handOver(id, successorId),
     }: Inheritance<T> = {},
   ) {
-    const { people, agenda } = this.services
-    const isOpen = typeof open === 'function' ? open : () => open
-    this.kinds.push({ name, ofLeaver: leaver => records.ids({ owner: leaver, ...isOpen(leaver) }) })
-    agenda.on(this.entryOf(name), subject => {
-      const [id, leaver] = subject.split(' ')
+    const { people, jobQueue } = this.services
+    const openFilterFor = typeof openRecords === 'function' ? openRecords : () => openRecords
+    this.kinds.push({
+      name,
+      openRecordIdsOf: leaverId => records.ids({ ownerId: leaverId, ...openFilterFor(leaverId) }),
+    })
+    jobQueue.on(this.jobKindOf(name), subject => {
+      const [id, leaverId] = subject.split(' ')
       const record = records.get(id)
-      // Somebody may have taken it over meanwhile.
-      const successor = record && holder(record) === leaver && people.successorOf(leaver)
-      if (successor) give(record, successor)
+      // Somebody else may have taken over in the meantime.
+      const successorId = record && responsibleId(record) === leaverId && people.successorIdOf(leaverId)
+      if (successorId) passOn(record, successorId)
     })
   }
 
-  private readonly entryOf = (name: string) => `${name} of leaver`
+  private readonly jobKindOf = (name: string) => `${name} of leaver`
 
-  /** The successor gets one text for all that has come. */
-  private handOver(leaver: string) {
-    const { people, agenda, chat } = this.services
-    const successor = people.successorOf(leaver)
-    if (!successor) return
-    const parts = this.kinds.flatMap(({ name, ofLeaver }) => {
-      const ids = ofLeaver(leaver)
-      agenda.forEach(
-        this.entryOf(name),
-        ids.map(id => `${id} ${leaver}`),
+  /** Passes on all open records. The successor gets one message. */
+  private handOver(leaverId: string) {
+    const { people, jobQueue, chat } = this.services
+    const successorId = people.successorIdOf(leaverId)
+    if (!successorId) return
+    const summaries = this.kinds.flatMap(({ name, openRecordIdsOf }) => {
+      const ids = openRecordIdsOf(leaverId)
+      jobQueue.enqueueAll(
+        this.jobKindOf(name),
+        ids.map(id => `${id} ${leaverId}`),
       )
       return ids.length ? `${name}${ids.length}个` : []
     })
-    if (!parts.length) return
-    const name = people.accounts.get(leaver)!.nickName
-    chat.write(successor, `${name}已离职，其工作由您继续处理：${parts.join('、')}`)
+    if (!summaries.length) return
+    const name = people.accounts.get(leaverId)!.nickName
+    chat.write(successorId, `${name}已离职，其工作由您继续处理：${summaries.join('、')}`)
   }
 }
 
 export const leaversOf = domain(services => new Leavers(services))
 
 /**
- * What somebody who leaves has begun goes to the next one up: lists, buttons, reminders and rights follow by themselves.
+ * Passes records of people who leave on to their successor. Lists, buttons, reminders and permissions follow.
  *
- *     inherit(services, '会议', this.records, { open: { where: { status: [0, 1] } } })
+ *     inherit(services, '会议', this.records, { openRecords: { where: { status: [0, 1] } } })
  */
 export const inherit = <T extends object>(
   services: Services,
@@ -116,23 +117,23 @@ export const inherit = <T extends object>(
 ) => leaversOf(services).add(name, records, inheritance)
 
 /**
- * Who has given something to somebody who leaves is asked to find another one: `of` names what that one still has to do.
+ * Asks people to reassign what they have given to somebody who leaves. `tasksOf` returns the leaver's unfinished tasks.
  *
- *     giveBack(services, '请转派其负责的工单', leaver => this.openFor(leaver))
+ *     askToReassign(services, '请转派其负责的工单', leaverId => this.openFor(leaverId))
  */
-export const giveBack = (services: Services, request: string, of: (leaver: string) => Task[]) =>
-  leaversOf(services).addTasks(request, of)
+export const askToReassign = (services: Services, request: string, tasksOf: (leaverId: string) => Task[]) =>
+  leaversOf(services).addTasks(request, tasksOf)
 
-/** For databases in which people have left before all of their work found a successor. */
-const again =
+/** Returns a migration for people who left when fewer kinds of work were passed on. */
+const rerun =
   (...kinds: string[]) =>
-  ({ people, agenda, now }: Services) => {
-    for (const leaver of people.accounts.ids({ where: { gone: true } }))
-      for (const kind of kinds) agenda.set(kind, leaver, now())
+  ({ people, jobQueue, now }: Services) => {
+    for (const leaverId of people.accounts.ids({ where: { gone: true } }))
+      for (const kind of kinds) jobQueue.schedule(kind, leaverId, now())
   }
 
-export const steps = {
-  'work of earlier leavers': again('leaver', 'principal left'),
-  'guests of earlier leavers': again('leaver'),
-  'notes of earlier leavers': again('leaver'),
+export const migrations = {
+  'work of earlier leavers': rerun('leaver', 'principal left'),
+  'guests of earlier leavers': rerun('leaver'),
+  'notes of earlier leavers': rerun('leaver'),
 }

@@ -4,7 +4,7 @@ import { openCompany } from './testing'
 
 type Query = (sql: string, ...values: unknown[]) => unknown[]
 
-/** People have a few of these, and companies dozens. */
+/** Lists that may be read whole, since they stay short: a few entries per person, or dozens per company. */
 const wholeLists = [
   '/cozeAgents/myBotsList',
   '/oss/transfer/list',
@@ -17,10 +17,10 @@ const wholeLists = [
   '/todos/v1/agencyJobMergeList',
 ]
 
-it('finds the pages of all lists by an index: of 20,000 records they take no longer than of 200', async () => {
+it('reads the pages of all lists by an index, so that 20,000 records take no longer than 200', async () => {
   const queries = vi.spyOn(Records.prototype as unknown as { all: Query }, 'all')
   const readWhole = vi.spyOn(Records.prototype, 'list')
-  const { as, company, services } = await openCompany()
+  const { as, app, services } = await openCompany()
   const { token, get, post } = as('linxm')
 
   const [group] = services.chat.groups.list(services.people.called('linxm').userCode)
@@ -29,10 +29,10 @@ it('finds the pages of all lists by an index: of 20,000 records they take no lon
   const [{ botId }] = (await get('/cozeAgents/myBotsList')).data
   const question = { method: 'POST', headers: { Authorization: token } }
   const body = JSON.stringify({ botId, content: '预算' })
-  await (await company.request('/api/cozeAgents/chat', { ...question, body })).text()
+  await (await app.request('/api/cozeAgents/chat', { ...question, body })).text()
 
-  // Whatever a new domain calls a list is among them.
-  const lists = company.routes.filter(({ path }) => /^\/api\/[^:*]*(list|page|my|search)[^:*]*$/i.test(path))
+  // Includes new domains that use one of these words.
+  const lists = app.routes.filter(({ path }) => /^\/api\/[^:*]*(list|page|my|search)[^:*]*$/i.test(path))
   const whole = new Set<string>()
   for (const { method, path } of lists) {
     readWhole.mockClear()
@@ -42,7 +42,7 @@ it('finds the pages of all lists by an index: of 20,000 records they take no lon
   }
   expect(
     [...whole].filter(path => !wholeLists.includes(path)),
-    'These read all records of a list: `records.page` reads a page',
+    'Use `records.page` in these routes, which read all records of a list, or add them to `wholeLists`',
   ).toEqual([])
   for (const path of [
     '/system/list/list?listType=1',
@@ -54,7 +54,7 @@ it('finds the pages of all lists by an index: of 20,000 records they take no lon
   ])
     expect(await get(path)).toMatchObject({ code: expect.toBeOneOf([1000, 200]) })
 
-  // What is read as a whole, looked for as the one, or found by a few ids may be sorted.
+  // Sorting is fine for lists that are read as a whole, for single records and for a few ids.
   const pages = queries.mock.calls.filter(
     ([sql, ...values]) =>
       sql.endsWith('limit ? offset ?') && Number(values.at(-2)) > 1 && !/list\.id (in|=)/.test(sql),

@@ -1,16 +1,16 @@
 import { serve } from './serve'
 import { openServices } from './services'
-import { mistakeIn, settings } from './settings'
+import { configurationError, settings } from './settings'
 
 function stop(reason: string) {
   console.error(reason)
   process.exit(1)
 }
 
-const mistake = mistakeIn(settings)
+const mistake = configurationError(settings)
 if (mistake) stop(mistake)
 try {
-  const { url } = await serve(openServices(), { ...settings, dev: process.argv.includes('--dev') })
+  const { url } = await serve(openServices(), { ...settings, isDev: process.argv.includes('--dev') })
   console.log(url)
 } catch (error) {
   if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error

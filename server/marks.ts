@@ -4,90 +4,91 @@ import { Records } from './records'
 import type { Services } from './services'
 
 interface Mark {
-  /** The record that is marked. */
+  /** Id of the record that is marked. */
   subject: string
+  /** How long the person has read the record. */
   seconds?: number
 }
 
-/** The latest so many are named, of thousands who may have left a mark. */
-const mostNamed = 100
-/** On one page, whatever its length: with 100 names each, ten articles weighed 100 KB. */
-const mostOnPage = 300
+/** Maximum number of people shown for a record. Thousands may have marked it. */
+const maxViewers = 100
+/** Maximum number of people shown for all records on a page: with 100 for each, ten articles took 100 KB. */
+const maxViewersOnPage = 300
 
-/** What people leave on the records of a domain, each once: that they like, have collected or have read one. */
+/** People who have liked, saved, read or followed something. Each person counts once. */
 export class Marks {
   private readonly records
   private readonly people
-  private readonly agenda
+  private readonly jobQueue
   private readonly now
 
   constructor(
-    { db, people, agenda, now }: Services,
+    { db, people, jobQueue, now }: Services,
     private readonly kind: string,
   ) {
     this.people = people
-    this.agenda = agenda
+    this.jobQueue = jobQueue
     this.now = now
     this.records = new Records<Mark>(db, kind, { fields: ['subject'], orders: [['subject', {}]] })
-    agenda.on(`${kind} to remove`, id => this.records.remove(id))
+    jobQueue.on(`${kind} to remove`, id => this.records.remove(id))
   }
 
-  private idOf = (subject: string, userId: string) => `${this.kind} ${subject} ${userId}`
+  private idOf = (recordId: string, userId: string) => `${this.kind} ${recordId} ${userId}`
 
-  /** The answer is how many there are now. */
-  add(subject: string, userId: string, seconds = 0) {
-    const id = this.idOf(subject, userId)
-    const known = this.records.get(id)
-    if (!known) {
-      const origin = { company: '', owner: userId, at: this.now() }
-      this.records.insert({ subject, seconds: seconds || undefined }, origin, id)
-    } else if (seconds) this.records.change(id, { seconds: (known.seconds ?? 0) + seconds })
-    return this.count(subject)
+  /** Returns the new number of marks on the record. */
+  add(recordId: string, userId: string, seconds = 0) {
+    const id = this.idOf(recordId, userId)
+    const existing = this.records.get(id)
+    if (!existing) {
+      const origin = { companyId: '', ownerId: userId, createdAt: this.now() }
+      this.records.insert({ subject: recordId, seconds: seconds || undefined }, origin, id)
+    } else if (seconds) this.records.change(id, { seconds: (existing.seconds ?? 0) + seconds })
+    return this.count(recordId)
   }
 
-  remove(subject: string, userId: string) {
-    this.records.remove(this.idOf(subject, userId))
-    return this.count(subject)
+  remove(recordId: string, userId: string) {
+    this.records.remove(this.idOf(recordId, userId))
+    return this.count(recordId)
   }
 
-  count = (subject: string) => this.records.count({ where: { subject } })
+  count = (recordId: string) => this.records.count({ where: { subject: recordId } })
 
-  /** How many there are on each record that has some. */
   counts = () => this.records.countBy('subject')
 
-  /** Those of the records that have the user's mark. */
-  having(subjects: string[], userId: string) {
-    const marks = this.records.named(subjects.map(subject => this.idOf(subject, userId)))
+  /** Returns the ids of those records that the user has marked. */
+  filterMarked(recordIds: string[], userId: string) {
+    const marks = this.records.getMany(recordIds.map(recordId => this.idOf(recordId, userId)))
     return new Set(marks.map(({ subject }) => subject))
   }
 
-  countOf = (userId: string) => this.records.count({ owner: userId })
+  countMarkedBy = (userId: string) => this.records.count({ ownerId: userId })
 
-  /** All records with the user's mark. */
-  of = (userId: string) => this.records.brief(['subject'], { owner: userId }).map(({ subject }) => subject)
+  idsMarkedBy = (userId: string) =>
+    this.records.pluck(['subject'], { ownerId: userId }).map(({ subject }) => subject)
 
-  /** Who has left a mark, the latest first. `time` is what phones call its time, `among` the records on the page. */
-  viewers(subject: string, time?: 'likeTime' | 'collectTime', among = 1): Viewer[] {
-    const pageSize = Math.min(mostNamed, Math.ceil(mostOnPage / among))
-    const marks = this.records.page({ pageSize }, { where: { subject } }).list
+  /**
+   * Returns the people who have marked a record, latest first. `timeField` is the field in which phones expect the
+   * time.
+   */
+  viewers(recordId: string, timeField?: 'likeTime' | 'collectTime', recordsOnPage = 1): Viewer[] {
+    const pageSize = Math.min(maxViewers, Math.ceil(maxViewersOnPage / recordsOnPage))
+    const marks = this.records.page({ pageSize }, { where: { subject: recordId } }).list
     const users = this.people.usersById(marks.map(({ createId }) => createId))
     return marks.map(({ createId, createdAt, seconds = 0 }) => ({
       userId: createId,
       userName: users.get(createId)?.nickName ?? '',
       avatar: users.get(createId)?.avatar ?? '',
-      ...(time ? { [time]: formatDate(createdAt) } : { viewTime: seconds }),
+      ...(timeField ? { [timeField]: formatDate(createdAt) } : { viewTime: seconds }),
     }))
   }
 
-  /** Everybody with a mark on a record. */
-  usersOn = (subject: string) =>
-    this.records.ids({ where: { subject } }).map(id => id.slice(id.lastIndexOf(' ') + 1))
+  userIdsOn = (recordId: string) =>
+    this.records.ids({ where: { subject: recordId } }).map(id => id.slice(id.lastIndexOf(' ') + 1))
 
-  /** For a record that is gone. There may be thousands: they go between the requests of others. */
-  removeAll = (subject: string) =>
-    this.agenda.forEach(`${this.kind} to remove`, this.records.ids({ where: { subject } }))
+  /** Removes the marks on a deleted record. There may be thousands, so jobs do it. */
+  removeAll = (recordId: string) =>
+    this.jobQueue.enqueueAll(`${this.kind} to remove`, this.records.ids({ where: { subject: recordId } }))
 
-  /** For someone who has left. */
-  removeAllOf = (userId: string) =>
-    this.agenda.forEach(`${this.kind} to remove`, this.records.ids({ owner: userId }))
+  removeAllBy = (userId: string) =>
+    this.jobQueue.enqueueAll(`${this.kind} to remove`, this.records.ids({ ownerId: userId }))
 }

@@ -3,7 +3,7 @@ import type { Page } from '../src/api/records/common'
 import type { FoundUser, OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
 import { partsOfCode } from '../src/app/organization'
-import { breathe } from '../src/app/timing'
+import { yieldIfNeeded } from '../src/app/timing'
 import { isPhoneNumber, phoneDigits } from '../src/features/sign-in/rules'
 import type { Base } from './base'
 import { Refused } from './refused'
@@ -21,17 +21,17 @@ interface Department {
   parentId?: string
 }
 
-/** Someone with a phone. The one password opens the accounts that companies gave them. */
+/** A person with a phone number. One password opens their accounts in all companies. */
 interface Person {
   name: string
   phonenumber: string
   avatar: string
   password: string
-  /** The WeChat account that signs this person in. */
+  /** Id of the WeChat account with which the person signs in. */
   weChatId?: string
 }
 
-/** A person's place in a company. Its id is the `userId`. */
+/** A person's account in a company. Its id is the `userId`. */
 export interface Account {
   personId: string
   userName: string
@@ -40,19 +40,21 @@ export interface Account {
   postName: string
   /** The `userId` of the superior. */
   superiorId?: string
-  /** The account was deleted. Its name stays on what the person did. */
+  /** The account was deleted. Its name stays on the person's records. */
   gone?: boolean
-  /** A guest of the company: reachable in the chat, but no colleague. */
+  /** A guest of the company, who can chat but is no colleague. */
   visitor?: boolean
   /** The `userId` of the colleague whose share code brought the visitor. */
   sharedBy?: string
   isSysAdmin?: boolean
   isAdmin?: boolean
-  /** What they may do with articles, one bit for each right; without it everything. */
+  /** Permissions for articles, one bit each. Without a value everything is allowed. */
   knowledgePermissions?: number
 }
 
-/** Someone in a list goes by the name that others use, not by that of the account. */
+/**
+ * Converts a user for lists of people, which show `userName`: there it is the nickname, not the name of the account.
+ */
 export const foundUser = (user: SessionUser): FoundUser => ({
   userId: user.userId,
   userCode: user.userCode,
@@ -63,22 +65,22 @@ export const foundUser = (user: SessionUser): FoundUser => ({
   companyName: user.company?.companyName,
 })
 
-/** The code of the company that the samples are about. */
+/** Code of the company with the sample data. */
 export const sampleCompany = 'CG'
 
-/** Behind the names of those who have left, wherever they are shown. */
-const hasLeft = '（已离职）'
+/** Shown behind the names of people who have left. */
+const formerEmployeeSuffix = '（已离职）'
 
-/** A function that calls `read` once for each key. */
-export function remembering<Value>(read: (key: string) => Value) {
-  const known = new Map<string, Value>()
+/** Returns a function that calls `read` once for each key. */
+export function memoize<Value>(compute: (key: string) => Value) {
+  const cache = new Map<string, Value>()
   return (key: string) => {
-    if (!known.has(key)) known.set(key, read(key))
-    return known.get(key)!
+    if (!cache.has(key)) cache.set(key, compute(key))
+    return cache.get(key)!
   }
 }
 
-export function grouped<Item, Key>(items: Item[], keyOf: (item: Item) => Key) {
+export function groupBy<Item, Key>(items: Item[], keyOf: (item: Item) => Key) {
   const groups = new Map<Key, Item[]>()
   for (const item of items) {
     const group = groups.get(keyOf(item))
@@ -88,12 +90,12 @@ export function grouped<Item, Key>(items: Item[], keyOf: (item: Item) => Key) {
   return groups
 }
 
-/** "zhaozixuan": searches find people by what is typed on a Latin keyboard. */
-const inLatin = remembering(name =>
+/** Returns pinyin such as "zhaozixuan", so that people can be found with a Latin keyboard. */
+const pinyinOf = memoize(name =>
   pinyin(name, { toneType: 'none', separator: '', surname: 'head', nonZh: 'consecutive' }),
 )
 
-const leafOf = (user: SessionUser, parentId: string): OrganizationNode => ({
+const personNode = (user: SessionUser, parentId: string): OrganizationNode => ({
   id: user.userId,
   name: user.nickName,
   type: 3,
@@ -101,24 +103,24 @@ const leafOf = (user: SessionUser, parentId: string): OrganizationNode => ({
   code: user.userCode,
   userCode: user.userCode,
   nickName: user.nickName,
-  pinyin: inLatin(user.nickName),
+  pinyin: pinyinOf(user.nickName),
   userName: user.userName,
   avatar: user.avatar,
   phonenumber: user.phonenumber,
   postName: user.postName,
 })
 
-/** The companies, their departments and who works there. */
+/** Companies, their departments and people. */
 export class People {
   readonly companies
   readonly departments
   readonly persons
   readonly accounts
-  /** Companies of which all people were read, and after which change. */
-  private readonly whole = new Map<string, number>()
+  /** Companies for which `preloadTree` has run, with the value of `changes` at that time. */
+  private readonly preloadedTrees = new Map<string, number>()
 
-  /** Who was read since the last change: names and pictures of thousands are asked for again and again. */
-  private known = { changes: -1, users: new Map<string, SessionUser>() }
+  /** Users that were read since the last change: names and pictures of thousands are needed again and again. */
+  private cache = { changes: -1, users: new Map<string, SessionUser>() }
 
   constructor(private readonly base: Pick<Base, 'db'>) {
     const { db } = base
@@ -130,66 +132,72 @@ export class People {
     })
   }
 
-  /** Rises whenever somebody or something of a company changes. */
+  /** Rises with each change of a company, a department, a person or an account. */
   get changes() {
     const { companies, departments, persons, accounts } = this
     return [companies, departments, persons, accounts].reduce((sum, { changes }) => sum + changes, 0)
   }
 
-  /** The user as the session record and other people's cards show them. */
+  /** Returns the user as in the session and on the cards of other people. */
   user = (userId: string): SessionUser | undefined => this.users([userId])[0]
 
-  /** As it is shown: of who has left it says so. */
+  /** The display name. For people who have left it ends in “（已离职）”. */
   nameOf = (userId: string) => this.user(userId)?.nickName ?? ''
 
-  /** Thousands of them are read together. */
+  /** Returns users in the order of their ids. Unknown ids are left out. */
   users(userIds: string[]) {
     const { changes } = this
-    if (this.known.changes !== changes) this.known = { changes, users: new Map() }
+    if (this.cache.changes !== changes) this.cache = { changes, users: new Map() }
     const ids = [...new Set(userIds)]
-    const missing = ids.filter(id => !this.known.users.has(id))
-    const users = new Map(this.usersOf(this.accounts.named(missing)).map(user => [user.userId, user]))
-    // What is read in the middle of a change may be undone.
+    const missing = ids.filter(id => !this.cache.users.has(id))
+    const users = new Map(this.usersOf(this.accounts.getMany(missing)).map(user => [user.userId, user]))
+    // Users that were read in a transaction are not cached, since it may be rolled back.
     if (!this.base.db.inTransaction)
-      for (const user of users.values()) this.known.users.set(user.userId, Object.freeze(user))
-    return ids.flatMap(id => this.known.users.get(id) ?? users.get(id) ?? [])
+      for (const user of users.values()) this.cache.users.set(user.userId, Object.freeze(user))
+    return ids.flatMap(id => this.cache.users.get(id) ?? users.get(id) ?? [])
   }
 
   usersById = (userIds: string[]) => new Map(this.users(userIds).map(user => [user.userId, user]))
 
-  /** The chat accounts of people. Thousands mostly work in one company: of these only the ids are read. */
+  /** Returns the chat accounts of users. Thousands are mostly of one company: for these only the ids are read. */
   chatAccounts(userIds: string[]) {
     const ids = [...new Set(userIds)]
-    const company = ids.length > 1 && this.accounts.get(ids[0])?.companyId
-    if (!company) return this.users(ids).map(({ userCode }) => userCode)
-    const { companyCode } = this.companies.get(company)!
-    // To count them takes half as long as to name them.
-    const areHere = this.accounts.count({ company, where: { id: ids } }) === ids.length
-    const here = new Set(areHere ? ids : this.accounts.ids({ company, where: { id: ids } }))
-    const others = this.users(ids.filter(userId => !here.has(userId)))
-    return [...[...here].map(userId => `${companyCode}-${userId}`), ...others.map(({ userCode }) => userCode)]
+    const companyId = ids.length > 1 && this.accounts.get(ids[0])?.companyId
+    if (!companyId) return this.users(ids).map(({ userCode }) => userCode)
+    const { companyCode } = this.companies.get(companyId)!
+    // Counting the ids takes half as long as reading them.
+    const isOneCompany = this.accounts.count({ companyId, where: { id: ids } }) === ids.length
+    const companyUserIds = new Set(isOneCompany ? ids : this.accounts.ids({ companyId, where: { id: ids } }))
+    const otherUsers = this.users(ids.filter(userId => !companyUserIds.has(userId)))
+    return [
+      ...[...companyUserIds].map(userId => `${companyCode}-${userId}`),
+      ...otherUsers.map(({ userCode }) => userCode),
+    ]
   }
 
-  /** The user with this account name; there must be one. */
+  /** Returns the user with this account name. Throws an error if there is none. */
   called(userName: string) {
     const account = this.accounts.find({ where: { userName } })
     if (!account) throw new Error(`Nobody is called ${userName}`)
     return this.user(account.id)!
   }
 
-  /** Whether samples find all their people: those of the first versions lack some, and somebody may have left. */
-  isSample = (companyId: string) =>
+  /**
+   * Whether a company has all people for whom there are samples. Companies from the first versions lack some, and
+   * others may have left.
+   */
+  hasSamplePeople = (companyId: string) =>
     this.companies.get(companyId)?.companyCode === sampleCompany &&
-    !!this.accounts.find({ company: companyId, where: { userName: 'gaoyh' } }) &&
+    !!this.accounts.find({ companyId, where: { userName: 'gaoyh' } }) &&
     !this.accounts.find({ where: { gone: true } })
 
-  /** Reads each company and department once, not with each of its people, and the people together. */
+  /** Reads all persons together, and each company and department once. */
   private usersOf(accounts: Stored<Account>[]): SessionUser[] {
     const ids = accounts.map(({ personId }) => personId)
-    const persons = ids.length === 1 ? [this.persons.get(ids[0])!] : this.persons.named(ids)
+    const persons = ids.length === 1 ? [this.persons.get(ids[0])!] : this.persons.getMany(ids)
     const personOf = new Map(persons.map(person => [person.id, person]))
-    const companyOf = remembering(id => this.companies.get(id)!)
-    const departmentOf = remembering(id => this.departments.get(id))
+    const companyOf = memoize(id => this.companies.get(id)!)
+    const departmentOf = memoize(id => this.departments.get(id))
     return accounts.map(account => {
       const company = companyOf(account.companyId)
       const person = personOf.get(account.personId)!
@@ -197,8 +205,8 @@ export class People {
         userId: account.id,
         userCode: `${company.companyCode}-${account.id}`,
         userName: account.userName,
-        // Whoever reads an old record sees why nobody answers.
-        nickName: account.gone ? `${account.nickName}${hasLeft}` : account.nickName,
+        // Tells readers of old records why nobody answers.
+        nickName: account.gone ? `${account.nickName}${formerEmployeeSuffix}` : account.nickName,
         avatar: person.avatar,
         phonenumber: person.phonenumber,
         companyId: company.id,
@@ -213,113 +221,120 @@ export class People {
     })
   }
 
-  /** The user behind a chat account. */
+  /** Returns the user with this chat account. */
   byCode(userCode: string) {
     const user = this.user(partsOfCode(userCode).userId)
     return user?.userCode === userCode ? user : undefined
   }
 
-  /** Whether someone still has this chat account. */
-  isHere(userCode: string) {
+  /** Whether a chat account still belongs to somebody. */
+  isActive(userCode: string) {
     const user = this.byCode(userCode)
     return !!user && !this.accounts.get(user.userId)!.gone
   }
 
-  /** Those of these chat accounts that someone still has, each once. Of thousands only the ids are read. */
-  codesInUse(userCodes: string[]) {
+  /**
+   * Returns the chat accounts that still belong to somebody, each once. Only reads ids, since there may be thousands.
+   */
+  activeCodes(userCodes: string[]) {
     const codes = [...new Set(userCodes)]
-    const ofCompanies = grouped(codes, code => partsOfCode(code).companyCode)
-    const inUse = new Set(
-      [...ofCompanies].flatMap(([companyCode, some]) => {
-        const company = this.companies.find({ where: { companyCode } })?.id ?? ''
-        const id = some.map(code => partsOfCode(code).userId)
-        return this.accounts.ids({ company, where: { id, gone: false } }).map(id => `${companyCode}-${id}`)
+    const codesByCompany = groupBy(codes, code => partsOfCode(code).companyCode)
+    const activeCodes = new Set(
+      [...codesByCompany].flatMap(([companyCode, companyCodes]) => {
+        const companyId = this.companies.find({ where: { companyCode } })?.id ?? ''
+        const ids = companyCodes.map(code => partsOfCode(code).userId)
+        return this.accounts
+          .ids({ companyId, where: { id: ids, gone: false } })
+          .map(id => `${companyCode}-${id}`)
       }),
     )
-    return codes.filter(code => inUse.has(code))
+    return codes.filter(code => activeCodes.has(code))
   }
 
-  /** Whether someone works in a company. Its visitors do not, nor does who has left. */
-  isColleague(userId: string, company: string) {
+  /** Whether a user works in a company. Visitors and former employees don't. */
+  isColleague(userId: string, companyId: string) {
     const account = this.accounts.get(userId)
-    return account?.companyId === company && !account.gone && !account.visitor
+    return account?.companyId === companyId && !account.gone && !account.visitor
   }
 
-  /** The colleague whose share code brought a visitor: the only one whom that visitor finds in lists. */
+  /** Returns the colleague whose share code brought a visitor. Visitors find nobody else in lists. */
   hostsOf(userId: string) {
     const { sharedBy } = this.accounts.get(userId)!
-    return sharedBy ? this.usersOf(this.members({ where: { id: sharedBy } })) : []
+    return sharedBy ? this.usersOf(this.activeAccounts({ where: { id: sharedBy } })) : []
   }
 
-  /** Whether all of these work in a company. */
-  areColleagues(userIds: string[], company: string) {
+  areColleagues(userIds: string[], companyId: string) {
     const ids = [...new Set(userIds)]
-    return this.accounts.count({ company, where: { id: ids, gone: false, visitor: false } }) === ids.length
+    return this.accounts.count({ companyId, where: { id: ids, gone: false, visitor: false } }) === ids.length
   }
 
-  /** Refuses a form that names people who do not work in a company, or no more. `role` is what it calls them. */
-  checkColleagues(role: string, userIds: string[], company: string) {
-    if (!this.areColleagues(userIds, company)) throw new Refused(`${role}中有人已离职，请重新选择`)
+  /**
+   * Refuses forms that name people who don't work in the company, or not any more. `label` is the label of the field.
+   */
+  checkColleagues(label: string, userIds: string[], companyId: string) {
+    if (!this.areColleagues(userIds, companyId)) throw new Refused(`${label}中有人已离职，请重新选择`)
   }
 
-  /** The `userId` of a person, or of all in a department and those below it, by the node of the tree. */
-  behindNode(nodeId: string, company: string) {
-    const departments = this.departments.list({ company })
+  /** Returns the id of a node in the organization tree and the ids of all people below it. */
+  idsUnderNode(nodeId: string, companyId: string) {
+    const departments = this.departments.list({ companyId })
     const ids = new Set([nodeId])
-    // A set goes on with what is added meanwhile.
+    // The loop also visits ids that are added to the set, so it reaches departments at any depth.
     for (const id of ids)
       for (const department of departments) if (department.parentId === id) ids.add(department.id)
-    const people = this.accounts.ids({ company, where: nodeId === company ? {} : { deptId: [...ids] } })
-    return [nodeId, ...people]
+    const userIds = this.accounts.ids({
+      companyId,
+      where: nodeId === companyId ? {} : { deptId: [...ids] },
+    })
+    return [nodeId, ...userIds]
   }
 
-  /** Those of the others whom someone does not find in the lists of people. */
-  unknownTo(userId: string, others: string[]) {
+  /** Returns those of the other people whom the user can't find in lists. */
+  idsHiddenFrom(userId: string, otherIds: string[]) {
     const { companyId, sharedBy } = this.accounts.get(userId)!
     const isColleague = this.isColleague(userId, companyId)
-    if (isColleague && this.areColleagues(others, companyId)) return []
-    const known = isColleague ? others : others.filter(other => other === sharedBy)
-    const colleagues = new Set(
-      this.accounts.ids({ company: companyId, where: { id: known, gone: false, visitor: false } }),
+    if (isColleague && this.areColleagues(otherIds, companyId)) return []
+    const possibleIds = isColleague ? otherIds : otherIds.filter(other => other === sharedBy)
+    const visibleIds = new Set(
+      this.accounts.ids({ companyId, where: { id: possibleIds, gone: false, visitor: false } }),
     )
-    return others.filter(other => !colleagues.has(other))
+    return otherIds.filter(other => !visibleIds.has(other))
   }
 
-  /** The colleagues. */
-  inCompany = (company: string) => this.users(this.colleagues(company))
+  inCompany = (companyId: string) => this.users(this.colleagueIds(companyId))
 
-  private colleagues = (company: string) =>
-    this.accounts.ids({ company, where: { gone: false, visitor: false }, oldestFirst: true })
+  private colleagueIds = (companyId: string) =>
+    this.accounts.ids({ companyId, where: { gone: false, visitor: false }, isOldestFirst: true })
 
-  /** A page of the colleagues with the text in their name, and of those by their `userId`. */
-  page(company: string, query: PageQuery, name = '', others: string[] = []): Page<SessionUser> {
+  /** Returns a page of the colleagues whose name contains `name`, or whose id is one of `otherIds`. */
+  page(companyId: string, query: PageQuery, name = '', otherIds: string[] = []): Page<SessionUser> {
     const { list, total } = this.accounts.page(query, {
-      company,
+      companyId,
       where: { gone: false, visitor: false },
-      any: [{ nickName: { contains: name } }, { id: others }],
-      oldestFirst: true,
+      any: [{ nickName: { contains: name } }, { id: otherIds }],
+      isOldestFirst: true,
     })
     return { list: this.usersOf(list), total }
   }
 
-  visitorsOf(company: string) {
-    return this.usersOf(this.members({ company, where: { visitor: true } }))
+  visitorsOf(companyId: string) {
+    return this.usersOf(this.activeAccounts({ companyId, where: { visitor: true } }))
   }
 
-  /** Who came with a user's share code. */
+  /** Returns the visitors who came with the user's share code. */
   customersOf(userId: string) {
-    return this.usersOf(this.members({ where: { sharedBy: userId } }))
+    return this.usersOf(this.activeAccounts({ where: { sharedBy: userId } }))
   }
 
-  private members({ where, ...filter }: Filter<Account>) {
-    return this.accounts.list({ ...filter, where: { ...where, gone: false }, oldestFirst: true })
+  private activeAccounts({ where, ...filter }: Filter<Account>) {
+    return this.accounts.list({ ...filter, where: { ...where, gone: false }, isOldestFirst: true })
   }
 
   accountsOf(personId: string) {
-    return this.members({ where: { personId } })
+    return this.activeAccounts({ where: { personId } })
   }
 
-  /** The codes of the companies in which the user's person works. */
+  /** Returns the codes of all companies in which the person with this account works. */
   companyCodesOf(userId: string) {
     const { personId } = this.accounts.get(userId)!
     return this.accountsOf(personId)
@@ -327,59 +342,64 @@ export class People {
       .map(({ companyId }) => this.companies.get(companyId)!.companyCode)
   }
 
-  /** What a phone number opens: the accounts of its person. Its former owners have none. */
+  /** Returns the accounts that a phone number opens. People who had the number before are not among them. */
   accountsOfPhone(phonenumber: string) {
-    return this.members({ where: { personId: this.persons.ids({ where: { phonenumber } }) } })
+    return this.activeAccounts({ where: { personId: this.persons.ids({ where: { phonenumber } }) } })
   }
 
-  /** Someone signs in with a phone number or an account name. A name that looks like a number never hides it. */
+  /**
+   * Returns the accounts for a phone number or an account name. Phone numbers come first, so no account can hide
+   * those of a phone number by its name.
+   */
   accountsNamed(name: string) {
     const byPhone = this.accountsOfPhone(name)
-    const found = byPhone.length ? byPhone : this.members({ where: { userName: name } })
+    const found = byPhone.length ? byPhone : this.activeAccounts({ where: { userName: name } })
     const number = phoneDigits(name)
     return found.length || !isPhoneNumber(number) ? found : this.accountsOfPhone(number)
   }
 
   superiorsOf(userId: string): SessionUser[] {
-    const superior = this.accounts.get(userId)?.superiorId
-    return superior ? [this.user(superior)!] : []
+    const superiorId = this.accounts.get(userId)?.superiorId
+    return superiorId ? [this.user(superiorId)!] : []
   }
 
   subordinatesOf(userId: string) {
-    return this.usersOf(this.members({ where: { superiorId: userId } }))
+    return this.usersOf(this.activeAccounts({ where: { superiorId: userId } }))
   }
 
-  /** The colleague who has held a post the longest. */
-  holderOf(company: string, postName: string): SessionUser | undefined {
-    return this.usersOf(this.members({ company, where: { postName, visitor: false } }))[0]
+  /** Returns the colleague with this post. If there are several, the one with the oldest account. */
+  colleagueWithPost(companyId: string, postName: string): SessionUser | undefined {
+    return this.usersOf(this.activeAccounts({ companyId, where: { postName, visitor: false } }))[0]
   }
 
-  /** No company is without a system administrator: whoever has been there the longest becomes it. */
-  appointAdministrator(company: string) {
-    const colleague = { gone: false, visitor: false }
-    if (this.accounts.find({ company, where: { ...colleague, isSysAdmin: true } })) return
-    const longest = this.accounts.find({ company, where: colleague, oldestFirst: true })
-    if (longest) this.accounts.change(longest.id, { isSysAdmin: true })
+  /** Makes the colleague with the oldest account the system administrator, if a company has none. */
+  appointAdministrator(companyId: string) {
+    const isColleague = { gone: false, visitor: false }
+    if (this.accounts.find({ companyId, where: { ...isColleague, isSysAdmin: true } })) return
+    const oldestAccount = this.accounts.find({ companyId, where: isColleague, isOldestFirst: true })
+    if (oldestAccount) this.accounts.change(oldestAccount.id, { isSysAdmin: true })
   }
 
-  /** Who goes on with what someone leaves behind: the next one up, or else the administrator. */
-  successorOf(leaver: string) {
-    const { superiorId = '', companyId: company } = this.accounts.get(leaver)!
-    if (this.isColleague(superiorId, company)) return superiorId
-    return this.accounts.ids({ company, where: { gone: false, visitor: false, isSysAdmin: true } })[0] as
-      string | undefined
+  /** Returns the superior of a leaver, or else the system administrator. */
+  successorIdOf(leaverId: string) {
+    const { superiorId = '', companyId } = this.accounts.get(leaverId)!
+    if (this.isColleague(superiorId, companyId)) return superiorId
+    return this.accounts.ids({
+      companyId,
+      where: { gone: false, visitor: false, isSysAdmin: true },
+    })[0] as string | undefined
   }
 
-  /** Who answers for somebody's work: themselves, or whoever goes on with it since they have left. */
-  inChargeFor = (userId: string) => (this.accounts.get(userId)?.gone ? this.successorOf(userId) : userId)
+  /** Returns the user's own id, or the successor's if the user has left. */
+  selfOrSuccessorId = (userId: string) =>
+    this.accounts.get(userId)?.gone ? this.successorIdOf(userId) : userId
 
   private readonly leaveHandlers: ((userId: string) => void)[] = []
-  /** Calls back when someone has left. */
   onLeave(handler: (userId: string) => void) {
     this.leaveHandlers.push(handler)
   }
 
-  /** Deletes an account. Who worked for its owner, also those who have left before, works for the next one up. */
+  /** Deletes an account. Its subordinates, including former employees, get its superior. */
   leave(userId: string) {
     const { superiorId, companyId } = this.accounts.get(userId)!
     for (const { id } of this.accounts.list({ where: { superiorId: userId } }))
@@ -390,51 +410,51 @@ export class People {
   }
 
   /**
-   * Reads the people of a company, with their names in Latin letters. For 5,000 that takes half a second, so other
-   * requests get their turn in between; `tree` is quick afterwards.
+   * Caches the people of a company with their pinyin, so that `tree` is quick. This takes half a second for 5,000
+   * people, and other requests run in between.
    */
-  async readAll(company: string) {
+  async preloadTree(companyId: string) {
     const { changes } = this
-    if (this.whole.get(company) === changes) return
-    const ids = this.colleagues(company)
+    if (this.preloadedTrees.get(companyId) === changes) return
+    const ids = this.colleagueIds(companyId)
     for (let start = 0; start < ids.length; start += 100) {
       for (const { nickName } of this.users(ids.slice(start, start + 100))) {
-        inLatin(nickName)
-        await breathe(2)
+        pinyinOf(nickName)
+        await yieldIfNeeded(2)
       }
     }
-    this.whole.set(company, changes)
+    this.preloadedTrees.set(companyId, changes)
   }
 
-  /** The company with its departments; people are the leaves of `type` 3. */
+  /** Returns the organization tree of a company. People are leaves with `type` 3. */
   tree(companyId: string) {
-    const departments = this.departments.list({ company: companyId, oldestFirst: true })
-    const peopleOf = grouped(this.inCompany(companyId), user => user.dept?.deptId ?? '')
-    const departmentsOf = grouped(departments, department => department.parentId)
-    const below = (parentId: string | undefined): OrganizationNode[] => [
-      ...(peopleOf.get(parentId ?? '') ?? []).map(user => leafOf(user, parentId ?? companyId)),
+    const departments = this.departments.list({ companyId, isOldestFirst: true })
+    const peopleOf = groupBy(this.inCompany(companyId), user => user.dept?.deptId ?? '')
+    const departmentsOf = groupBy(departments, department => department.parentId)
+    const childrenOf = (parentId: string | undefined): OrganizationNode[] => [
+      ...(peopleOf.get(parentId ?? '') ?? []).map(user => personNode(user, parentId ?? companyId)),
       ...(departmentsOf.get(parentId) ?? []).map(department => ({
         id: department.id,
         name: department.name,
         type: 2 as const,
         parentId: parentId ?? companyId,
         code: department.id,
-        sysDeptInfo: below(department.id),
+        sysDeptInfo: childrenOf(department.id),
       })),
     ]
-    return this.treeWith(companyId, below(undefined))
+    return this.companyNode(companyId, childrenOf(undefined))
   }
 
-  /** The company as its visitor sees it: without departments, and with no more people than `hostsOf`. */
+  /** Returns the organization tree for a visitor: without departments, and only with the people of `hostsOf`. */
   visitorTree(userId: string) {
     const { companyId } = this.accounts.get(userId)!
-    return this.treeWith(
+    return this.companyNode(
       companyId,
-      this.hostsOf(userId).map(user => leafOf(user, companyId)),
+      this.hostsOf(userId).map(user => personNode(user, companyId)),
     )
   }
 
-  private treeWith(companyId: string, sysDeptInfo: OrganizationNode[]): OrganizationNode[] {
+  private companyNode(companyId: string, sysDeptInfo: OrganizationNode[]): OrganizationNode[] {
     const { id, companyName, companyCode } = this.companies.get(companyId)!
     return [{ id, name: companyName, type: 1, code: companyCode, sysDeptInfo }]
   }

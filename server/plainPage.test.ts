@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { written } from './plainPage'
+import { editorHtml } from './plainPage'
 
 const file = `/files/${'0'.repeat(32)}.jpg`
 const link = (address: string, name: string) =>
@@ -19,13 +19,13 @@ it.each([
     '</no-main></no-WRITTEN-TEXT></</no-mainmain>',
   ],
 ])('shows on public pages %s', (_, text, shown) => {
-  expect(written(text).toString()).toBe(shown)
+  expect(editorHtml(text).toString()).toBe(shown)
 })
 
-it('reads a text of open tags in a moment', () => {
+it('reads a text full of open tags quickly', () => {
   const begin = performance.now()
   for (const part of ['<img ', '<img src=', 'src=https://', '<iframe src=https://a'])
-    written(part.repeat(20_000))
-  written(`<img src=//${'a.'.repeat(100_000)}`)
+    editorHtml(part.repeat(20_000))
+  editorHtml(`<img src=//${'a.'.repeat(100_000)}`)
   expect(performance.now() - begin).toBeLessThan(2000)
 })

@@ -9,94 +9,99 @@ import {
 } from '../src/api/records/push'
 import type { LineAnswer } from '../src/platform/line'
 
-/** Notices wait so long (ms) for a phone that has lost its connection. */
-const keptFor = 10 * 60_000
-/** Characters of a message's text in its notice. */
-const longestText = 200
+/** How long a notice waits for a phone that has lost its connection, in ms. */
+const noticeLifetime = 10 * 60_000
+/** Maximum length of a notice's title and text, in characters. */
+const maxTextLength = 200
 
-/** Sends one item in the form of `LineFrame`. */
-export const tell = (phone: WebSocket, item: PushNotice | LineAnswer) =>
+/** Sends one item, wrapped as phones expect it (`LineFrame` in src/platform/line.ts). */
+export const sendItem = (phone: WebSocket, item: PushNotice | LineAnswer) =>
   phone.send(JSON.stringify({ items: [item] }))
 
-interface Kept {
+interface PendingNotice {
   notice: PushNotice
-  about: NoticeExtras
-  until: number
+  extras: NoticeExtras
+  expiresAt: number
 }
 
-/** The phones that can be reached, by the alias of whoever is signed in there. */
+/** Sends notices to connected phones. An alias identifies the user who is signed in on a phone. */
 export class PushService {
   private readonly phones = new Map<string, Set<WebSocket>>()
-  /** What no phone has confirmed, by alias, the oldest first. Whoever got no notice for the longest time comes first. */
-  private readonly kept = new Map<string, Kept[]>()
+  /**
+   * Unconfirmed notices by alias, oldest first. Aliases are sorted by their latest notice, so that `dropExpired` can
+   * stop early.
+   */
+  private readonly pending = new Map<string, PendingNotice[]>()
 
   constructor(private readonly now: () => number) {}
 
-  /** Has someone's phones announce a message. */
-  send(userCode: string, { title, text, ...about }: { title: string; text: string } & NoticeExtras) {
+  /** Announces a message on the user's phones. */
+  send(userCode: string, { title, text, ...extras }: { title: string; text: string } & NoticeExtras) {
     const alias = pushAlias(userCode)
     const notice: PushNotice = {
       event: 'notice',
       messageID: randomUUID(),
-      title: title.slice(0, longestText),
-      text: text.slice(0, longestText),
-      extras: JSON.stringify(about),
+      title: title.slice(0, maxTextLength),
+      text: text.slice(0, maxTextLength),
+      extras: JSON.stringify(extras),
     }
-    this.dropOutdated()
-    const kept = this.waitingFor(alias)
-    this.kept.delete(alias)
-    this.kept.set(alias, [...kept, { notice, about, until: this.now() + keptFor }])
-    this.phones.get(alias)?.forEach(phone => tell(phone, notice))
+    this.dropExpired()
+    const waiting = this.pendingFor(alias)
+    this.pending.delete(alias)
+    this.pending.set(alias, [...waiting, { notice, extras, expiresAt: this.now() + noticeLifetime }])
+    this.phones.get(alias)?.forEach(phone => sendItem(phone, notice))
   }
 
-  private waitingFor = (alias: string) =>
-    (this.kept.get(alias) ?? []).filter(({ until }) => until > this.now())
+  private pendingFor = (alias: string) =>
+    (this.pending.get(alias) ?? []).filter(({ expiresAt }) => expiresAt > this.now())
 
-  /** Also of those whose phones do not come back. */
-  private dropOutdated() {
-    for (const [alias, kept] of this.kept) {
-      if (kept.at(-1)!.until > this.now()) return
-      this.kept.delete(alias)
+  /** Drops expired notices of all users, since some phones never reconnect. */
+  private dropExpired() {
+    for (const [alias, notices] of this.pending) {
+      if (notices.at(-1)!.expiresAt > this.now()) return
+      this.pending.delete(alias)
     }
   }
 
-  /** What came before it in the same place has been followed by it. */
+  /** Removes a notice that a phone has received, and earlier ones that it replaces on the phone (`noticePlace`). */
   confirm(alias: string, messageID: string) {
-    const kept = this.kept.get(alias) ?? []
-    const last = kept.findIndex(({ notice }) => notice.messageID === messageID)
-    if (last < 0) return
-    const place = noticePlace(kept[last].about)
-    this.drop(alias, ({ about }, index) => index <= last && noticePlace(about) === place)
+    const notices = this.pending.get(alias) ?? []
+    const confirmedIndex = notices.findIndex(({ notice }) => notice.messageID === messageID)
+    if (confirmedIndex < 0) return
+    const place = noticePlace(notices[confirmedIndex].extras)
+    this.dropWhere(alias, ({ extras }, index) => index <= confirmedIndex && noticePlace(extras) === place)
   }
 
-  /** The message was recalled: nobody hears of it any more, but of what was written before it. */
+  /** Removes the notice of a recalled message. Those of earlier messages stay. */
   recall(message: NoticeExtras) {
     const { conversationType, from, to } = message
-    for (const alias of this.kept.keys())
-      this.drop(alias, ({ about }) =>
-        // Phones with an older app do not say which message they announce.
-        about.message
-          ? about.message === message.message
-          : about.conversationType === conversationType && about.from === from && about.to === to,
+    for (const alias of this.pending.keys())
+      this.dropWhere(alias, ({ extras }) =>
+        // Phones with an older version of the app don't say which message a notice announces.
+        extras.message
+          ? extras.message === message.message
+          : extras.conversationType === conversationType && extras.from === from && extras.to === to,
       )
   }
 
-  /** The conversation was read on another device. */
-  read(userCode: string, conversationID: string) {
-    this.drop(pushAlias(userCode), ({ about }) => noticeConversation(about) === conversationID)
+  /** Removes the notices of a conversation that was read on another device. */
+  dropConversation(userCode: string, conversationID: string) {
+    this.dropWhere(pushAlias(userCode), ({ extras }) => noticeConversation(extras) === conversationID)
   }
 
-  private drop(alias: string, isOver: (kept: Kept, index: number) => boolean) {
-    const rest = (this.kept.get(alias) ?? []).filter((kept, index) => !isOver(kept, index))
-    if (rest.length) this.kept.set(alias, rest)
-    else this.kept.delete(alias)
+  private dropWhere(alias: string, shouldDrop: (pendingNotice: PendingNotice, index: number) => boolean) {
+    const remaining = (this.pending.get(alias) ?? []).filter((kept, index) => !shouldDrop(kept, index))
+    if (remaining.length) this.pending.set(alias, remaining)
+    else this.pending.delete(alias)
   }
 
-  join(alias: string, phone: WebSocket) {
+  addPhone(alias: string, phone: WebSocket) {
     const phones = this.phones.get(alias) ?? new Set()
     this.phones.set(alias, phones.add(phone))
     phone.on('close', () => phones.delete(phone))
-    const newest = new Map(this.waitingFor(alias).map(({ notice, about }) => [noticePlace(about), notice]))
-    newest.forEach(notice => tell(phone, notice))
+    const newestNotices = new Map(
+      this.pendingFor(alias).map(({ notice, extras }) => [noticePlace(extras), notice]),
+    )
+    newestNotices.forEach(notice => sendItem(phone, notice))
   }
 }

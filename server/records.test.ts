@@ -1,6 +1,6 @@
 import Database from 'libsql'
 import { expect, it } from 'vitest'
-import { newId, Records, withLimits, type Filter } from './records'
+import { newId, Records, limitRecordLength, type Filter } from './records'
 
 interface Visit {
   place: string
@@ -18,12 +18,12 @@ const visitsIn = (db: Database.Database) =>
       { person: createId, role: 'planner' },
       ...visitors.map(({ userId, state }) => ({ person: userId, role: 'visitor', state })),
     ],
-    texts: ({ place, note = '' }) => [place, note],
+    searchTexts: ({ place, note = '' }) => [place, note],
   })
 
 const visits = visitsIn(new Database(':memory:'))
-const add = (place: string, owner: string, more: Partial<Visit> = {}, company = 'A') =>
-  visits.insert({ place, kilometres: 5, visitors: [], ...more }, { company, owner })
+const add = (place: string, ownerId: string, more: Partial<Visit> = {}, companyId = 'A') =>
+  visits.insert({ place, kilometres: 5, visitors: [], ...more }, { companyId, ownerId })
 const port = add('Port', 'ann', { day: '2025-03-01', note: 'Later', visitors: [{ userId: 'bob', state: 1 }] })
 add('Airport', 'bob', { day: '2025-03-03', kilometres: 30, done: true })
 add('100% Tea_House', 'ann', { kilometres: 1, visitors: [{ userId: 'bob', state: 2 }] })
@@ -31,7 +31,7 @@ add('Port', 'eve', { visitors: [{ userId: 'bob', state: 1 }] }, 'B')
 
 it.each<[string, Filter<Visit>, string[]]>([
   ['the newest first', {}, ['100% Tea_House', 'Airport', 'Port']],
-  ['the oldest first', { oldestFirst: true }, ['Port', 'Airport', '100% Tea_House']],
+  ['the oldest first', { isOldestFirst: true }, ['Port', 'Airport', '100% Tea_House']],
   ['a value', { where: { place: 'Port' } }, ['Port']],
   ['one of several', { where: { place: ['Port', 'Airport'] } }, ['Airport', 'Port']],
   ['none of none', { where: { place: [] } }, []],
@@ -65,8 +65,8 @@ it.each<[string, Filter<Visit>, string[]]>([
     { order: { done: 'desc', kilometres: 'asc' } },
     ['Airport', '100% Tea_House', 'Port'],
   ],
-  ['one owner', { owner: 'ann' }, ['100% Tea_House', 'Port']],
-  ['several owners', { owner: ['ann', 'bob'] }, ['100% Tea_House', 'Airport', 'Port']],
+  ['one owner', { ownerId: 'ann' }, ['100% Tea_House', 'Port']],
+  ['several owners', { ownerId: ['ann', 'bob'] }, ['100% Tea_House', 'Airport', 'Port']],
   ['what someone does', { people: { person: 'bob', role: 'visitor' } }, ['100% Tea_House', 'Port']],
   ['what waits for someone', { people: { person: 'bob', role: 'visitor', state: 1 } }, ['Port']],
   ['all that concerns someone', { people: { person: 'bob' } }, ['100% Tea_House', 'Airport', 'Port']],
@@ -75,7 +75,7 @@ it.each<[string, Filter<Visit>, string[]]>([
     { people: { person: ['ann', 'bob', 'eve'] } },
     ['100% Tea_House', 'Airport', 'Port'],
   ],
-  ['all but some', { people: { person: 'bob' }, except: [port.id] }, ['100% Tea_House', 'Airport']],
+  ['all but some', { people: { person: 'bob' }, exceptIds: [port.id] }, ['100% Tea_House', 'Airport']],
   [
     'what one does for another',
     {
@@ -88,7 +88,7 @@ it.each<[string, Filter<Visit>, string[]]>([
     ['Port', '100% Tea_House'],
   ],
 ])('lists %s', (_, filter, places) => {
-  const inCompany = { company: 'A', ...filter }
+  const inCompany = { companyId: 'A', ...filter }
   expect(visits.list(inCompany).map(({ place }) => place)).toEqual(places)
   expect(visits.count(inCompany)).toBe(places.length)
   expect(visits.page({ pageNum: 2, pageSize: 1 }, inCompany)).toMatchObject({
@@ -97,18 +97,18 @@ it.each<[string, Filter<Visit>, string[]]>([
   })
 })
 
-it('keeps lists and totals as the records are', () => {
+it('keeps lists and totals up to date', () => {
   const { id } = add('Mill', 'ann', { visitors: [{ userId: 'joe', state: 1 }] })
   const ofJoe = { people: { person: 'joe', role: 'visitor', state: 1 } }
   expect([visits.count({ where: { place: 'Mill' } }), visits.count(ofJoe)]).toEqual([1, 1])
   visits.change(id, { place: 'Farm', visitors: [{ userId: 'joe', state: 2 }] })
   expect([visits.count({ where: { place: 'Mill' } }), visits.count(ofJoe)]).toEqual([0, 0])
-  expect(visits.countBy('place', { company: 'A' }).get('Farm')).toBe(1)
+  expect(visits.countBy('place', { companyId: 'A' }).get('Farm')).toBe(1)
   visits.remove(id)
   expect(visits.find({ people: { person: 'joe' } })).toBeUndefined()
 })
 
-it('lists and finds records from before a version by what is new in it', async () => {
+it('lists and finds records of an earlier version by fields, people and texts that are new', async () => {
   const db = new Database(':memory:')
   db.exec(`create table records (id text primary key, kind text not null, company text not null, owner text not null,
       created integer not null, data text not null);
@@ -118,17 +118,17 @@ it('lists and finds records from before a version by what is new in it', async (
   expect(await visits.search(['port'], {})).toHaveLength(1)
 })
 
-it('finds old records by their words, of those in a list', async () => {
+it('finds records by their words, also old ones, but only those that match the filter', async () => {
   const visits = visitsIn(new Database(':memory:'))
-  const add = (place: string, company: string, note?: string) =>
-    visits.insert({ place, note, kilometres: 1, visitors: [] }, { company })
+  const add = (place: string, companyId: string, note?: string) =>
+    visits.insert({ place, note, kilometres: 1, visitors: [] }, { companyId })
   add('Old École', 'A', 'By the harbour')
   const { id } = add('Harbour', 'A')
   add('Harbour of others', 'B')
   for (let index = 0; index < 1200; index++) add('Mill', 'A')
 
   const found = async (...words: string[]) =>
-    visits.named(await visits.search(words, { company: 'A' })).map(({ place }) => place)
+    visits.getMany(await visits.search(words, { companyId: 'A' })).map(({ place }) => place)
   expect(await found('harbour', 'école')).toEqual(['Old École', 'Harbour'])
   visits.change(id, { place: 'Farm' })
   expect(await found('harbour')).toEqual(['Old École'])
@@ -136,40 +136,40 @@ it('finds old records by their words, of those in a list', async () => {
   expect(await found()).toEqual([])
 })
 
-it('finds words among 20,000 records of somebody in a moment, also of those in a state', async () => {
+it('searches 20,000 records of a person quickly, also with a state', async () => {
   const db = new Database(':memory:')
   const visits = visitsIn(db)
   db.transaction(() => {
     for (let index = 0; index < 20_000; index++)
       visits.insert(
         { place: `Place ${index}`, kilometres: 1, done: true, visitors: [{ userId: 'bob', state: 1 }] },
-        { company: 'A' },
+        { companyId: 'A' },
       )
   })()
   const start = performance.now()
   const found = await visits.search(['place 7'], { people: { person: 'bob' }, where: { done: true } })
   expect(found).toHaveLength(50)
-  // It took a minute and a half.
+  // This search once took a minute and a half.
   expect(performance.now() - start).toBeLessThan(10_000)
 })
 
-it('gives ids that rise and can not be guessed', () => {
+it('creates ids that rise and that nobody can guess', () => {
   const ids = Array.from({ length: 1000 }, newId)
   expect([...ids].sort()).toEqual(ids)
   expect(new Set(ids.map(id => id.slice(18))).size).toBe(ids.length)
   for (const id of ids) expect(id).toMatch(/^\d{38}$/)
 })
 
-it('shows a page of 20,000 records as fast as one of 200', () => {
+it('reads a page of 20,000 records as fast as one of 200', () => {
   const db = new Database(':memory:')
   const visits = visitsIn(db)
   const sizes = { small: 200, large: 20_000 }
   db.transaction(() => {
-    for (const [company, count] of Object.entries(sizes))
+    for (const [companyId, count] of Object.entries(sizes))
       for (let index = 0; index < count; index++) {
-        const visitors = [{ userId: `bob of ${company}`, state: index % 3 }]
+        const visitors = [{ userId: `bob of ${companyId}`, state: index % 3 }]
         const visit = { place: `Place ${index}`, kilometres: index, done: index % 2 > 0, visitors }
-        visits.insert(visit, { company, owner: `ann of ${company}` })
+        visits.insert(visit, { companyId, ownerId: `ann of ${companyId}` })
       }
   })()
 
@@ -179,18 +179,18 @@ it('shows a page of 20,000 records as fast as one of 200', () => {
     return performance.now() - start
   }
   const filters: ((company: string) => Filter<Visit>)[] = [
-    company => ({ company }),
-    company => ({ company, where: { done: true } }),
-    company => ({ company, people: { person: `bob of ${company}` } }),
-    company => ({ company, owner: `ann of ${company}`, where: { done: true } }),
-    company => ({
-      company,
+    companyId => ({ companyId }),
+    companyId => ({ companyId, where: { done: true } }),
+    companyId => ({ companyId, people: { person: `bob of ${companyId}` } }),
+    companyId => ({ companyId, ownerId: `ann of ${companyId}`, where: { done: true } }),
+    companyId => ({
+      companyId,
       where: { done: false },
-      people: { person: `bob of ${company}`, role: 'visitor' },
+      people: { person: `bob of ${companyId}`, role: 'visitor' },
     }),
   ]
   for (const filter of filters) {
-    // By turns, and the quickest of many: a busy machine slows down both alike.
+    // Takes turns, and counts the fastest of many: a busy machine slows down both alike.
     const rounds = Array.from({ length: 500 }, () => [timeOf(filter('small')), timeOf(filter('large'))])
     const [small, large] = [0, 1].map(which => Math.min(...rounds.map(times => times[which])))
     expect(large / small, String(filter)).toBeLessThan(1.5)
@@ -198,30 +198,30 @@ it('shows a page of 20,000 records as fast as one of 200', () => {
   }
 })
 
-it('has the beginning of long texts on a page, and all of them in the record', () => {
+it('shortens long texts on a page, but not in the record', () => {
   const notes = new Records<{ text: string; done?: boolean }>(new Database(':memory:'), 'note', {
-    long: ['text'],
+    shortenedFields: ['text'],
   })
   const text = '长'.repeat(100_000)
-  const { id } = notes.insert({ text }, { company: 'c' })
-  notes.insert({ text: '短' }, { company: 'c' })
+  const { id } = notes.insert({ text }, { companyId: 'c' })
+  notes.insert({ text: '短' }, { companyId: 'c' })
   expect(notes.page({}).list.map(note => note.text)).toEqual(['短', text.slice(0, 1000)])
   expect(notes.change(id, { done: true })).toMatchObject({ text, done: true })
 })
 
-it('leaves out of long records on a page what lists do not show, and refuses longer ones', () => {
+it('leaves unlisted fields of long records out of a page, and refuses records that are too long', () => {
   const notes = new Records<{ text: string; files: string }>(new Database(':memory:'), 'filed note', {
-    unlisted: ['files'],
+    omittedFields: ['files'],
   })
-  const origin = { company: 'A' }
+  const origin = { companyId: 'A' }
   const { id } = notes.insert({ text: 'a', files: 'x'.repeat(30_000) }, origin)
   expect(notes.page({}).list[0].files).toBeUndefined()
   expect(notes.get(id)!.files).toHaveLength(30_000)
 
   const files = 'x'.repeat(700_000)
-  expect(() => withLimits(() => notes.insert({ text: 'a', files }, origin))).toThrow('内容过长')
-  expect(() => withLimits(() => notes.change(id, { files }))).toThrow('内容过长')
-  // The server refuses itself nothing, and what was stored before can be finished.
+  expect(() => limitRecordLength(() => notes.insert({ text: 'a', files }, origin))).toThrow('内容过长')
+  expect(() => limitRecordLength(() => notes.change(id, { files }))).toThrow('内容过长')
+  // The server itself has no limit, and records from before the limit can be finished.
   const earlier = notes.insert({ text: 'a', files }, origin).id
-  expect(withLimits(() => notes.change(earlier, { text: 'done' }))).toMatchObject({ text: 'done' })
+  expect(limitRecordLength(() => notes.change(earlier, { text: 'done' }))).toMatchObject({ text: 'done' })
 })

@@ -1,17 +1,17 @@
 import { randomInt } from 'node:crypto'
 import type Database from 'libsql'
 import type { Page } from '../src/api/records/common'
-import { breathe } from '../src/app/timing'
-import { all, any as either, conditionsOn, type Condition, type Sql } from './conditions'
+import { yieldIfNeeded } from '../src/app/timing'
+import { joinAnd, joinOr as either, conditionsOn, type Condition, type Sql } from './conditions'
 import { atomic } from './database'
-import { filePlaces, noteFiles } from './filePlaces'
-import { PeopleLists, type Involvement } from './peopleLists'
+import { fileReferencesTable, addFileReferences } from './fileReferences'
+import { PeopleIndex, type Involvement } from './peopleIndex'
 import { Refused } from './refused'
 
 export type { Involvement }
 
-/** What every record carries beside its own fields. */
-interface Kept {
+/** Fields that all records have. */
+interface Metadata {
   id: string
   companyId: string
   createId: string
@@ -19,69 +19,71 @@ interface Kept {
   createdAt: number
 }
 
-export type Stored<T> = T & Kept
+export type Stored<T> = T & Metadata
 
-/** The fields of a record that hold a single value. */
+/** Fields with a single value, unlike lists and objects. */
 type Field<T> = {
   [F in keyof T]-?: T[F] extends string | number | boolean | null | undefined ? F : never
 }[keyof T] &
   string
-/** Filters come from requests: a field of `1 | 2` is compared with any number. */
+/** Filters come from requests, so a field of type `1 | 2` may be compared with any number. */
 type Wide<V> = V extends number ? number : V extends string ? string : V
 type ValueOf<T, F> = F extends keyof T ? Wide<T[F]> : string
 type Where<T> = { [F in Field<T>]?: Condition<Wide<T[F]>> }
 type Order<T> = { [F in Field<Stored<T>>]?: 'asc' | 'desc' }
 
-/** How the records of a kind are listed. */
+/** How records of a kind are listed and searched. */
 export interface Listing<T> {
-  /** What lists filter and sort by. */
+  /** Fields by which lists filter and sort. */
   fields?: Field<T>[]
   /**
-   * By what lists are sorted that share the value of a field: `[['createId', { isTop: 'desc' }]]`. What one owner or
-   * company has comes in the order of time by itself; for other fields `{}` asks for that.
+   * Sort orders for lists that are filtered by one field. Each gets an index: `[['createId', { isTop: 'desc' }]]`.
+   * Lists of an owner or a company have an index by time anyway. For other fields `{}` creates one.
    */
   orders?: [Field<Stored<T>>, Order<T>][]
-  /** Who has what to do with a record. It is asked whenever the record is saved. */
+  /** The people of a record and their roles. Called with each save. */
   people?: (record: Stored<T>) => Involvement[]
-  /** By what the lists of these people go, the greatest first; without it, by the age of the records. */
-  place?: (record: Stored<T>) => number
-  /** What `search` reads of a record, its title first, as plain text. It is asked whenever the record is saved. */
-  texts?: (record: Stored<T>) => string[]
-  /** What these texts are made of. Without it they are made anew with each change: some come from other records. */
-  textFields?: Field<T>[]
-  /** Long texts: pages hold their beginning, since ten books in one took more than a second. */
-  long?: Field<T>[]
-  /** What pages don't show, such as lists of files: long records come without it. Cut, it would be no JSON. */
-  unlisted?: (keyof T & string)[]
-  /** Thousands of people stand in its records, or add to them: these have no limit as a whole. */
-  isForMany?: boolean
+  /** Sort key for lists by person, highest first. Default: the time of creation. */
+  sortKey?: (record: Stored<T>) => number
+  /** Texts that searches read, without markup, beginning with the title. Called with each save. */
+  searchTexts?: (record: Stored<T>) => string[]
+  /**
+   * Fields that `searchTexts` reads: it isn't called when others change. Leave this out if it also reads other
+   * records.
+   */
+  searchFields?: Field<T>[]
+  /** Long text fields. Pages only contain their beginning: ten books on a page took more than a second. */
+  shortenedFields?: Field<T>[]
+  /** Fields that pages leave out of long records, such as lists of files: these are JSON, which can't be shortened. */
+  omittedFields?: (keyof T & string)[]
+  /** Turns off the limit for a record's length, for records that contain thousands of people. */
+  isUnlimited?: boolean
 }
 
-/** Which records a list shows. */
 export interface Filter<T> {
-  company?: string
-  owner?: string | string[]
+  companyId?: string
+  ownerId?: string | string[]
   where?: Where<Stored<T>>
-  /** At least one of these holds: `[{ name: { contains } }, { phone: { contains } }]`. */
+  /** At least one of these has to match: `[{ name: { contains } }, { phone: { contains } }]`. */
   any?: Where<Stored<T>>[]
-  /** Who has to have something to do with the record. Of several, each does. */
-  people?: Involved | Involved[]
+  /** People who are involved in the record. Each entry has to match. */
+  people?: PeopleFilter | PeopleFilter[]
   /** The ids of records to leave out. */
-  except?: string[]
-  /** What comes before all others: `{ status: 1 }`. */
+  exceptIds?: string[]
+  /** Condition for records that come before all others: `{ status: 1 }`. */
   first?: Where<Stored<T>>
-  /** What comes first: `{ isTop: 'desc', endTime: 'asc' }`. Among equals the newest does. */
+  /** Sort order: `{ isTop: 'desc', endTime: 'asc' }`. Equal records are sorted by time, newest first. */
   order?: Order<T>
-  oldestFirst?: boolean
+  isOldestFirst?: boolean
 }
 
-interface Involved {
+interface PeopleFilter {
   person: string | string[]
-  /** No record concerns two of them. Their totals are then shared with others who look at some of the same. */
-  isApart?: boolean
-  /** Any, when left out. */
+  /** Whether no record involves two of these people. Then the total is the sum of one cached total for each person. */
+  isDisjoint?: boolean
+  /** Any role, if left out. */
   role?: string | string[]
-  /** For someone in a role. */
+  /** Only together with a role. */
   state?: Condition<string | number>
 }
 
@@ -96,29 +98,31 @@ interface Row {
 const digits = (count: number, value: number | bigint) => String(value).padStart(count, '0')
 
 let lastTime = 0n
-/** 18 rising digits, so that ids sort by time, and 20 that nobody guesses. Too long for a number: ids are texts. */
+/**
+ * Creates an id: 18 rising digits, so that ids sort by time, and 20 random ones, so that nobody can guess it. It is
+ * too long for a number.
+ */
 export function newId() {
   const time = BigInt(Date.now()) * 100_000n
   lastTime = time > lastTime ? time : lastTime + 1n
   return digits(18, lastTime) + digits(10, randomInt(1e10)) + digits(10, randomInt(1e10))
 }
 
-/** Which page of a list a request asks for. */
 export interface PageQuery {
   pageNum?: unknown
   pageSize?: unknown
 }
 
-/** Where the page begins in the list, and how many records it holds at the most. */
-export function placeOf({ pageNum, pageSize }: PageQuery) {
-  const between = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
-  const size = between(1, Math.trunc(Number(pageSize)) || 10, 1000)
-  const start = (between(1, Math.trunc(Number(pageNum)) || 1, 1e9) - 1) * size
+/** Index of the first record on a page, and the maximum number of records. */
+export function rangeOf({ pageNum, pageSize }: PageQuery) {
+  const clamp = (least: number, value: number, most: number) => Math.min(Math.max(value, least), most)
+  const size = clamp(1, Math.trunc(Number(pageSize)) || 10, 1000)
+  const start = (clamp(1, Math.trunc(Number(pageNum)) || 1, 1e9) - 1) * size
   return { start, size }
 }
 
 export function pageOf<T>(all: T[], query: PageQuery): Page<T> {
-  const { start, size } = placeOf(query)
+  const { start, size } = rangeOf(query)
   return { list: all.slice(start, start + size), total: all.length }
 }
 
@@ -127,107 +131,107 @@ const schema = `create table if not exists records (
   created integer not null, data text not null
 );
 create index if not exists records_of_company on records (kind, company, owner);
-${filePlaces};`
+${fileReferencesTable};`
 
 interface Total {
-  /** Of the field by which records are counted. */
+  /** The field value that these records share, for `countBy`. */
   value?: unknown
   total: number
 }
 
-/** What pages have less of. */
-interface Shortened {
-  long: string[]
-  unlisted: string[]
+/** Fields that pages shorten in long records or leave out. */
+interface PageFields {
+  shortenedFields: string[]
+  omittedFields: string[]
 }
 
-/** What is known of a kind while its database is open. */
-interface Kind {
-  /** How it is listed. */
+/** Shared by all `Records` of a kind while the database is open. */
+interface KindState {
+  /** The `Listing`, as JSON. All `Records` of a kind must have the same. */
   listing: string
-  /** How long its lists are. */
+  /** Cached totals, by query. */
   totals: Map<string, Total[]>
-  /** How often its records have changed. */
   changes: number
-  /** Lists a record for its people, as it is now. */
-  listPeople: (id: string) => void
+  indexPeople: (id: string) => void
 }
 
-const opened = new WeakMap<Database.Database, { kinds: Map<string, Kind>; peopleLists: PeopleLists }>()
+const openDatabases = new WeakMap<
+  Database.Database,
+  { kinds: Map<string, KindState>; peopleIndex: PeopleIndex }
+>()
 
-function open(db: Database.Database) {
-  const known = opened.get(db)
-  if (known) return known
+function databaseState(db: Database.Database) {
+  const existing = openDatabases.get(db)
+  if (existing) return existing
   db.exec(schema)
-  const fresh = { kinds: new Map<string, Kind>(), peopleLists: new PeopleLists(db) }
-  opened.set(db, fresh)
-  return fresh
+  const state = { kinds: new Map<string, KindState>(), peopleIndex: new PeopleIndex(db) }
+  openDatabases.set(db, state)
+  return state
 }
 
-/** Lists a record for its people, or for some more of them. */
-export function listPeople(db: Database.Database, left: string) {
-  const { kinds, peopleLists } = open(db)
-  const { name, record } = peopleLists.goOn(left)
+export function runIndexingJob(db: Database.Database, job: string) {
+  const { kinds, peopleIndex } = databaseState(db)
+  const { name, record } = peopleIndex.runJob(job)
   const kind = kinds.get(name)
   if (!kind) return
-  if (record) kind.listPeople(record)
+  if (record) kind.indexPeople(record)
   kind.totals.clear()
   kind.changes++
 }
 
-/** Characters of a record that somebody saves. Forms with an editor's longest text and 500 photos have 400,000. */
-const longestRecord = 600_000
-/** So much longer a record may get that was stored before there was a limit: it has to be finished. */
-const lastWords = 20_000
-/** Somebody's request is being done. What the server does by itself is never refused. */
-let isAsked = false
-export function withLimits<Result>(work: () => Result) {
-  isAsked = true
+/**
+ * Maximum length of a record that a user saves, in characters. Forms with the longest text and 500 photos have
+ * 400,000.
+ */
+const maxRecordLength = 600_000
+/** Characters that each save may add to a record over the limit. Records older than the limit must stay editable. */
+const maxGrowth = 20_000
+/** Whether a user's request is running. Changes that the server makes by itself have no limit. */
+let isUserRequest = false
+export function limitRecordLength<Result>(work: () => Result) {
+  isUserRequest = true
   try {
     return work()
   } finally {
-    isAsked = false
+    isUserRequest = false
   }
 }
 
-/** Bytes that one request changes in some records. */
-const shortInAll = 5_000_000
+/** Bytes of records that one request may change. */
+const maxQuickChange = 5_000_000
 
-/** Bytes of a record from which on pages shorten its long texts, and the characters that stay of each. */
-const longRecord = 20_000
-const beginning = 1000
-/** Records on one page of a kind that may be long. */
-const mostLong = 100
-/** Characters of a record from which on its people, some thousand, are listed behind the request that saves it. */
-const manyPeople = 150_000
-/** Characters that searches read of a record. */
-export const longestSearched = 20_000
-/** Milliseconds that a search goes on before waiting requests are answered. */
-const turn = 5
+/** Pages shorten the long texts of records from this size on, in bytes. `excerptLength` characters remain of each. */
+const longRecordSize = 20_000
+const excerptLength = 1000
+/** Maximum page size for kinds with `shortenedFields` or `omittedFields`. */
+const maxShortenedPageSize = 100
+/** In characters. Longer records have thousands of people, who are indexed by a job. */
+const maxIndexedAtOnce = 150_000
+/** Characters of a record that searches read. */
+export const maxSearchedLength = 20_000
+/** How long a search may run before waiting requests are answered, in ms. */
+const maxSearchTime = 5
 
-const quoted = (name: string) => `"${name}"`
-const keptColumns = { id: 'id', companyId: 'company', createId: 'owner', createdAt: 'created' }
-/** A field's column is called as its place in the data: it can't clash with the others. */
+const quote = (name: string) => `"${name}"`
+const metadataColumns = { id: 'id', companyId: 'company', createId: 'owner', createdAt: 'created' }
+/** Columns are named after the JSON path of their field, so that they can't clash with others. */
 const columnOf = (field: string) => `$.${field}`
 
-/**
- * The records of one kind, kept as JSON in the company's database. Lists read a narrow table beside them,
- * which has only what the kind is listed by.
- */
+/** The records of one kind, stored as JSON. Lists read a narrow table, which only has what they filter and sort by. */
 export class Records<T extends object> {
   private readonly fields: string[]
   private readonly orders
-  private readonly shortened: Shortened
-  private readonly textFields?: string[]
-  private readonly isForMany
+  private readonly pageFields: PageFields
+  private readonly searchFields?: string[]
+  private readonly isUnlimited
   private readonly people
-  private readonly place
+  private readonly sortKey
   private readonly table
   private readonly textTable
-  private readonly known: Kind
-  private readonly peopleLists
+  private readonly state: KindState
+  private readonly peopleIndex
   private readonly statements = new Map<string, Database.Statement>()
-  readonly texts
+  readonly searchTexts
 
   constructor(
     private readonly db: Database.Database,
@@ -236,55 +240,58 @@ export class Records<T extends object> {
       fields = [],
       orders = [],
       people,
-      place,
-      texts,
-      textFields,
-      long = [],
-      unlisted = [],
-      isForMany = false,
+      sortKey,
+      searchTexts,
+      searchFields,
+      shortenedFields = [],
+      omittedFields = [],
+      isUnlimited = false,
     }: Listing<T> = {},
   ) {
-    this.shortened = { long, unlisted }
-    this.textFields = textFields
-    this.isForMany = isForMany
+    this.pageFields = { shortenedFields, omittedFields }
+    this.searchFields = searchFields
+    this.isUnlimited = isUnlimited
     this.fields = fields
     this.orders = orders
     this.people = people
-    this.place = place
-    this.texts = texts
-    this.table = quoted(`${kind} list`)
-    this.textTable = quoted(`${kind} texts`)
-    const { kinds, peopleLists } = open(db)
-    this.peopleLists = peopleLists
-    const known = kinds.get(kind)
-    const listing = JSON.stringify([fields, orders, !!people, !!texts])
-    if (known && known.listing !== listing) throw new Error(`"${kind}" is listed in two ways`)
-    this.known = known ?? {
+    this.sortKey = sortKey
+    this.searchTexts = searchTexts
+    this.table = quote(`${kind} list`)
+    this.textTable = quote(`${kind} texts`)
+    const { kinds, peopleIndex } = databaseState(db)
+    this.peopleIndex = peopleIndex
+    const existing = kinds.get(kind)
+    const listing = JSON.stringify([fields, orders, !!people, !!searchTexts])
+    if (existing && existing.listing !== listing) throw new Error(`"${kind}" is listed in two ways`)
+    this.state = existing ?? {
       listing,
       totals: new Map<string, Total[]>(),
       changes: 0,
-      listPeople: id => this.listPeople(this.get(id)),
+      indexPeople: id => this.indexPeople(this.get(id)),
     }
-    if (known) return
-    kinds.set(kind, this.known)
-    atomic(this.db, () => this.makeList())
+    if (existing) return
+    kinds.set(kind, this.state)
+    atomic(this.db, () => this.createTables())
   }
 
-  /** Makes the lists, anew when a version lists by other fields than the one before, or first by people or texts. */
-  private makeList() {
+  /**
+   * Creates the tables for lists and searches. Rebuilds them if `fields` has changed, or if `people` or `searchTexts`
+   * is new.
+   */
+  private createTables() {
     const columns = ['company', 'created', 'id', 'owner', ...this.fields.map(columnOf)]
-    const isMade =
+    const isCurrent =
       this.columnsOf('list').join() === columns.join() &&
-      this.columnsOf('texts').length > 0 === !!this.texts &&
+      this.columnsOf('texts').length > 0 === !!this.searchTexts &&
       (!this.people || this.all('select 1 from involved_people where kind = ? limit 1', this.kind).length > 0)
-    if (!isMade)
+    if (!isCurrent)
       this.db.exec(`drop table if exists ${this.table}; drop table if exists ${this.textTable};
-        create table ${this.table} (${columns.map(quoted).join()}, primary key (company, created, id)) without rowid;
-        ${this.texts ? `create table ${this.textTable} (id text primary key, words text not null);` : ''}`)
-    this.makeIndexes()
-    if (!isMade)
+        create table ${this.table} (${columns.map(quote).join()}, primary key (company, created, id)) without rowid;
+        ${this.searchTexts ? `create table ${this.textTable} (id text primary key, words text not null);` : ''}`)
+    this.createIndexes()
+    if (!isCurrent)
       for (const { id } of this.all<Row>('select id from records where kind = ?', this.kind))
-        this.enlist(this.get(id)!)
+        this.updateIndexes(this.get(id)!)
   }
 
   private columnsOf = (table: 'list' | 'texts') =>
@@ -292,83 +299,84 @@ export class Records<T extends object> {
       ({ name }) => name,
     )
 
-  private makeIndexes() {
-    const nameOf = (field: string) => keptColumns[field as keyof Kept] ?? columnOf(field)
-    // Behind its columns each index has the primary key: what it finds comes in the order of time.
-    const wanted = [
+  private createIndexes() {
+    const nameOf = (field: string) => metadataColumns[field as keyof Metadata] ?? columnOf(field)
+    // SQLite appends the primary key to each index, so results within a company are sorted by time.
+    const indexes = [
       ['id'],
       ['owner', 'created', 'id'],
       ...this.fields.map(field => [columnOf(field)]),
-      ...this.orders.map(([shared, order]) => {
-        const columns = Object.entries(order).map(([field, way]) => `${nameOf(field)} ${way}`)
-        return [nameOf(shared), ...columns, 'created desc', 'id desc']
+      ...this.orders.map(([groupField, order]) => {
+        const columns = Object.entries(order).map(([field, direction]) => `${nameOf(field)} ${direction}`)
+        return [nameOf(groupField), ...columns, 'created desc', 'id desc']
       }),
     ].map(columns => ({ columns, name: `${this.kind} by ${columns.join(', ')}` }))
-    // An index is called after its columns, so that those of another version are known by their names.
-    const present = this.all<{ name: string }>(
+    // Indexes are named after their columns, so that outdated ones are recognized.
+    const existing = this.all<{ name: string }>(
       "select name from sqlite_master where type = 'index' and tbl_name = ? and sql is not null",
       `${this.kind} list`,
     )
-    for (const { name } of present)
-      if (!wanted.some(index => index.name === name)) this.db.exec(`drop index ${quoted(name)}`)
-    for (const { name, columns } of wanted)
-      this.db.exec(`create ${columns[0] === 'id' ? 'unique' : ''} index if not exists ${quoted(name)}
-        on ${this.table} (${columns.map(column => column.replace(/^\S+/, quoted)).join()})`)
+    for (const { name } of existing)
+      if (!indexes.some(index => index.name === name)) this.db.exec(`drop index ${quote(name)}`)
+    for (const { name, columns } of indexes)
+      this.db.exec(`create ${columns[0] === 'id' ? 'unique' : ''} index if not exists ${quote(name)}
+        on ${this.table} (${columns.map(column => column.replace(/^\S+/, quote)).join()})`)
   }
 
-  /** Rises with each change: what was made of the records stands while this does. */
+  /** Rises with each change. Data that was derived before is outdated. */
   get changes() {
-    return this.known.changes
+    return this.state.changes
   }
 
-  private noteChange() {
-    this.known.totals.clear()
-    this.known.changes++
+  private markChanged() {
+    this.state.totals.clear()
+    this.state.changes++
   }
 
-  /** Refuses what would take too long whenever somebody looks at it. */
+  /** Refuses long records, which would take too long whenever somebody opens them. */
   private checkLength(text: string, id = '') {
-    if (!isAsked || this.isForMany || text.length <= longestRecord) return
-    const [before] = this.all<{ size: number }>('select length(data) as size from records where id = ?', id)
-    if (!before || text.length > before.size + lastWords) throw new Refused('内容过长，请删减后重试')
+    if (!isUserRequest || this.isUnlimited || text.length <= maxRecordLength) return
+    const [saved] = this.all<{ size: number }>('select length(data) as size from records where id = ?', id)
+    if (!saved || text.length > saved.size + maxGrowth) throw new Refused('内容过长，请删减后重试')
   }
 
-  /**
-   * Brings the lists up to date with a record, or with the changes of one. It is handed on, since one for thousands
-   * is slow to read.
-   */
-  private enlist(record: Stored<T>, size = 0, changes: object = {}) {
+  /** Updates the tables for lists and searches. Returns the record, which may be slow to read again. */
+  private updateIndexes(record: Stored<T>, size = 0, changes: object = {}) {
     const { id } = record
     const values = this.fields.map(field => `, json_extract(fields, '$.${field}')`)
-    // From a text of their own: in that of thousands of people each would be looked for anew.
+    // Reads the fields from a short JSON text: a record with thousands of people would be searched for each field.
     this.run(
       `insert or replace into ${this.table} select company, created, id, owner ${values.join('')}
         from records cross join (select ? as fields) where id = ?`,
       JSON.stringify(record, this.fields),
       id,
     )
-    this.noteChange()
+    this.markChanged()
     const changed = Object.keys(changes)
-    const hasSameTexts = changed.length && this.textFields?.every(field => !changed.includes(field))
-    if (this.texts && !hasSameTexts) {
-      // The database knows no small letters but the English ones.
-      const words = this.texts(record).join('\n').slice(0, longestSearched).toLowerCase()
+    const hasSameTexts = changed.length && this.searchFields?.every(field => !changed.includes(field))
+    if (this.searchTexts && !hasSameTexts) {
+      // The database only lowercases English letters, so the texts are stored in lowercase.
+      const words = this.searchTexts(record).join('\n').slice(0, maxSearchedLength).toLowerCase()
       this.run(`insert or replace into ${this.textTable} values (?, ?)`, id, words)
     }
-    if (this.people && size > manyPeople) this.peopleLists.leaveWhole(this.kind, id)
-    else this.listPeople(record)
+    if (this.people && size > maxIndexedAtOnce) this.peopleIndex.saveLater(this.kind, id)
+    else this.indexPeople(record)
     return record
   }
 
-  private listPeople(record?: Stored<T>) {
+  private indexPeople(record?: Stored<T>) {
     if (!record || !this.people) return
-    const place = this.place?.(record) ?? record.createdAt
-    this.peopleLists.save(this.kind, record.id, place, this.people(record))
+    const sortKey = this.sortKey?.(record) ?? record.createdAt
+    this.peopleIndex.save(this.kind, record.id, sortKey, this.people(record))
   }
 
   insert(
     data: T,
-    { company, owner = '', at = Date.now() }: { company: string; owner?: string; at?: number },
+    {
+      companyId,
+      ownerId = '',
+      createdAt = Date.now(),
+    }: { companyId: string; ownerId?: string; createdAt?: number },
     id = newId(),
   ) {
     const text = JSON.stringify(data)
@@ -376,58 +384,66 @@ export class Records<T extends object> {
     return atomic(this.db, () => {
       this.run(
         'insert into records (id, kind, company, owner, created, data) values (?, ?, ?, ?, ?, ?)',
-        ...[id, this.kind, company, owner, at, text],
+        ...[id, this.kind, companyId, ownerId, createdAt, text],
       )
-      noteFiles((sql, ...values) => this.run(sql, ...values), id, text)
-      return this.enlist(read<T>({ id, company, owner, created: at, data: text }), text.length)
+      addFileReferences((sql, ...values) => this.run(sql, ...values), id, text)
+      return this.updateIndexes(
+        readRow<T>({ id, company: companyId, owner: ownerId, created: createdAt, data: text }),
+        text.length,
+      )
     })
   }
 
   get(id: string): Stored<T> | undefined {
     const [row] = this.all<Row>('select * from records where kind = ? and id = ?', this.kind, id)
-    return row && read<T>(row)
+    return row && readRow<T>(row)
   }
 
-  /** Changes the given fields and leaves the others. Whoever has just read a long record spares reading it again. */
-  change(which: string | Stored<T>, fields: Partial<T>): Stored<T> | undefined {
+  /**
+   * Changes the given fields and keeps the others. Accepts the record itself, which saves reading a long one again.
+   */
+  change(idOrRecord: string | Stored<T>, fields: Partial<T>): Stored<T> | undefined {
     return atomic(this.db, () => {
-      const record = typeof which === 'string' ? this.get(which) : which
+      const record = typeof idOrRecord === 'string' ? this.get(idOrRecord) : idOrRecord
       if (!record) return
-      const { id, companyId: company, createId: owner, createdAt: created, ...before } = record
+      const { id, companyId, createId: owner, createdAt: created, ...before } = record
       const data = JSON.stringify({ ...before, ...fields })
       this.checkLength(data, id)
       this.run('update records set data = ? where id = ?', data, id)
-      noteFiles((sql, ...values) => this.run(sql, ...values), id, data)
-      return this.enlist(read<T>({ id, company, owner, created, data }), data.length, fields)
+      addFileReferences((sql, ...values) => this.run(sql, ...values), id, data)
+      return this.updateIndexes(
+        readRow<T>({ id, company: companyId, owner, created, data }),
+        data.length,
+        fields,
+      )
     })
   }
 
-  /** Makes it somebody else's. */
-  handOver(id: string, owner: string) {
+  handOver(id: string, ownerId: string) {
     return atomic(this.db, () => {
-      this.run('update records set owner = ? where kind = ? and id = ?', owner, this.kind, id)
+      this.run('update records set owner = ? where kind = ? and id = ?', ownerId, this.kind, id)
       return this.change(id, {})
     })
   }
 
-  /** Lists all of them for their people anew, for a version that says more of these. */
-  relist() {
-    for (const id of this.ids()) this.listPeople(this.get(id))
-    this.noteChange()
+  /** Rebuilds the people index, for migrations after `people` has changed. */
+  reindexPeople() {
+    for (const id of this.ids()) this.indexPeople(this.get(id))
+    this.markChanged()
   }
 
   remove(id: string) {
     return atomic(this.db, () => {
       if (!this.run('delete from records where kind = ? and id = ?', this.kind, id)) return false
       this.run(`delete from ${this.table} where id = ?`, id)
-      if (this.people) this.peopleLists.remove(this.kind, id)
-      if (this.texts) this.run(`delete from ${this.textTable} where id = ?`, id)
-      this.noteChange()
+      if (this.people) this.peopleIndex.remove(this.kind, id)
+      if (this.searchTexts) this.run(`delete from ${this.textTable} where id = ?`, id)
+      this.markChanged()
       return true
     })
   }
 
-  /** The newest first. */
+  /** Newest first by default. */
   list(filter: Filter<T> = {}): Stored<T>[] {
     return this.select(filter, { start: 0, size: -1 })
   }
@@ -437,63 +453,63 @@ export class Records<T extends object> {
   }
 
   page(query: PageQuery, filter: Filter<T> = {}): Page<Stored<T>> {
-    return { list: this.named(this.idsOnPage(query, filter), this.shortened), total: this.count(filter) }
+    return { list: this.getMany(this.idsOnPage(query, filter), this.pageFields), total: this.count(filter) }
   }
 
-  /** The same of records that may hold thousands of people: `pageText` sends each before the next one is read. */
-  pageInTurns<Shown>(query: PageQuery, filter: Filter<T>, show: (record: Stored<T>) => Shown) {
+  /** A page for `streamPage`, which sends each record before reading the next. For records with thousands of people. */
+  lazyPage<Shown>(query: PageQuery, filter: Filter<T>, show: (record: Stored<T>) => Shown) {
     const ids = this.idsOnPage(query, filter)
     const list = function* (this: Records<T>) {
-      for (const id of ids) yield* this.named([id], this.shortened).map(show)
+      for (const id of ids) yield* this.getMany([id], this.pageFields).map(show)
     }
     return { list: list.call(this), total: this.count(filter) }
   }
 
   private idsOnPage(query: PageQuery, filter: Filter<T>) {
-    const isLong = Object.values(this.shortened).some(({ length }) => length)
-    const pageSize = isLong ? Math.min(Number(query.pageSize) || 10, mostLong) : query.pageSize
-    return this.ids(filter, placeOf({ ...query, pageSize }))
+    const isLong = Object.values(this.pageFields).some(({ length }) => length)
+    const pageSize = isLong ? Math.min(Number(query.pageSize) || 10, maxShortenedPageSize) : query.pageSize
+    return this.ids(filter, rangeOf({ ...query, pageSize }))
   }
 
-  count(filter: Filter<T> = {}, also?: Sql): number {
-    const anyOf = also ? [] : this.anyOf(filter)
-    if (anyOf[0]?.isApart) return anyOf.reduce((sum, people) => sum + this.count({ ...filter, people }), 0)
-    const { id, from, values } = this.query(filter, undefined, also)
-    const what = anyOf.length ? `distinct ${id}` : '*'
-    return this.counted(`select count(${what}) as total ${from}`, values)[0].total
+  count(filter: Filter<T> = {}, condition?: Sql): number {
+    const personFilters = condition ? [] : this.splitByPerson(filter)
+    if (personFilters[0]?.isDisjoint)
+      return personFilters.reduce((sum, people) => sum + this.count({ ...filter, people }), 0)
+    const { id, from, values } = this.query(filter, undefined, condition)
+    const counted = personFilters.length ? `distinct ${id}` : '*'
+    return this.cachedTotals(`select count(${counted}) as total ${from}`, values)[0].total
   }
 
-  /** How many records have each value of a field. */
   countBy<F extends Field<T> | 'createId'>(field: F, filter: Filter<T> = {}): Map<ValueOf<T, F>, number> {
     const { from, values } = this.query(filter, true)
-    const groups = this.counted(
+    const groups = this.cachedTotals(
       `select ${this.column(field)} as value, count(*) as total ${from} group by value`,
       values,
     )
     return new Map(groups.map(({ value, total }) => [value as ValueOf<T, F>, total]))
   }
 
-  /** Finds the values of a field, for `among` in a filter. */
+  /** Returns a query for the values of a field, for `among` in a filter. */
   valuesOf(field: Field<T>, filter: Filter<T>): Sql {
     const { from, values } = this.query(filter, true)
     return [`select ${this.column(field)} ${from}`, ...values]
   }
 
-  /** Of a field that holds numbers. */
   sum(field: Field<T>, filter: Filter<T> = {}): number {
     const { from, values } = this.query(filter, true)
-    return this.counted(`select coalesce(sum(${this.column(field)}), 0) as total ${from}`, values)[0].total
+    return this.cachedTotals(`select coalesce(sum(${this.column(field)}), 0) as total ${from}`, values)[0]
+      .total
   }
 
-  private counted(sql: string, values: unknown[]) {
+  private cachedTotals(sql: string, values: unknown[]) {
     const key = JSON.stringify([sql, values])
-    // Questions about thousands of people would fill the memory.
+    // Long queries are not cached: those with thousands of people would fill the memory.
     if (key.length > 5000) return this.all<Total>(sql, ...values)
-    const { totals } = this.known
-    const known = totals.get(key)
-    if (known) return known
+    const { totals } = this.state
+    const cached = totals.get(key)
+    if (cached) return cached
     const found = this.all<Total>(sql, ...values)
-    // What is counted in the middle of a change may be undone.
+    // Changes of the current transaction may be rolled back.
     if (!this.db.inTransaction) {
       if (totals.size >= 1000) totals.clear()
       totals.set(key, found)
@@ -501,100 +517,111 @@ export class Records<T extends object> {
     return found
   }
 
-  /** Of thousands of records the ids alone come ten times as fast. */
+  /** Returns ids only. For thousands of records, this is ten times as fast as reading them. */
   ids({ first, ...filter }: Filter<T> = {}, { start, size } = { start: 0, size: -1 }): string[] {
-    if (!first) return this.found(filter, { start, size })
-    // One after the other: sorted by it, all would be looked at for each page.
-    const [isFirst, ...values] = all(this.conditions(first))
-    const ahead = this.found(filter, { start, size }, [isFirst, ...values])
-    if (ahead.length === size) return ahead
-    const before = start && !ahead.length ? this.count(filter, [isFirst, ...values]) : start
-    const rest = { start: start - before, size: size < 0 ? size : size - ahead.length }
-    return [...ahead, ...this.found(filter, rest, [`(${isFirst}) is not true`, ...values])]
+    if (!first) return this.findIds(filter, { start, size })
+    // Two queries: sorting by the condition would read all records for each page.
+    const [condition, ...values] = joinAnd(this.conditions(first))
+    const firstIds = this.findIds(filter, { start, size }, [condition, ...values])
+    if (firstIds.length === size) return firstIds
+    const skipped = start && !firstIds.length ? this.count(filter, [condition, ...values]) : start
+    const range = { start: start - skipped, size: size < 0 ? size : size - firstIds.length }
+    return [...firstIds, ...this.findIds(filter, range, [`(${condition}) is not true`, ...values])]
   }
 
-  private found(filter: Filter<T>, { start, size }: { start: number; size: number }, also?: Sql) {
-    const way = filter.oldestFirst ? 'asc' : 'desc'
-    const anyOf = also ? [] : this.anyOf(filter)
-    if (anyOf.length) {
-      // Each one's come in the order of time: merged, a page needs no look at the rest.
-      const parts = anyOf.map(people => this.query({ ...filter, people }))
-      const merged = parts.map(({ id, time, from }) => `select ${id} as id, ${time[0]} as time ${from}`)
-      const sql = `${merged.join(' union ')} order by time ${way}, id ${way} limit ? offset ?`
+  private findIds(filter: Filter<T>, { start, size }: { start: number; size: number }, condition?: Sql) {
+    const direction = filter.isOldestFirst ? 'asc' : 'desc'
+    const personFilters = condition ? [] : this.splitByPerson(filter)
+    if (personFilters.length) {
+      // Each person's records are sorted by time, so a page can be merged from them without reading the rest.
+      const parts = personFilters.map(people => this.query({ ...filter, people }))
+      const selections = parts.map(({ id, time, from }) => `select ${id} as id, ${time[0]} as time ${from}`)
+      const sql = `${selections.join(' union ')} order by time ${direction}, id ${direction} limit ? offset ?`
       return this.all<Row>(sql, ...parts.flatMap(part => part.values), size, start).map(({ id }) => id)
     }
-    const { id, from, time, values } = this.query(filter, undefined, also)
+    const { id, from, time, values } = this.query(filter, undefined, condition)
     const order = [
       ...Object.entries(filter.order ?? {}).map(
-        ([field, way]) => `${this.column(field)} ${way === 'desc' ? 'desc' : 'asc'}`,
+        ([field, fieldDirection]) => `${this.column(field)} ${fieldDirection === 'desc' ? 'desc' : 'asc'}`,
       ),
-      ...time.map(column => `${column} ${way}`),
+      ...time.map(column => `${column} ${direction}`),
     ]
     const sql = `select ${id} as id ${from} order by ${order.join()} limit ? offset ?`
     return this.all<Row>(sql, ...values, size, start).map(({ id }) => id)
   }
 
-  /** Some fields of thousands of records, as their list has them: reading the records whole takes ten times as long. */
-  brief<F extends Field<Stored<T>>>(
+  /**
+   * Returns some fields of the records, from the table for lists. For thousands of records, this is ten times as fast
+   * as reading them.
+   */
+  pluck<F extends Field<Stored<T>>>(
     fields: F[],
     filter: Filter<T> = {},
     { start, size } = { start: 0, size: -1 },
   ) {
-    const way = filter.oldestFirst ? 'asc' : 'desc'
+    const direction = filter.isOldestFirst ? 'asc' : 'desc'
     const { id, time, from, values } = this.query(filter, true)
-    const columns = fields.map(field => `, ${this.column(field)} as ${quoted(field)}`).join('')
+    const columns = fields.map(field => `, ${this.column(field)} as ${quote(field)}`).join('')
     return this.all<{ id: string } & Pick<Stored<T>, F & keyof Stored<T>>>(
       `select ${id} as id ${columns} ${from}
-        order by ${time.map(column => `${column} ${way}`).join()} limit ? offset ?`,
+        order by ${time.map(column => `${column} ${direction}`).join()} limit ? offset ?`,
       ...[...values, size, start],
     )
   }
 
-  /** Whether these are changed in a moment. */
-  areShort(ids: string[]) {
+  /** Whether the records are small enough to be changed in a single request. */
+  canChangeAtOnce(ids: string[]) {
     const [{ size }] = this.all<{ size: number }>(
       'select coalesce(sum(octet_length(data)), 0) as size from records where id in (select value from json_each(?))',
       JSON.stringify(ids),
     )
-    return size <= shortInAll
+    return size <= maxQuickChange
   }
 
-  private select(filter: Filter<T>, place: { start: number; size: number }) {
-    return this.named(this.ids(filter, place))
+  private select(filter: Filter<T>, range: { start: number; size: number }) {
+    return this.getMany(this.ids(filter, range))
   }
 
-  /** Those with these ids, in the same order. Long records come without what pages have less of. */
-  named(ids: string[], { long, unlisted }: Shortened = { long: [], unlisted: [] }) {
-    const cuts = long.map(field => `, '$.${field}', substr(data ->> '$.${field}', 1, ${beginning})`)
-    const gone = unlisted.map(field => `, '$.${field}'`)
-    const shorter = `json_remove(json_set(data${cuts.join('')})${gone.join('')})`
+  /**
+   * Returns the records with these ids, in the same order. The given fields of long records are shortened or left
+   * out.
+   */
+  getMany(
+    ids: string[],
+    { shortenedFields, omittedFields }: PageFields = { shortenedFields: [], omittedFields: [] },
+  ) {
+    const shortenings = shortenedFields.map(
+      field => `, '$.${field}', substr(data ->> '$.${field}', 1, ${excerptLength})`,
+    )
+    const omissions = omittedFields.map(field => `, '$.${field}'`)
+    const shortData = `json_remove(json_set(data${shortenings.join('')})${omissions.join('')})`
     const data =
-      cuts.length || gone.length
-        ? `case when octet_length(data) > ${longRecord} then ${shorter} else data end as data`
+      shortenings.length || omissions.length
+        ? `case when octet_length(data) > ${longRecordSize} then ${shortData} else data end as data`
         : 'data'
-    // In one query: asked for one by one, the people of a large company took 200 ms. The "+" keeps the search to the
-    // ids: all 20,000 records of a kind took 8 ms.
+    // A single query: reading the people of a large company one by one took 200 ms. The "+" makes the database search
+    // by id, since checking all 20,000 records of the kind took 8 ms.
     const rows = this.all<Row>(
       `select id, company, owner, created, ${data} from records
         where +kind = ? and id in (select value from json_each(?))`,
       this.kind,
       JSON.stringify(ids),
     )
-    const records = new Map(rows.map(row => [row.id, read<T>(row)]))
+    const records = new Map(rows.map(row => [row.id, readRow<T>(row)]))
     return ids.flatMap(id => records.get(id) ?? [])
   }
 
   /**
-   * The ids of those with most of the words (in small letters) in their texts, then of the newest. It reads some texts
-   * at a time: other requests get their turn in between.
+   * Returns the ids of records that contain any of these lowercase words: those with the most words first, and the
+   * newest first among equals. The texts are read in batches, so that other requests run in between.
    */
-  async search(words: string[], filter: Filter<T>, most = 50) {
+  async search(words: string[], filter: Filter<T>, maxResults = 50) {
     if (!words.length) return []
     const ids = this.ids(filter)
     const count = words.map(() => '(instr(words, ?) > 0)').join(' + ')
     const counts = new Map<string, number>()
     for (let start = 0, size = 50; start < ids.length;) {
-      await breathe(turn)
+      await yieldIfNeeded(maxSearchTime)
       const begin = performance.now()
       const rows = this.all<{ id: string; count: number }>(
         `select id, ${count} as count from ${this.textTable}
@@ -603,73 +630,76 @@ export class Records<T extends object> {
       )
       for (const { id, count } of rows) counts.set(id, count)
       start += size
-      // As many as take one turn: some texts are a line, others a book.
-      size = Math.ceil(Math.min(2 * size, (size * turn) / (performance.now() - begin)))
+      // Adapts the batch size to the time limit: some texts are a line, others a book.
+      size = Math.ceil(Math.min(2 * size, (size * maxSearchTime) / (performance.now() - begin)))
     }
     return ids
       .filter(id => counts.has(id))
       .sort((one, other) => counts.get(other)! - counts.get(one)!)
-      .slice(0, most)
+      .slice(0, maxResults)
   }
 
-  /** Of records that concern any of a few people: each of these. Some may concern several. */
-  private anyOf({ people = [], order }: Filter<T>): Involved[] {
-    const [involved, ...others] = [people].flat() as (Involved | undefined)[]
-    const persons = new Set([involved?.person ?? []].flat())
-    if (!involved || others.length || order || persons.size < 2 || persons.size > 50) return []
-    return [...persons].map(person => ({ ...involved, person }))
+  /** Splits a filter for any of up to 50 people into one for each. A record may match several of them. */
+  private splitByPerson({ people = [], order }: Filter<T>): PeopleFilter[] {
+    const [firstFilter, ...otherFilters] = [people].flat() as (PeopleFilter | undefined)[]
+    const personIds = new Set([firstFilter?.person ?? []].flat())
+    if (!firstFilter || otherFilters.length || order || personIds.size < 2 || personIds.size > 50) return []
+    return [...personIds].map(person => ({ ...firstFilter, person }))
   }
 
-  /** The part of a query that says which records it is about, with their ids and their order in time. */
+  /** Returns the part of a query that selects the records, with the columns for their ids and times. */
   private query(
-    { company, owner, where = {}, any, order, people = [], except }: Filter<T>,
+    { companyId, ownerId, where = {}, any, order, people = [], exceptIds }: Filter<T>,
     hasFields = !!order,
-    also?: Sql,
+    condition?: Sql,
   ) {
     const conditions = [
-      // One owner has fewer records than a company: the "+" keeps the search to the owner's.
-      ...conditionsOn(typeof owner === 'string' ? '+list.company' : 'list.company', company),
-      ...conditionsOn('list.owner', owner),
+      // An owner has fewer records than a company. The "+" makes the database search by owner.
+      ...conditionsOn(typeof ownerId === 'string' ? '+list.company' : 'list.company', companyId),
+      ...conditionsOn('list.owner', ownerId),
       ...this.conditions(where),
     ]
-    if (also) conditions.push(also)
-    if (any) conditions.push(either(any.map(each => all(this.conditions(each)))))
+    if (condition) conditions.push(condition)
+    if (any) conditions.push(either(any.map(each => joinAnd(this.conditions(each)))))
 
-    const involved = [people].flat()
-    // What someone is to records in one role is kept in the order of time: a page of it needs no look at the rest.
-    const leader =
-      involved.find(({ person, role }) => ![person, role].some(Array.isArray)) ??
-      involved.find(({ person }) => !Array.isArray(person))
-    const id = leader ? 'lead.record' : 'list.id'
-    // To count what someone has to do, the table of people is enough.
-    const isOfPeople = leader && !hasFields && !conditions.length
-    if (leader) {
-      if (!isOfPeople) conditions.push(['lead.record = list.id'])
-      const isInSeveral = Array.isArray(leader.role)
-      conditions.push(...this.involvement(isInSeveral ? { person: leader.person } : leader, 'lead.'))
-      if (isInSeveral) {
-        const [sql, ...values] = all(this.involvement(leader))
+    const filters = [people].flat()
+    // A person's entries in one role are sorted by time, so a page can be read without the rest.
+    const mainFilter =
+      filters.find(({ person, role }) => ![person, role].some(Array.isArray)) ??
+      filters.find(({ person }) => !Array.isArray(person))
+    const id = mainFilter ? 'lead.record' : 'list.id'
+    // The people index is enough to count the records of a person.
+    const isIndexEnough = mainFilter && !hasFields && !conditions.length
+    if (mainFilter) {
+      if (!isIndexEnough) conditions.push(['lead.record = list.id'])
+      const hasSeveralRoles = Array.isArray(mainFilter.role)
+      conditions.push(
+        ...this.involvementConditions(hasSeveralRoles ? { person: mainFilter.person } : mainFilter, 'lead.'),
+      )
+      if (hasSeveralRoles) {
+        const [sql, ...values] = joinAnd(this.involvementConditions(mainFilter))
         const isSame = 'created = lead.created and record = lead.record'
         conditions.push([`exists (select 1 from involved_people where ${isSame} and ${sql})`, ...values])
       }
     }
-    for (const other of involved.filter(each => each !== leader)) {
-      const [sql, ...values] = all(this.involvement(other))
+    for (const other of filters.filter(each => each !== mainFilter)) {
+      const [sql, ...values] = joinAnd(this.involvementConditions(other))
       conditions.push([`${id} in (select record from involved_people where ${sql})`, ...values])
     }
-    if (except) conditions.push([`${id} not in (select value from json_each(?))`, JSON.stringify(except)])
+    if (exceptIds)
+      conditions.push([`${id} not in (select value from json_each(?))`, JSON.stringify(exceptIds)])
 
-    const [sql, ...values] = all(conditions)
-    const tables = [leader && 'involved_people as lead', !isOfPeople && `${this.table} as list`]
+    const [sql, ...values] = joinAnd(conditions)
+    const tables = [mainFilter && 'involved_people as lead', !isIndexEnough && `${this.table} as list`]
     return {
       id,
       from: `from ${tables.filter(Boolean).join(' cross join ')} where ${sql}`,
-      time: leader ? ['lead.created', 'lead.record'] : ['list.created', 'list.id'],
+      time: mainFilter ? ['lead.created', 'lead.record'] : ['list.created', 'list.id'],
       values,
     }
   }
 
-  private involvement = ({ person, role, state }: Involved, table = ''): Sql[] => [
+  private involvementConditions = ({ person, role, state }: PeopleFilter, table = ''): Sql[] => [
     [`${table}kind = ?`, this.kind],
     ...conditionsOn(`${table}person`, person),
     ...conditionsOn(`${table}role`, role ?? ''),
@@ -680,12 +710,12 @@ export class Records<T extends object> {
     Object.entries(where).flatMap(([field, wanted]) => conditionsOn(this.column(field), wanted))
 
   private column(field: string) {
-    if (Object.hasOwn(keptColumns, field)) return `list.${keptColumns[field as keyof Kept]}`
+    if (Object.hasOwn(metadataColumns, field)) return `list.${metadataColumns[field as keyof Metadata]}`
     if (!/^\w+$/.test(field)) throw new Error(`"${this.kind}" has no field ${field}`)
-    // A field that was not declared makes a list slower, not wrong.
+    // Undeclared fields work too, but make a list slower.
     if (!this.fields.includes(field))
       return `(select json_extract(data, '$.${field}') from records where id = list.id)`
-    return `list.${quoted(columnOf(field))}`
+    return `list.${quote(columnOf(field))}`
   }
 
   private all<Found>(sql: string, ...values: unknown[]) {
@@ -697,17 +727,17 @@ export class Records<T extends object> {
   }
 
   private statement(sql: string) {
-    const known = this.statements.get(sql) ?? this.db.prepare(sql)
-    this.statements.set(sql, known)
-    return known
+    const prepared = this.statements.get(sql) ?? this.db.prepare(sql)
+    this.statements.set(sql, prepared)
+    return prepared
   }
 }
 
-/** Put together in place: spread into another object, thousands take ten times as long. */
-const read = <T extends object>({ id, company, owner, created, data }: Row) =>
+/** Adds the columns to the parsed object: copying thousands of objects with a spread takes ten times as long. */
+const readRow = <T extends object>({ id, company: companyId, owner, created, data }: Row) =>
   Object.assign(JSON.parse(data) as object, {
     id,
-    companyId: company,
+    companyId,
     createId: owner,
     createdAt: created,
   }) as Stored<T>

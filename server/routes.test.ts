@@ -6,76 +6,78 @@ import Database from 'libsql'
 import { expect, it, vi } from 'vitest'
 import type { z } from 'zod'
 import { searchedKinds } from './ai/sources'
-import { createCompany } from './app'
+import { createApp } from './app'
 import { dictionaries } from './dictionaries/entries'
 import { newId } from './records'
-import { markHeader } from './repeats'
+import { idempotencyHeader } from './idempotency'
 import { fieldNames } from './fieldNames'
 import { openServices } from './services'
 import { settings } from './settings'
 import { openCompany } from './testing'
 
 /**
- * What requests ask about now: `fill` makes each route's body and query of its schema, with this id in every place
- * that takes one. With `whole` it fills in also what may be left out.
+ * The current test request. `fill` makes up the body and the query of each route from its schema, with `id` in every
+ * field that accepts one.
  */
-const asked = vi.hoisted(() => ({
+const probe = vi.hoisted(() => ({
   id: '',
-  mark: '',
-  /** What the record with this id says of others: forms name them together. */
-  others: {} as Record<string, unknown>,
-  caller: '',
-  whole: false,
-  /** Such a value as one of `choices`, which then is in the form. */
+  key: '',
+  /** Other records to which the record with this id refers. Forms name them together. */
+  references: {} as Record<string, unknown>,
+  callerId: '',
+  includesOptional: false,
+  /** One of `choices`, which the next form has to use. */
   choice: {} as Record<string, unknown>,
-  /** What the route's form lets people choose from: kinds, states, scopes. */
+  /** Options in the form of the route, such as kinds, states and scopes. */
   choices: new Map<string, Record<string, unknown>>(),
   /** The fields of all forms so far. */
   fields: new Map<z.ZodType, string>(),
-  /** Those of this request. */
+  /** The fields of the current form. */
   form: new Map<z.ZodType, string>(),
   isForm: false,
-  /** The route takes what may be left out. */
-  hasMore: false,
-  /** The id has reached the route. */
+  hasOptionalFields: false,
+  /** Whether the route has received the id. */
   hasId: false,
 }))
 
 vi.mock(import('./answers'), async original => {
   const answers = await original()
-  const filled: typeof answers.checked = (_, schema) => {
-    asked.hasMore ||= hasOptional(schema)
+  const filled: typeof answers.validate = (_, schema) => {
+    probe.hasOptionalFields ||= hasOptional(schema)
     const form = fill(schema)
-    asked.hasId ||= !!JSON.stringify(form)?.includes(asked.id)
-    return answers.checked(form, schema)
+    probe.hasId ||= !!JSON.stringify(form)?.includes(probe.id)
+    return answers.validate(form, schema)
   }
   return {
     ...answers,
     body: async (c, schema) => {
-      asked.isForm = true
-      return asked.id ? filled(c, schema) : answers.body(c, schema)
+      probe.isForm = true
+      return probe.id ? filled(c, schema) : answers.body(c, schema)
     },
-    query: (c, schema) => (asked.id ? filled(c, schema) : answers.query(c, schema)),
-    checked: (value, schema) => (asked.id ? filled(value, schema) : answers.checked(value, schema)),
+    query: (c, schema) => (probe.id ? filled(c, schema) : answers.query(c, schema)),
+    validate: (value, schema) => (probe.id ? filled(value, schema) : answers.validate(value, schema)),
   }
 })
 
 const readQuery = HonoRequest.prototype.query
-/** Routes without a schema find the id under every name they ask for. */
+/** Routes without a schema get the id as the value of every query parameter. */
 vi.spyOn(HonoRequest.prototype, 'query').mockImplementation(function (this: HonoRequest, ...name: string[]) {
-  if (!asked.id) return readQuery.apply(this, name as []) as never
-  asked.hasId = true
-  return (name.length ? asked.id : new Proxy({}, { get: () => asked.id })) as never
+  if (!probe.id) return readQuery.apply(this, name as []) as never
+  probe.hasId = true
+  return (name.length ? probe.id : new Proxy({}, { get: () => probe.id })) as never
 })
 
-/** Fields for people: with anybody else in them, a form may be refused before its record is looked at. */
-const forPeople = /createId|principal|carbon|recipient|reciever|sender|approver|people|user/i
+/**
+ * Fields for users. They get the caller's id, since a form with another id may be refused before its record is
+ * checked.
+ */
+const userFields = /createId|principal|carbon|recipient|reciever|sender|approver|people|user/i
 
-/** What fields take, the most telling first. A form that none of them fits gets its line here. */
+/** Values to try in a field, the most useful first. If none of them fits a new form, add one. */
 const values = (name: string) => [
-  // The first page, as long as it comes by itself.
+  // The first page, which is the default.
   ...(/^page/.test(name) ? [undefined] : []),
-  ...(forPeople.test(name) ? [asked.caller, [asked.caller]] : [asked.id, [asked.id]]),
+  ...(userFields.test(name) ? [probe.callerId, [probe.callerId]] : [probe.id, [probe.id]]),
   1,
   ...(/^(start|stime)/i.test(name) ? ['2099-03-05', '2099-03-05 08:00'] : ['2099-03-06', '2099-03-06 08:00']),
   '2025-03',
@@ -84,15 +86,15 @@ const values = (name: string) => [
   dictionaries.get('work_type')![0].dictCode,
   '[]',
   'a@b.example',
-  `/files/${asked.caller.slice(-32)}.pdf`,
+  `/files/${probe.callerId.slice(-32)}.pdf`,
   true,
 ]
 
-const optional = new Map<z.ZodType, boolean>()
+const optionalFields = new Map<z.ZodType, boolean>()
 function isOptional(field: z.ZodType) {
-  const known = optional.get(field) ?? field.safeParse(undefined).success
-  optional.set(field, known)
-  return known
+  const isKnownOptional = optionalFields.get(field) ?? field.safeParse(undefined).success
+  optionalFields.set(field, isKnownOptional)
+  return isKnownOptional
 }
 
 function fill(schema: z.core.$ZodType, name = ''): unknown {
@@ -103,9 +105,12 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
       case 'object':
         return Object.fromEntries(
           Object.entries(def.shape)
-            .filter(([key, field]) => asked.whole || key in asked.choice || !isOptional(field as z.ZodType))
+            .filter(
+              ([key, field]) =>
+                probe.includesOptional || key in probe.choice || !isOptional(field as z.ZodType),
+            )
             .map(([key, field]) => {
-              if (asked.isForm) asked.form.set(field as z.ZodType, key)
+              if (probe.isForm) probe.form.set(field as z.ZodType, key)
               return [key, fill(field, key)]
             }),
         )
@@ -114,8 +119,8 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
         return [1, 2, 3].map(length => Array<unknown>(length).fill(entry)).find(fits)
       }
       case 'literal':
-        for (const value of def.values) asked.choices.set(`${name} ${String(value)}`, { [name]: value })
-        return name in asked.choice ? asked.choice[name] : def.values[0]
+        for (const value of def.values) probe.choices.set(`${name} ${String(value)}`, { [name]: value })
+        return name in probe.choice ? probe.choice[name] : def.values[0]
       case 'enum':
         return Object.values(def.entries)[0]
       case 'optional':
@@ -132,38 +137,41 @@ function fill(schema: z.core.$ZodType, name = ''): unknown {
         return def.options.map(option => fill(option, name)).find(value => value && fits(value))
     }
   }
-  const other = asked.others[name]
+  const other = probe.references[name]
   if (other && fits(other)) {
-    asked.hasId = true
+    probe.hasId = true
     return other
   }
   const whole = parts()
   return whole !== undefined && fits(whole) ? whole : (values(name).find(fits) ?? whole)
 }
 
-/** Whether a schema takes less than it may have. */
-const known = new Map<z.ZodType, boolean>()
+/** Whether a schema has optional fields. */
+const schemasWithOptional = new Map<z.ZodType, boolean>()
 function hasOptional(schema: z.ZodType) {
-  if (!known.has(schema)) {
-    const { whole } = asked
+  if (!schemasWithOptional.has(schema)) {
+    const { includesOptional } = probe
     const [more, less] = [true, false].map(whole => {
-      asked.whole = whole
+      probe.includesOptional = whole
       return fill(schema)
     })
-    asked.whole = whole
-    known.set(schema, schema.safeParse(less).success && JSON.stringify(more) !== JSON.stringify(less))
+    probe.includesOptional = includesOptional
+    schemasWithOptional.set(
+      schema,
+      schema.safeParse(less).success && JSON.stringify(more) !== JSON.stringify(less),
+    )
   }
-  return known.get(schema)!
+  return schemasWithOptional.get(schema)!
 }
 
-/** What can be used without a session. Whoever adds a route here has thought about what it gives away. */
+/** Routes that work without a session. Before you add one, think about what it reveals. */
 const openRoutes = [
   'GET /api/captchaImage',
   'GET /api/getSmsCode',
   'GET /api/getSmsCodeNew',
   'GET /api/selectMoreCompany/:name',
   'POST /api/login',
-  // Takes visitors only.
+  // Accepts visitors only.
   'POST /api/loginDebug',
   'POST /api/resetPwd',
   'POST /api/weixin/appWxinLogin',
@@ -175,9 +183,9 @@ const openRoutes = [
   'POST /api/system/company/request',
   'GET /api/fm/v1/privacyPolicy',
   'GET /api/system/dict/data/list',
-  // Missing wherever anybody else reaches the server.
+  // Missing if other machines can reach the server.
   'POST /api/development/notices',
-  // Pictures and players send no token: the names of files can't be guessed.
+  // Pictures and players send no token. The names of files can't be guessed.
   'ALL /files/:name/:shownName?',
   'GET /files/:name/:shownName?',
   'GET /oss/icon/*',
@@ -185,106 +193,106 @@ const openRoutes = [
   'GET /repository/article/*',
   'GET /jod/file/*',
   'GET /oss/banner/:name{[0-9]+\\.svg}',
-  // Opened with a code for one use.
+  // Opened with a one-time code.
   'GET /webView/file',
   'GET /webView/workReport',
   'GET /webView/targetPlanLuckySheet',
-  // Shows what an author has shared with the whole company, by an id that nobody guesses.
+  // Shows articles that are shared with the whole company, by an id that can't be guessed.
   'GET /publicDetails',
-  // The same for everybody.
+  // Shows the same page to everybody.
   'GET /webView/mailCode',
 ]
 
-/** What companies share with each other on purpose. */
+/** Routes that share data between companies on purpose. */
 const sharedRoutes = [
-  // Whoever knows a phone number or a chat account may learn whose it is, to become a friend.
+  // Finds people of all companies by phone number or chat account.
   'GET /api/config/v1/searchUser',
   'GET /api/sys/user/v1/getUserByCode/:userCode',
-  // Whoever knows a user's id may follow what that one writes for all companies.
+  // Users can follow authors who write for all companies.
   'POST /api/universityExpert/queryExpertUser',
 ]
 
-/** What tells more where there are records that its caller may not read. */
-const tellingRoutes = [
-  // Says why somebody can't open a file.
+/** Routes whose responses may depend on records that the caller can't read. */
+const revealingRoutes = [
+  // Explains why the user can't open a file.
   'GET /api/oss/auth/getAuth',
-  // Colleagues learn each other's mail addresses, not what lies in the boxes.
+  // Colleagues may see each other's mail addresses, but not their mails.
   'GET /api/email/emailUser/liaisonCombo',
-  // Has those first whom most people follow.
+  // Sorted by the number of followers.
   'POST /api/universityExpert/queryExpertList',
-  // Colleagues of a space's members may read single articles of it, and keep those of who has left.
+  // Colleagues of a space's members may read single articles of it, and manage those of people who have left.
   'GET /api/smarkSpace/spaceTypeTree/:id',
-  // Says that only the group's owner can.
+  // The refusal says that only the owner of the group may do this.
   'DELETE /api/im/notice/:id',
 ]
 
-/** What stands in a new record without a look at what has that id. */
-const givenIds = [
-  // People note for themselves what they like.
+/** Routes that store an id in a new record without checking the record with that id. */
+const uncheckedIdRoutes = [
+  // Key items are private.
   'POST /api/marked/key/v1/add',
-  // Phones have ids of their own.
+  // Phones choose the ids of new memos.
   'POST /api/office/meeting/addOrUpd',
 ]
 
-/** What people may name others in who work elsewhere. */
-const strangersRoutes = [
-  // Nobody in it hears of a note.
+/** Routes that accept people of other companies. */
+const foreignPeopleRoutes = [
+  // Nobody is notified of a key item.
   'POST /api/marked/key/v1/add',
   // Experts write for all companies.
   'POST /api/universityExpert/concern',
 ]
 
-/** What does the same when it comes again. */
-const unkeptRoutes = [
-  // Notes who has read it.
+/** Routes that may run twice, with the same result. */
+const repeatableRoutes = [
+  // Stores that the user has read the report.
   'GET /api/report-logic/report/v1/getInfo/:id',
 ]
 
-/** What people do with records that they can't change otherwise. */
+/** Changes that readers may make to records which they can't change otherwise. */
 const readersRoutes = [
-  // Whoever a note is for makes a work order of it.
+  // The recipient turns a note into a work order.
   'PUT /api/todos/v1/flashNoteEdit',
   'PUT /api/workOrder/modifyToWorkOrder',
-  // Whoever does the work says how far it is.
+  // The assignee reports progress.
   'PUT /api/todos/v1/edit',
-  // Whoever takes part writes down what was said.
+  // Participants take notes.
   'POST /api/office/meeting/addOrUpd',
-  // Who has read it shows with it.
+  // The report shows who has read it.
   'GET /api/report-logic/report/v1/getInfo/:id',
-  // For themselves.
+  // Only affects the caller.
   'PUT /api/workOrder/markEmphasis/:id',
   'PUT /api/workOrder/deEmphasis/:id',
-  // Whoever is invited begins a meeting and records it.
+  // Participants start a meeting and record it.
   'POST /api/office/meeting/changeStatus',
-  // Customers of the pool wait for that.
+  // Everybody may take customers from the public pool.
   'GET /api/customer/v1/publicPoolCollection/:id',
-  // What a leaver had to do goes to others.
+  // The work of a leaver is passed on.
   'DELETE /api/sys/monitor/v1/online/logoutAndDel',
 ]
 
-// Its clock stands still: what comes by itself would be taken for the work of a request.
+// The clock stands still: jobs that become due would look like changes by a request.
 const start = Date.now()
-const here = await openCompany({ now: () => start })
-const { as, company, services } = here
+const testServer = await openCompany({ now: () => start })
+const { as, app, services } = testServer
 const { access, db, people } = services
-const visited = people.companies.find({ where: { companyCode: 'CG' } })!.id
+const testedCompanyId = people.companies.find({ where: { companyCode: 'CG' } })!.id
 
-/** With `ROUTES=/loan` it asks those of one domain. */
-const routes = [...new Set(company.routes.map(({ method, path }) => `${method} ${path}`))].filter(
+/** `ROUTES=/loan` limits the tests to one domain. */
+const routes = [...new Set(app.routes.map(({ method, path }) => `${method} ${path}`))].filter(
   route => !/^ALL .*\*$/.test(route) && route.includes(process.env.ROUTES ?? ''),
 )
-// Whoever leaves gives their records away: that comes last.
+// Deleting an account passes its records on, so it comes last.
 routes.sort((one, other) => Number(one.includes('logoutAndDel')) - Number(other.includes('logoutAndDel')))
 
-async function call(route: string, token: string, id = '1', { request } = company, mark = newId()) {
-  asked.mark = mark
+async function call(route: string, token: string, id = '1', { request } = app, key = newId()) {
+  probe.key = key
   const [method, path] = route.split(' ')
   const url = path.replace(':date', '2025-03-05').replace(/:\w+(\{[^}]*\})?\??|\*/g, id)
-  const headers = { Authorization: token, [markHeader]: mark }
+  const headers = { Authorization: token, [idempotencyHeader]: key }
   return (await request(url, { method, headers })).text()
 }
 
-it('lets strangers reach the open routes only', async () => {
+it('lets requests without a session reach the open routes only', async () => {
   const reached: string[] = []
   for (const route of routes) {
     const answer = await call(route, 'no-session')
@@ -303,7 +311,7 @@ interface Row {
 
 const isId = (value: unknown) => /^\d{38}$/.test(String(value))
 
-/** Which records have changed since it was last asked, are new or stand in a new one, and which answers were kept. */
+/** Logs which records were changed, deleted, added or named in a new one, and which responses were stored. */
 db.exec(`create temp table changed (id text, kind text, isNew integer);
   create temp trigger after_change after update on main.records when old.data <> new.data
     begin insert into changed values (old.id, old.kind, 0); end;
@@ -320,8 +328,7 @@ const takeChanged = () =>
   db.prepare('delete from changed returning *').all() as { id: string; kind: string; isNew: 0 | 1 }[]
 const countChanges = () => (db.prepare('select total_changes() as count').get() as { count: number }).count
 
-/** Those that the server knows. */
-const kinds = () =>
+const recordKinds = () =>
   (
     db.prepare("select name from sqlite_master where type = 'table' and name glob '* list'").all() as {
       name: string
@@ -332,12 +339,12 @@ const rows = (ids?: string[]) =>
     .prepare(`select * from records ${ids ? 'where id in (select value from json_each(?))' : ''} order by id`)
     .all(...(ids ? [JSON.stringify(ids)] : [])) as Row[]
 
-/** What a company shows its visitors too. */
-const visitorsShare = ['company', 'text-template', 'approval-template', 'question-form', 'clock-in-place']
-/** What everyone in a company may see of each other. */
-const colleaguesShare = [...visitorsShare, 'department', 'account', 'person', 'article-type']
+/** Kinds of records that a company's visitors may read. */
+const visitorKinds = ['company', 'text-template', 'approval-template', 'question-form', 'clock-in-place']
+/** Kinds of records that all colleagues may read. */
+const colleagueKinds = [...visitorKinds, 'department', 'account', 'person', 'article-type']
 
-/** Something of each kind that the sample companies have none of, by someone who keeps it to themselves. */
+/** Adds a private record of each kind that the sample company lacks. */
 async function fillGaps() {
   const { token, get, post, put, upload } = as('linxm')
   const headers = { Authorization: token }
@@ -363,28 +370,28 @@ async function fillGaps() {
     ['buildResult', { groupId, type: 4 }],
   ] as const) {
     const body = JSON.stringify(form)
-    const answer = await company.request(`/api/cozeAgents/${path}`, { method: 'POST', headers, body })
+    const answer = await app.request(`/api/cozeAgents/${path}`, { method: 'POST', headers, body })
     await answer.text()
   }
 }
 
 await fillGaps()
 
-/** What belongs to no company, and what only earlier versions have made. */
-const ofNoCompany = ['company', 'person', 'parcel', 'sensitive-word', 'registrationRequest', 'todo']
-// What all companies see in one list belongs to none, but its author to one.
+/** Kinds of records that belong to no company, or that only earlier versions have created. */
+const kindsWithoutCompany = ['company', 'person', 'parcel', 'sensitive-word', 'registrationRequest', 'todo']
+// Records that all companies share count as records of their author's company.
 const companyOf = ({ company, owner }: Row) => company || people.accounts.get(owner)?.companyId
 
-it('has a record of each kind to ask for', () => {
-  const known = new Set(rows().flatMap(row => (companyOf(row) === visited ? row.kind : [])))
+it('has a record of each kind to test with', () => {
+  const known = new Set(rows().flatMap(row => (companyOf(row) === testedCompanyId ? row.kind : [])))
   expect(
-    kinds().filter(kind => !known.has(kind) && !ofNoCompany.includes(kind)),
-    'Nobody hears whether routes show these to others: give the sample company some, in `companySteps`, or `fillGaps`',
+    recordKinds().filter(kind => !known.has(kind) && !kindsWithoutCompany.includes(kind)),
+    'The next tests need a record of each kind: add one to the sample company in `companyMigrations`, or in `fillGaps`',
   ).toEqual([])
 })
 
-/** On these hang no comments, key items or files. */
-const bare = [
+/** Kinds of records without comments, key items and files. */
+const kindsWithoutExtras = [
   'ai-exchange',
   'ai-summary',
   'ai-talk',
@@ -402,53 +409,58 @@ const bare = [
 ]
 
 it('knows who may read each kind of record', () => {
-  // Likes and the like are shown with their subject.
+  // Likes and other marks can be read with the record that they belong to.
   const owned = rows().filter(({ owner, data }) => people.accounts.get(owner) && !JSON.parse(data).subject)
   const known = new Set(
     owned.filter(({ id, owner }) => access.canRead(id, people.user(owner)!)).map(({ kind }) => kind),
   )
   expect(
     [...new Set(owned.map(({ kind }) => kind))].filter(kind => !known.has(kind)).sort(),
-    'Say it with `access.add`, or that nothing hangs on them: neither comments nor files',
-  ).toEqual(bare)
+    'Add permissions with `access.add`, or add the kind here if it has neither comments nor files',
+  ).toEqual(kindsWithoutExtras)
 })
 
 it('hides the records of a company from the administrator of another one', () => {
   const administrator = people.called('xuhc')
-  const open = rows().filter(row => companyOf(row) === visited && access.canRead(row.id, administrator))
+  const open = rows().filter(
+    row => companyOf(row) === testedCompanyId && access.canRead(row.id, administrator),
+  )
   expect(
     [...new Set(open.map(({ kind }) => kind))].sort(),
     'Let `read` of `access.add` check the company too, or list the kind here if all companies may read it',
   ).toEqual(['article', 'circle-post', 'comment'])
 })
 
-/** What too much hangs on to go without it. */
-const everywhere = ['company', 'department', 'account', 'person']
+/** Kinds of records on which too much depends to delete them. */
+const essentialKinds = ['company', 'department', 'account', 'person']
 
-/** The same company without these records. Of its people among them it has no names. */
-async function companyWithout(closed: Row[]) {
-  const data = mkdtempSync(join(tmpdir(), 'data-'))
-  const file = join(data, 'company.db')
+/** Returns a copy of the company without these records. Those of `essentialKinds` only lose their names. */
+async function companyWithout(hidden: Row[]) {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'data-'))
+  const file = join(dataFolder, 'company.db')
   db.exec(`vacuum into '${file}'`)
   const copy = new Database(file)
-  const [nameless, gone] = [true, false].map(isKept =>
-    closed.filter(({ kind }) => everywhere.includes(kind) === isKept),
+  const [renamed, removed] = [true, false].map(isKept =>
+    hidden.filter(({ kind }) => essentialKinds.includes(kind) === isKept),
   )
   const rename = copy.prepare('update records set data = ? where id = ?')
-  for (const { id, data } of nameless) rename.run(data.replace(/\p{Script=Han}/gu, '某'), id)
+  for (const { id, data } of renamed) rename.run(data.replace(/\p{Script=Han}/gu, '某'), id)
   for (const place of ['records where id', 'involved_people where record'])
     copy
       .prepare(`delete from ${place} in (select value from json_each(?))`)
-      .run(JSON.stringify(gone.map(({ id }) => id)))
-  // Lists that are missing are made anew.
-  for (const kind of kinds()) copy.exec(`drop table "${kind} list"`)
+      .run(JSON.stringify(removed.map(({ id }) => id)))
+  // Missing tables for lists are rebuilt.
+  for (const kind of recordKinds()) copy.exec(`drop table "${kind} list"`)
   copy.close()
-  const services = openServices({ settings: { ...settings, data }, now: () => start })
-  return { services, ...(await createCompany(services)) }
+  const services = openServices({ settings: { ...settings, dataFolder }, now: () => start })
+  return { services, ...(await createApp(services)) }
 }
 
-/** What a record says of others: its customer, its people. In place of these stands a stranger, if there is one. */
-function othersIn({ data }: Row, stranger?: string) {
+/**
+ * Returns the fields of a record that refer to others, such as its customer and its people. `stranger` replaces the
+ * people.
+ */
+function referencesIn({ data }: Row, stranger?: string) {
   const others = Object.entries(JSON.parse(data) as object).flatMap(([name, value]) => {
     const ids = [value].flat()
     if (!ids.length || !ids.every(isId)) return []
@@ -458,62 +470,67 @@ function othersIn({ data }: Row, stranger?: string) {
   return Object.fromEntries(others) as Record<string, unknown>
 }
 
-type Form = Pick<typeof asked, 'whole' | 'choice'>
+type Form = Pick<typeof probe, 'includesOptional' | 'choice'>
 
-/** Asks a company's routes about records, in someone's name. */
-function askerIn(
-  { services, company }: Pick<typeof here, 'services' | 'company'>,
-  caller: string,
+/** Returns a function that sends requests about a record, as the given user. */
+function requestsTo(
+  { services, app }: Pick<typeof testServer, 'services' | 'app'>,
+  callerId: string,
   stranger?: string,
 ) {
-  const { people, sessions, agenda } = services
+  const { people, sessions, jobQueue } = services
   let token = ''
-  return async (route: string, record: Row, form: Form, mark?: string) => {
-    // Some routes end the session or the account.
-    if (people.accounts.get(caller)!.gone) people.accounts.change(caller, { gone: undefined })
-    if (!sessions.userOf(token)) token = sessions.start(caller)
+  return async (route: string, record: Row, form: Form, key?: string) => {
+    // Some routes end the session or delete the account.
+    if (people.accounts.get(callerId)!.gone) people.accounts.change(callerId, { gone: undefined })
+    if (!sessions.userIdOf(token)) token = sessions.start(callerId)
     takeChanged()
-    Object.assign(asked, {
+    Object.assign(probe, {
       id: record.id,
-      others: othersIn(record, stranger),
-      caller: stranger ?? caller,
+      references: referencesIn(record, stranger),
+      callerId: stranger ?? callerId,
       ...form,
     })
-    const answer = await call(route, token, record.id, company, mark)
-    Object.assign(asked, { id: '', isForm: false })
-    await agenda.settle()
+    const answer = await call(route, token, record.id, app, key)
+    Object.assign(probe, { id: '', isForm: false })
+    await jobQueue.settle()
     const [page] = /\/webView\/[^"]+/.exec(answer) ?? []
-    return page ? answer + (await (await company.request(page)).text()) : answer
+    return page ? answer + (await (await app.request(page)).text()) : answer
   }
 }
 
-interface Asked {
+interface Call {
   route: string
   record: Row
   form: Form
   answer: string
   changed: ReturnType<typeof takeChanged>
-  /** Of anything in the database. */
-  changes: boolean
+  /** Whether the database has changed. */
+  hasChanges: boolean
 }
 
-/** Without what is new each time: ids, codes and names of files. */
-const lasting = (answer: string) => answer.replace(/[\w-]{20,}/g, '…')
+/** Removes what is new each time: ids, codes and names of files. */
+const withoutRandomParts = (answer: string) => answer.replace(/[\w-]{20,}/g, '…')
 const isRefusal = (answer: string) => answer.includes('"code":1001')
 
-/** What has changed something, but kept no answer for a phone that did not get it. */
-const unkept = new Set<string>()
+/** Routes that have changed something without storing the response for a retry. */
+const changesWithoutResponse = new Set<string>()
 
-/** The fields of forms that have changed records. */
-const written = new Map<z.ZodType, string>()
+/** Fields of forms that have changed records. */
+const savedFields = new Map<z.ZodType, string>()
 
 /**
- * Asks every route about one record of each kind, and about more of those that it knows. With a `stranger` it has
- * forms name that one.
+ * Calls each route with a record of each kind. If a kind gets a response of its own, more of its records follow. With
+ * a `stranger`, forms name that person.
  */
-async function askAll(caller: string, records: Row[], judge: (asked: Asked) => unknown, stranger?: string) {
-  const askHere = askerIn(here, caller, stranger)
-  // Likes and the like are called after what they belong to: no route takes their ids.
+async function callRoutes(
+  callerId: string,
+  records: Row[],
+  judge: (asked: Call) => unknown,
+  stranger?: string,
+) {
+  const send = requestsTo(testServer, callerId, stranger)
+  // Likes and other marks have ids that no route accepts.
   const askable = records.filter(({ id }) => isId(id))
   const samples = [...new Map(askable.map(row => [row.kind, row])).values()].flatMap(row => {
     const [part] = new RegExp(`${row.id}-\\w+`).exec(row.data) ?? []
@@ -522,30 +539,30 @@ async function askAll(caller: string, records: Row[], judge: (asked: Asked) => u
   for (const route of routes.filter(route => ![...openRoutes, ...sharedRoutes].includes(route))) {
     const ask = async (record: Row, form: Form) => {
       const before = countChanges()
-      asked.hasId = /[:*]/.test(route)
-      const answer = await askHere(route, record, form)
-      const { hasId } = asked
-      const changes = countChanges() > before
+      probe.hasId = /[:*]/.test(route)
+      const answer = await send(route, record, form)
+      const { hasId } = probe
+      const hasChanges = countChanges() > before
       const changed = takeChanged()
-      if (changed.length && !changed.some(({ kind }) => kind === 'answer')) unkept.add(route)
-      for (const [field, name] of asked.form) {
-        asked.fields.set(field, name)
-        if (changed.some(({ kind }) => kind !== 'answer')) written.set(field, name)
+      if (changed.length && !changed.some(({ kind }) => kind === 'answer')) changesWithoutResponse.add(route)
+      for (const [field, name] of probe.form) {
+        probe.fields.set(field, name)
+        if (changed.some(({ kind }) => kind !== 'answer')) savedFields.set(field, name)
       }
-      asked.form.clear()
-      await judge({ route, record, form, answer, changed, changes })
-      return { answer: lasting(answer), hasId }
+      probe.form.clear()
+      await judge({ route, record, form, answer, changed, hasChanges })
+      return { answer: withoutRandomParts(answer), hasId }
     }
-    asked.hasMore = false
-    asked.choices.clear()
-    let isAboutOne = false
-    for (const form of [true, false].map(whole => ({ whole, choice: {} }))) {
-      if (!form.whole && !asked.hasMore) break
+    probe.hasOptionalFields = false
+    probe.choices.clear()
+    let namesRecord = false
+    for (const form of [true, false].map(includesOptional => ({ includesOptional, choice: {} }))) {
+      if (!form.includesOptional && !probe.hasOptionalFields) break
       const kindsOf = new Map<string, string[]>()
       for (const sample of samples) {
         const { answer, hasId } = await ask(sample, form)
-        isAboutOne = hasId
-        // A route that takes no id gets the same with every sample.
+        namesRecord = hasId
+        // Without an id, the response is the same for all samples.
         if (!hasId) break
         kindsOf.set(answer, [...(kindsOf.get(answer) ?? []), sample.kind])
       }
@@ -553,8 +570,9 @@ async function askAll(caller: string, records: Row[], judge: (asked: Asked) => u
         if (kindsOf.size > 1 && !others.length)
           for (const record of records.filter(row => row.kind === kind).slice(0, 5)) await ask(record, form)
     }
-    if (!isAboutOne)
-      for (const choice of [...asked.choices.values()]) await ask(samples[0], { whole: false, choice })
+    if (!namesRecord)
+      for (const choice of [...probe.choices.values()])
+        await ask(samples[0], { includesOptional: false, choice })
   }
 }
 
@@ -562,27 +580,29 @@ it.each([
   ['another company', 'songjn'],
   ['the same company', 'hejs'],
   ['the visitors', 'lusq'],
-])('answers someone of %s as if there were nothing that is not theirs', async (_, userName) => {
+])('responds to somebody of %s as if records that they may not read did not exist', async (_, userName) => {
   const caller = people.accounts.find({ where: { userName } })!
   const user = people.user(caller.id)!
   const isColleague = (row: Row) => row.company === caller.companyId || !row.company
-  const shared = caller.visitor ? visitorsShare : colleaguesShare
+  const shared = caller.visitor ? visitorKinds : colleagueKinds
   const isReadable = (row: Row) =>
     [row.owner, row.id].includes(caller.id) ||
     row.id === caller.sharedBy ||
     (isColleague(row) && shared.includes(row.kind)) ||
     access.canRead(row.id, user) ||
-    // Who has read or likes something is shown with it.
+    // Likes and other marks can be read with the record that they belong to.
     access.canRead(JSON.parse(row.data).subject?.split(' ').at(-1) ?? '', user)
   const all = rows()
   const readable = new Set(all.filter(isReadable))
-  // So are authors.
+  // People who may read a record also see its author, so authors' accounts don't count as unreadable.
   const authors = new Set([...readable].map(({ owner }) => owner))
-  const closed = all.filter(row => companyOf(row) === visited && !readable.has(row) && !authors.has(row.id))
-  const closedIds = new Set(closed.map(({ id }) => id))
+  const unreadable = all.filter(
+    row => companyOf(row) === testedCompanyId && !readable.has(row) && !authors.has(row.id),
+  )
+  const unreadableIds = new Set(unreadable.map(({ id }) => id))
 
-  const other = await companyWithout(closed)
-  const askThere = askerIn(other, caller.id)
+  const otherServer = await companyWithout(unreadable)
+  const sendToCopy = requestsTo(otherServer, caller.id)
   const faults = new Map<string, string>()
   const compare = (what: string, here: string, there: string) => {
     const start = [...here].findIndex((character, index) => character !== there[index])
@@ -591,124 +611,129 @@ it.each([
   }
   for (const kind of searchedKinds) {
     const [here, there] = await Promise.all(
-      [services, other.services].map(({ search }) => search.find(kind, user, [kind])),
+      [services, otherServer.services].map(({ search }) => search.find(kind, user, [kind])),
     )
     compare(`\`search.add('${kind}', …)\` finds more`, JSON.stringify(here), JSON.stringify(there))
   }
   const compared = new Set<string>()
   const refusals = new Set<string>()
-  await askAll(caller.id, closed, async ({ route, record, form, answer, changed, changes }) => {
+  await callRoutes(caller.id, unreadable, async ({ route, record, form, answer, changed, hasChanges }) => {
     for (const { id, kind, isNew } of changed)
-      if (closedIds.has(id) && !(isNew && givenIds.includes(route)))
+      if (unreadableIds.has(id) && !(isNew && uncheckedIdRoutes.includes(route)))
         faults.set(`${route} ${isNew ? 'adds' : 'changes'} a ${kind}`, 'which is not theirs')
-    if (form.whole && answer.includes('"field":')) faults.set(`${route} gets no valid form`, answer)
+    if (form.includesOptional && answer.includes('"field":'))
+      faults.set(`${route} gets no valid form`, answer)
     if (answer.includes('服务器异常')) faults.set(`${route} breaks`, `on a ${record.kind}`)
-    const text = lasting(answer)
-    if (tellingRoutes.includes(route) || (!changes && compared.has(route + text))) return
+    const text = withoutRandomParts(answer)
+    if (revealingRoutes.includes(route) || (!hasChanges && compared.has(route + text))) return
     compared.add(route + text)
-    const there = lasting(await askThere(route, record, form))
+    const there = withoutRandomParts(await sendToCopy(route, record, form))
     if (isRefusal(there)) refusals.add(there)
     if (!isRefusal(there) || !refusals.has(text)) compare(`${route} tells of a ${record.kind}`, text, there)
   })
   expect(
     Object.fromEntries(faults),
-    'These need a check of rights, or `access.add` does not say that the caller may read it',
+    'Check permissions in these routes, or let `read` of `access.add` allow the caller to read the record',
   ).toEqual({})
 })
 
-it('lets who only reads something change nothing of it', async () => {
+it('lets people who may only read a record change nothing of it', async () => {
   const caller = people.accounts.find({ where: { userName: 'chenyn' } })!
   const user = people.user(caller.id)!
   const others = rows().filter(
     row =>
-      companyOf(row) === visited &&
+      companyOf(row) === testedCompanyId &&
       ![row.id, row.owner].includes(caller.id) &&
-      (access.canRead(row.id, user) || colleaguesShare.includes(row.kind)) &&
+      (access.canRead(row.id, user) || colleagueKinds.includes(row.kind)) &&
       !access.canChange(row.id, user),
   )
   const ids = new Set(others.map(({ id }) => id))
   const faults = new Set<string>()
-  await askAll(caller.id, others, ({ route, changed }) => {
+  await callRoutes(caller.id, others, ({ route, changed }) => {
     for (const { id, kind, isNew } of changed)
       if (ids.has(id) && !isNew && !readersRoutes.includes(route)) faults.add(`${route} changes a ${kind}`)
   })
   expect(
     [...faults],
-    'Refuse it, or say who may with `change` of `access.add`. What readers may do is one of `readersRoutes`',
+    'Refuse the change, or allow it with `change` of `access.add`. If all readers may make it, add the route to `readersRoutes`',
   ).toEqual([])
 })
 
-it('puts nobody into records who does not work there', async () => {
+it('adds nobody of another company to a record', async () => {
   const stranger = people.called('songjn').userId
   const lin = people.called('linxm')
   const own = rows().filter(
-    row => access.canRead(row.id, lin) && JSON.stringify(othersIn(row, stranger)).includes(stranger),
+    row => access.canRead(row.id, lin) && JSON.stringify(referencesIn(row, stranger)).includes(stranger),
   )
   const faults = new Set<string>()
-  await askAll(
+  await callRoutes(
     lin.userId,
     own,
     ({ route, changed }) => {
       const written = rows(changed.map(({ id }) => id))
       for (const { kind, data } of written)
-        if (data.includes(stranger) && !strangersRoutes.includes(route))
+        if (data.includes(stranger) && !foreignPeopleRoutes.includes(route))
           faults.add(`${route} puts them into a ${kind}`)
     },
     stranger,
   )
-  expect([...faults], 'These need `people.checkColleagues`').toEqual([])
+  expect([...faults], 'Call `people.checkColleagues` in these routes').toEqual([])
 })
 
 const wholeFile =
   'It reads what the tests before it have gathered of forms: run the whole file, with `ROUTES` that take some'
 
-it('answers whoever has changed something once more when the answer got lost', () => {
-  expect(asked.fields.size, wholeFile).toBeGreaterThan(0)
-  const faults = [...unkept].filter(route => !unkeptRoutes.includes(route))
-  expect(faults, 'These write without `change`, which does it once and keeps the answer').toEqual([])
+it('stores the response to each change for a retry', () => {
+  expect(probe.fields.size, wholeFile).toBeGreaterThan(0)
+  const faults = [...changesWithoutResponse].filter(route => !repeatableRoutes.includes(route))
+  expect(faults, 'Use `change` in these routes, which stores the response for retries').toEqual([])
 })
 
-/** Phones fill these in, and searches. */
-const untyped =
+/** Fields that phones fill in, and fields of searches. */
+const unlabelledFields =
   /^(id|uid|attendancePoint|device|groupID|to|sdp|fileNickName|fileType|message|sourceInfo|recievers|typeName|expertName|timeoutTime|extendAmountLabel|signed(Start|End)Time)$/
 
-const elsewhere = 'https://elsewhere.example/a.png'
-const filesElsewhere = [{ name: 'a.png', url: elsewhere }]
+const foreignFile = 'https://elsewhere.example/a.png'
+const foreignFiles = [{ name: 'a.png', url: foreignFile }]
 
-it('takes forms with fields that refusals can name, and with files of this server', () => {
-  expect(asked.fields.size, wholeFile).toBeGreaterThan(0)
+it('has a label for each field that may be invalid, and only accepts files of this server', () => {
+  expect(probe.fields.size, wholeFile).toBeGreaterThan(0)
   const fits = (field: z.ZodType, ...values: unknown[]) =>
     values.some(value => field.safeParse(value).success)
   const nameless = new Set<string>()
   const open = new Set<string>()
-  for (const [field, name] of asked.fields) {
+  for (const [field, name] of probe.fields) {
     const isText = fits(field, '保管人'.repeat(30)) && !fits(field, '保'.repeat(1_000_000))
     const isTime = fits(field, '2099-03-05', '2099-03-05 08:00') && !fits(field, '保')
-    if ((isText || isTime) && !untyped.test(name) && !fieldNames[name]) nameless.add(name)
+    if ((isText || isTime) && !unlabelledFields.test(name) && !fieldNames[name]) nameless.add(name)
     if (/^(files?|url|accessory|annex|appendix|attachment|document|voucher)$/i.test(name))
-      if (fits(field, elsewhere, filesElsewhere, JSON.stringify(filesElsewhere))) open.add(name)
+      if (fits(field, foreignFile, foreignFiles, JSON.stringify(foreignFiles))) open.add(name)
   }
-  expect([...open], 'These are `files`, `attachments` or `paths` of `server/fields.ts`').toEqual([])
+  expect([...open], 'Use `files`, `attachments` or `paths` of `server/fields.ts` for these fields').toEqual(
+    [],
+  )
   const endless = '保'.repeat(3_000_000)
-  const unlimited = [...written].flatMap(([field, name]) =>
+  const unlimited = [...savedFields].flatMap(([field, name]) =>
     field.safeParse(endless).data === endless ? name : [],
   )
-  expect(unlimited, 'These need a limit, as `text` and `filled` of `server/fields.ts` have one').toEqual([])
-  expect([...nameless], 'Refusals call them by their names in `server/fieldNames.ts`').toEqual([])
+  expect(unlimited, 'Limit the length of these fields with `text` or `filled` of `server/fields.ts`').toEqual(
+    [],
+  )
+  expect([...nameless], 'Add labels for these fields to `server/fieldNames.ts`').toEqual([])
 })
 
-it('changes what was saved when its form comes again after a lost answer, with another text', async () => {
+it('changes the saved record when a form is edited and submitted again after a lost response', async () => {
   const lin = people.called('linxm')
   const own = rows().filter(row => access.canRead(row.id, lin))
-  const askAgain = askerIn(here, lin.userId)
-  // Each change of an article keeps what it was.
+  const askAgain = requestsTo(testServer, lin.userId)
+  // Each change of an article adds a record with the earlier version.
   const count = () => rows().filter(({ kind }) => kind !== 'article-revision').length
   const faults = new Set<string>()
-  await askAll(lin.userId, own, async ({ route, record, form, changed }) => {
+  await callRoutes(lin.userId, own, async ({ route, record, form, changed }) => {
     if (!changed.some(({ isNew, kind }) => isNew && kind !== 'answer')) return
     const before = count()
-    await askAgain(route, record, form, `${asked.mark};changed;1`)
+    await askAgain(route, record, form, `${probe.key};changed;1`)
     if (count() > before) faults.add(route)
   })
-  expect([...faults], '`change` needs `again` there, or these are saved twice').toEqual([])
+  expect([...faults], 'Pass `onResubmit` to `change` in these routes, or the form is saved twice').toEqual([])
 })

@@ -13,7 +13,7 @@ const now = new Date('2025-03-05T10:00').getTime()
 const { as, services } = await openCompany({ now: () => now })
 
 const titlesFor = async (userName: string, question: string) => {
-  const finds = await services.search.find(question, services.people.called(userName), [], { areClose: true })
+  const finds = await services.search.find(question, services.people.called(userName), [], { isStrict: true })
   return finds.map(({ title }) => title)
 }
 
@@ -88,12 +88,12 @@ it.each([
   ['黄雅婷主持的会议', 'gaoyh'],
   ['刘思远的客户', 'songjn'],
   ['刘思远的客户', 'lusq'],
-])('finds for "%s" nothing that %s may not read', async (question, stranger) => {
+])('finds nothing for "%s" that %s may not read', async (question, stranger) => {
   expect(await titlesFor('huangyt', question)).not.toEqual([])
   expect(await titlesFor(stranger, question)).toEqual([])
 })
 
-it('finds a customer and their contracts before what was said of others', async () => {
+it('finds a customer and their contracts before records about others', async () => {
   const meeting = { meetingName: '仁和医疗合同讨论', stime: '2025-03-05 11:00:00' }
   await as('liusy').post('/office/meeting/addOrUpd', meeting)
   expect(await titlesFor('liusy', '启明医疗合同')).toMatchObject({ 0: '会议室改造合同' })

@@ -1,73 +1,88 @@
 import type { SessionUser } from '../src/api/records/session'
 import { formatDate, dateFormats, type Moment } from '../src/app/dates'
-import { breathe } from '../src/app/timing'
+import { yieldIfNeeded } from '../src/app/timing'
 import { periodIn, type Period } from './ai/period'
-import { askedIn, asksForAny, asksHow, awaited, isAsked, type Asked, type Facts } from './ai/question'
+import {
+  parseQuestion,
+  asksForAnyKind,
+  howToPattern,
+  awaitedRole,
+  matchesQuestion,
+  type ParsedQuestion,
+  type Facts,
+} from './ai/question'
 import type { SearchedKind } from './ai/sources'
 import { countIn, wordsOf } from './ai/words'
 import type { People } from './people'
-import { longestSearched, type Filter, type Records, type Stored } from './records'
+import { maxSearchedLength, type Filter, type Records, type Stored } from './records'
 
-/** Something of the company's records that has to do with a question. */
-interface Find {
+/** A record that matches a question. */
+interface SearchResult {
   title: string
-  /** Milliseconds since the epoch; 0 for what has no date, such as people. */
-  at: number
-  /** When it has begun, if it lasts. */
-  since?: number
-  /** What there is to read in it, as plain text. */
+  /** When the record takes place or is due, in ms since the epoch. 0 without a date, as for people. */
+  relevantAt: number
+  /** When the record begins, if it lasts until `relevantAt`. */
+  startsAt?: number
+  /** The text without markup. */
   content: string
-  /** The stored path of a file, if it is one. */
+  /** The stored path, for files. */
   file?: string
-  /** Whether its facts are those that the question asks for. Without it the text says so. */
-  isAsked?: boolean
+  /** Whether the record has the facts that the question asks for. If undefined, its text is searched for them. */
+  matchesQuestion?: boolean
 }
 
-/** A find with the kind of record that it is: "工单", "文件" … */
-export type KnownFind = Find & { kind: string }
+/** `kind` is the label of the record's kind, such as "工单" or "文件". */
+export type SearchResultOfKind = SearchResult & { kind: string }
 
-/** Records that a question asks for without a word of their texts. */
-interface Listed {
-  asked: Asked
+/** The parts of a question that select records without a matching word: a kind, a state, people, a period. */
+interface ListRequest {
+  question: ParsedQuestion
   period?: Period
 }
 
 /**
- * What a domain offers for the words, of what the user may read. What has none of them is left out here, unless it is
- * among the `listed`.
+ * Returns records that the user may read. Records without any of the words are dropped later, unless `request` asks
+ * for them.
  */
-type Source = (words: string[], user: SessionUser, listed?: Listed) => Find[] | Promise<Find[]>
+type Source = (
+  words: string[],
+  user: SessionUser,
+  request?: ListRequest,
+) => SearchResult[] | Promise<SearchResult[]>
 
-/** What to read in a record in place of its texts: the first is the title, the others are the content. */
-interface Shown extends Partial<Omit<Find, 'at'>> {
-  /** What stands above the content. */
+/**
+ * The search result for a record. By default, the first of its `searchTexts` is the title and the others are the
+ * content.
+ */
+interface ShownTexts extends Partial<Omit<SearchResult, 'relevantAt'>> {
+  /** Labelled facts, shown above the content. */
   facts?: Facts
 }
 
-/** Records that are found by their `texts`. */
-export interface Searched<T extends object> {
+/** How `Search` finds and shows the records of a kind. */
+export interface SearchConfig<T extends object> {
   records: Records<T>
-  /** What the user may read: the records in a list, or in any of several. */
+  /** Filter for the records that the user may read. If there are several, one has to match. */
   readable: (user: SessionUser) => Filter<T> | Filter<T>[]
   /**
-   * The field with the day that counts: when it takes place, or is due. It is one of the record's `fields`. Without it,
-   * the day on which it was entered.
+   * The field with the relevant day: when the record takes place or is due. It has to be one of the `fields` of
+   * `Records`. Default: the day of creation.
    */
-  day?: keyof T & string
-  /** The field with its first day, where it lasts until `day`: "本周的项目" are underway then. */
-  begins?: keyof T & string
-  /** The field that says how it stands, and what the app calls that: one of its facts. */
+  dayField?: keyof T & string
+  /**
+   * The field with the first day, for records that last until `dayField`: "本周的项目" also finds projects that are
+   * underway.
+   */
+  firstDayField?: keyof T & string
+  /** The field with the state, and a function that returns its label. */
   state?: { [F in keyof T & string]: { field: F; nameOf: (state: T[F]) => string } }[keyof T & string]
-  show?: (record: Stored<T>, user: SessionUser) => Shown
+  show?: (record: Stored<T>, user: SessionUser) => ShownTexts
 }
 
-const mostFinds = 10
+const maxResults = 10
 
-/**
- * Those with most of the words first; equals stay in their order. It gives 50 at the most, so that a domain
- * has to describe no more of its records.
- */
-export function ranked<Item>(items: Item[], words: string[], textOf: (item: Item) => string) {
+/** Returns the 50 items with the most words, since domains have to describe each. Equals keep their order. */
+export function rankByWords<Item>(items: Item[], words: string[], textOf: (item: Item) => string) {
   return items
     .map(item => ({ item, count: countIn(textOf(item), words) }))
     .filter(({ count }) => count)
@@ -76,133 +91,152 @@ export function ranked<Item>(items: Item[], words: string[], textOf: (item: Item
     .map(({ item }) => item)
 }
 
-interface KnownSource {
+interface RegisteredSource {
   kind: SearchedKind
   find: Source
-  /** Its records have a day of their own: questions for a day list them without a word. */
+  /** Whether the records have a day. Then questions for a day find them without a matching word. */
   hasDay: boolean
 }
 
-/** Records of one kind that a question gets without their words. */
-const mostListed = 50
+/** Maximum number of records of a kind that are found without a matching word. */
+const maxListedPerKind = 50
 
-/** Where it stands how something is done: "怎么和客户沟通？" */
-const knowledge = ['智库', '文件']
+/** Kinds of records that explain how something is done: "怎么和客户沟通？" */
+const howToKinds = ['智库', '文件']
 
 /**
- * What a question joins with the name of a kind may be called so: "会议平板" is no meeting. All that stands before it
- * counts as one: "启明医疗合同" asks for no other "医疗合同".
+ * Returns longer names in the question that contain `name`, since they mean something else: "会议平板" for "会议". All
+ * words before the name are taken together: "启明医疗合同" does not ask for just any "医疗合同".
  */
-function joinedWith(name: string, question: string, words: string[]) {
-  let before = name
-  for (let word; (word = words.find(each => question.includes(each + before)));) before = word + before
-  const behind = words.map(word => name + word).filter(text => question.includes(text))
-  return before === name ? behind : [before, ...behind]
+function longerNames(name: string, question: string, words: string[]) {
+  let longest = name
+  for (let word; (word = words.find(each => question.includes(each + longest)));) longest = word + longest
+  const continuations = words.map(word => name + word).filter(text => question.includes(text))
+  return longest === name ? continuations : [longest, ...continuations]
 }
 
-/** Searches the records of all domains by a question. */
 export class Search {
-  private readonly sources: KnownSource[] = []
+  private readonly sources: RegisteredSource[] = []
 
   constructor(private readonly services: { people: Pick<People, 'users' | 'accounts'>; now: () => number }) {}
 
-  /** Several domains may bring records of one kind. */
-  add<T extends object>(kind: SearchedKind, source: Source | Searched<T>) {
+  /** Makes records searchable. A kind may have several sources. */
+  add<T extends object>(kind: SearchedKind, source: Source | SearchConfig<T>) {
     this.sources.push(
       typeof source === 'function'
         ? { kind, find: source, hasDay: false }
-        : { kind, find: this.sourceOf(kind, source), hasDay: !!source.day },
+        : { kind, find: this.sourceFor(kind, source), hasDay: !!source.dayField },
     )
   }
 
-  private sourceOf =
-    <T extends object>(kind: SearchedKind, searched: Searched<T>): Source =>
-    async (words, user, listed) => {
-      const { records, readable, day, state, show } = searched
-      // "赵子轩周五在吗？" names no kind: only what is due then helps.
-      const begins = listed?.asked.kinds.size && !listed.asked.isDue ? searched.begins : undefined
+  private sourceFor =
+    <T extends object>(kind: SearchedKind, config: SearchConfig<T>): Source =>
+    async (words, user, request) => {
+      const { records, readable, dayField, state, show } = config
+      // "赵子轩周五在吗？" names no kind of record. Then only records that are due on that day help.
+      const firstDayField =
+        request?.question.kinds.size && !request.question.isDue ? config.firstDayField : undefined
       const ids = new Set<string>()
-      for (const list of [readable(user)].flat()) {
-        if (listed) for (const id of await this.listed({ ...searched, begins }, list, listed)) ids.add(id)
-        for (const id of await records.search(words, list)) ids.add(id)
+      for (const filter of [readable(user)].flat()) {
+        if (request)
+          for (const id of await this.idsNearToday({ ...config, firstDayField }, filter, request)) ids.add(id)
+        for (const id of await records.search(words, filter)) ids.add(id)
       }
-      const finds: Find[] = []
+      const results: SearchResult[] = []
       for (const id of ids) {
-        // Others get their turn in between: some records hold thousands of people or a day's meeting.
-        await breathe()
+        // Some records have thousands of people, or the transcript of a day's meeting.
+        await yieldIfNeeded()
         const record = records.get(id)
         if (!record) continue
-        const [title, ...texts] = records.texts!(record).map(text => text.slice(0, longestSearched))
-        // Nothing is to be found of it, as of a folder.
+        const [title, ...texts] = records.searchTexts!(record).map(text => text.slice(0, maxSearchedLength))
+        // Folders and the like have no texts.
         if (title === undefined) continue
-        const { facts: others, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
-        const facts = { ...(state && { 状态: state.nameOf(record[state.field]) }), ...others }
-        const find = {
+        const { facts: otherFacts, content = texts.join('\n'), ...shown } = show?.(record, user) ?? {}
+        const facts = { ...(state && { 状态: state.nameOf(record[state.field]) }), ...otherFacts }
+        const result = {
           title,
-          at: dateFormats((day && (record[day] as Moment)) || record.createdAt).timeStamp,
-          since: begins && dateFormats(record[begins] as Moment).timeStamp,
-          content: [this.lineOf(facts), content].filter(Boolean).join('\n').slice(0, longestSearched),
+          relevantAt: dateFormats((dayField && (record[dayField] as Moment)) || record.createdAt).timeStamp,
+          startsAt: firstDayField && dateFormats(record[firstDayField] as Moment).timeStamp,
+          content: [this.factsLine(facts), content].filter(Boolean).join('\n').slice(0, maxSearchedLength),
           ...shown,
         }
-        finds.push({ ...find, isAsked: listed && isAsked(listed.asked, kind, find, facts) })
+        results.push({
+          ...result,
+          matchesQuestion: request && matchesQuestion(request.question, kind, result, facts),
+        })
       }
-      return finds
+      return results
     }
 
-  /** Of all in a list, and of those that the question asks for: the nearest to today, past and coming. */
-  private async listed<T extends object>(searched: Searched<T>, list: Filter<T>, { asked, period }: Listed) {
-    const { records, day = 'createdAt', begins } = searched
-    // Some days are kept as numbers, others as texts, with or without a time.
-    const isText = typeof records.find(list)?.[day as keyof Stored<T>] === 'string'
-    const end = (time: number) => (isText ? formatDate(time, 'YYYY-MM-DD') : time)
+  /**
+   * Returns the ids of the records nearest to today, past and future: of all readable records, and of those with the
+   * state or the people of the question.
+   */
+  private async idsNearToday<T extends object>(
+    config: SearchConfig<T>,
+    readableFilter: Filter<T>,
+    { question: asked, period }: ListRequest,
+  ) {
+    const { records, dayField = 'createdAt', firstDayField } = config
+    // Some days are stored as numbers, others as texts, with or without a time.
+    const isStoredAsText = typeof records.find(readableFilter)?.[dayField as keyof Stored<T>] === 'string'
+    const toFieldValue = (time: number) => (isStoredAsText ? formatDate(time, 'YYYY-MM-DD') : time)
     const now = this.services.now()
     const { from = 0, before = Infinity } = period ?? {}
-    // What is underway then may be due later.
-    const last = begins ? Infinity : before
-    const found = new Set<string>()
-    for (const filter of [list, ...this.narrowed(searched, list, asked)])
-      for (const [way, start, stop] of [
-        ['asc', Math.max(from, now), last],
-        ['desc', from, Math.min(last, now)],
+    // Records that are underway in the period may be due after it.
+    const end = firstDayField ? Infinity : before
+    const ids = new Set<string>()
+    for (const filter of [readableFilter, ...this.filtersFor(config, readableFilter, asked)])
+      for (const [direction, start, stop] of [
+        ['asc', Math.max(from, now), end],
+        ['desc', from, Math.min(end, now)],
       ] as const) {
         if (start >= stop) continue
-        await breathe()
-        const between = {
-          from: start ? end(start) : undefined,
-          before: stop < Infinity ? end(stop) : undefined,
+        await yieldIfNeeded()
+        const dayRange = {
+          from: start ? toFieldValue(start) : undefined,
+          before: stop < Infinity ? toFieldValue(stop) : undefined,
         }
-        const begun = begins && before < Infinity && { [begins]: { before: end(before) } }
-        const where = { ...filter.where, ...begun, [day]: between }
-        const nearest = { ...filter, where, order: { [day]: way } } as Filter<T>
-        for (const id of records.ids(nearest, { start: 0, size: mostListed })) found.add(id)
+        const startRange = firstDayField &&
+          before < Infinity && { [firstDayField]: { before: toFieldValue(before) } }
+        const where = { ...filter.where, ...startRange, [dayField]: dayRange }
+        const nearestFilter = { ...filter, where, order: { [dayField]: direction } } as Filter<T>
+        for (const id of records.ids(nearestFilter, { start: 0, size: maxListedPerKind })) ids.add(id)
       }
-    return found
+    return ids
   }
 
-  /** The records of a list that have the state and the people: among thousands they may lie far from today. */
-  private narrowed<T extends object>(
-    { records, state }: Searched<T>,
-    list: Filter<T>,
-    { people, state: called }: Partial<Asked> = {},
+  /**
+   * Returns filters for the state and the people of the question. Among thousands of records, these may be far from
+   * today.
+   */
+  private filtersFor<T extends object>(
+    { records, state }: SearchConfig<T>,
+    readableFilter: Filter<T>,
+    { people, state: statePattern }: Partial<ParsedQuestion> = {},
   ): Filter<T>[] {
-    let narrow = list
-    if (called && state) {
-      const values = [...records.countBy(state.field as never, list).keys()]
-      const wanted = values.filter(value => called.test(state.nameOf(value)))
-      narrow = { ...list, where: { ...list.where, [state.field]: wanted } }
+    let stateFilter = readableFilter
+    if (statePattern && state) {
+      const values = [...records.countBy(state.field as never, readableFilter).keys()]
+      const matchingStates = values.filter(value => statePattern.test(state.nameOf(value)))
+      stateFilter = { ...readableFilter, where: { ...readableFilter.where, [state.field]: matchingStates } }
     }
-    const person = people?.map(({ id }) => id) ?? []
-    const involved = [list.people ?? []].flat()
-    // What is a user's own is not looked through for them once more.
-    if (!person.length || list.owner || involved.some(each => person.includes(String(each.person))))
-      return narrow === list ? [] : [narrow]
+    const userIds = people?.map(({ id }) => id) ?? []
+    const involvedFilters = [readableFilter.people ?? []].flat()
+    // A user's own records need not be searched for that user again.
+    if (
+      !userIds.length ||
+      readableFilter.ownerId ||
+      involvedFilters.some(each => userIds.includes(String(each.person)))
+    )
+      return stateFilter === readableFilter ? [] : [stateFilter]
     return [
-      { ...narrow, people: [...involved, { person }] },
-      { ...narrow, owner: person },
+      { ...stateFilter, people: [...involvedFilters, { person: userIds }] },
+      { ...stateFilter, ownerId: userIds },
     ]
   }
 
-  private lineOf = (facts: Facts) =>
+  private factsLine = (facts: Facts) =>
     Object.entries(facts)
       .flatMap(([name, fact]) => {
         const text = typeof fact === 'string' ? fact : this.namesOf(fact)
@@ -217,90 +251,104 @@ export class Search {
       .join('、')
 
   /**
-   * What has most to do with a question first, then what is nearest to today. Without `kinds` it searches everywhere. A
-   * question for a period, a state or a person, such as "下周有哪些会议" or "我没完成的工单", gets these records.
+   * Finds records for a question: the best matches first, and of equals those nearest to today. Without `kinds` it
+   * searches all of them. Questions for a period, a state or a person, such as "下周有哪些会议" or "我没完成的工单", also find
+   * records without a matching word.
    */
   async find(
     question: string,
     user: SessionUser,
     kinds: SearchedKind[] = [],
     {
-      more = [],
-      areClose = false,
+      otherResults = [],
+      isStrict = false,
     }: {
-      more?: KnownFind[]
-      /** Without those that hold no more than half as much of the question as the best. */
-      areClose?: boolean
+      otherResults?: SearchResultOfKind[]
+      /** Leaves out results with up to half the score of the best one. */
+      isStrict?: boolean
     } = {},
   ) {
     const now = this.services.now()
     const { period, rest } = periodIn(question, now)
     const words = wordsOf(rest).slice(0, 12)
-    const asked = askedIn(rest, user.userId, () =>
-      this.services.people.accounts.brief(['nickName', 'postName'], { company: user.companyId }),
+    const parsed = parseQuestion(rest, user.userId, () =>
+      this.services.people.accounts.pluck(['nickName', 'postName'], { companyId: user.companyId }),
     )
-    /** It says which records of a kind it asks for. */
-    const isClear = !!(period ?? asked.state ?? asked.people)
-    const isHow = asksHow.test(question) && !isClear
+    /** Whether the question names a period, a state or people. */
+    const isSpecific = !!(period ?? parsed.state ?? parsed.people)
+    const asksHowTo = howToPattern.test(question) && !isSpecific
     const sources = this.sources.filter(({ kind }) => !kinds.length || kinds.includes(kind))
-    const others = wordsOf(asked.rest)
-    const asksForState = !!asked.state && !others.length && asksForAny(question)
-    const listed = sources.filter(({ kind, hasDay }) => {
-      if (isHow) return false
-      if (asked.kinds.size) return asked.kinds.has(kind)
-      // "明天有什么安排？", "哪些逾期了？", "有哪些事等我处理？"
-      return (hasDay && (!!period || asksForState)) || asked.role === awaited
+    const otherWords = wordsOf(parsed.rest)
+    const asksForState = !!parsed.state && !otherWords.length && asksForAnyKind(question)
+    const listedSources = sources.filter(({ kind, hasDay }) => {
+      if (asksHowTo) return false
+      if (parsed.kinds.size) return parsed.kinds.has(kind)
+      // Questions without a kind of record: "明天有什么安排？", "哪些逾期了？", "有哪些事等我处理？"
+      return (hasDay && (!!period || asksForState)) || parsed.role === awaitedRole
     })
 
-    const found: KnownFind[] = [...more]
-    for (const source of words.length ? sources : listed) {
-      // Other requests get their turn in between.
-      await breathe()
-      const finds = await source.find(words, user, listed.includes(source) ? { asked, period } : undefined)
-      found.push(...finds.map(find => ({ ...find, kind: source.kind })))
+    const results: SearchResultOfKind[] = [...otherResults]
+    for (const source of words.length ? sources : listedSources) {
+      await yieldIfNeeded()
+      const sourceResults = await source.find(
+        words,
+        user,
+        listedSources.includes(source) ? { question: parsed, period } : undefined,
+      )
+      results.push(...sourceResults.map(find => ({ ...find, kind: source.kind })))
     }
 
-    const isForKind = asked.kinds.size > 0 && listed.length > 0
-    const joined = [...asked.kinds.values()].map(name => joinedWith(name, question.toLowerCase(), words))
-    // The names of kinds, people and states have done their part.
-    const own = isForKind || (listed.length && !others.length) ? [...others, ...joined.flat()] : words
+    const isForKind = parsed.kinds.size > 0 && listedSources.length > 0
+    const longerNamesByKind = [...parsed.kinds.values()].map(name =>
+      longerNames(name, question.toLowerCase(), words),
+    )
+    // The names of kinds, people and states have already selected the records, so they don't count as matching words.
+    const countedWords =
+      isForKind || (listedSources.length && !otherWords.length)
+        ? [...otherWords, ...longerNamesByKind.flat()]
+        : words
 
-    /** What the question asks for gains by it. All else keeps what its words count: the guess may be wrong. */
-    function scoreOf(find: KnownFind) {
-      const { title, content, at, since = at } = find
+    /**
+     * Returns the score of a result. Records that the question asks for get a bonus. Others keep the score of their
+     * words: the guess may be wrong.
+     */
+    function scoreOf(result: SearchResultOfKind) {
+      const { title, content, relevantAt, startsAt = relevantAt } = result
       const text = `${title} ${content}`
-      if (more.includes(find)) return 3 * countIn(text, words)
-      const kind = find.kind as SearchedKind
-      const isListed = listed.some(source => source.kind === kind)
-      const isThen = !period || (at >= period.from && since < period.before)
-      const isMeant = isListed && isThen && (find.isAsked ?? isAsked(asked, kind, find))
-      // Without a state, a person or a day two words in records of another kind count more.
-      const gain = isMeant ? (isClear ? 2.5 : 1.2) : 0
+      if (otherResults.includes(result)) return 3 * countIn(text, words)
+      const kind = result.kind as SearchedKind
+      const isListed = listedSources.some(source => source.kind === kind)
+      const isInPeriod = !period || (relevantAt >= period.from && startsAt < period.before)
+      const isAskedFor =
+        isListed && isInPeriod && (result.matchesQuestion ?? matchesQuestion(parsed, kind, result))
+      // Without a state, a person or a period, two matching words in records of another kind count more.
+      const bonus = isAskedFor ? (isSpecific ? 2.5 : 1.2) : 0
 
-      // Words in a title count more, and most where the question has all of it.
-      const isWhole = question.includes(title)
-      const inTitle = countIn(title, own) * (isWhole ? 1.5 : 1)
-      const points = 2 * countIn(text, own) + inTitle
-      // "合同什么时候签" is also asked of what only speaks of a contract: that comes last.
-      if (!points) return gain || (!isClear && countIn(text, words) ? 0.1 : 0)
-      if (isHow && knowledge.includes(kind)) return 2 * points
-      const isCalledSo =
-        joined.every(both => countIn(title, both)) ||
-        (isWhole && [...asked.kinds.values()].every(name => title.includes(name)))
-      const isOther = isForKind && !isListed && !isCalledSo
-      // "启明地址" is asked of the customer, before all that was said there.
-      const isNamed = kind === '客户' && own.some(word => title.toLowerCase().startsWith(word))
-      return gain + (isOther ? points / 3 : points) + (isNamed ? 0.1 : 0)
+      // Words in the title count more, and most if the question contains the whole title.
+      const hasWholeTitle = question.includes(title)
+      const titlePoints = countIn(title, countedWords) * (hasWholeTitle ? 1.5 : 1)
+      const points = 2 * countIn(text, countedWords) + titlePoints
+      // "合同什么时候签" also finds texts that merely mention a contract. These come last.
+      if (!points) return bonus || (!isSpecific && countIn(text, words) ? 0.1 : 0)
+      if (asksHowTo && howToKinds.includes(kind)) return 2 * points
+      const hasJoinedName =
+        longerNamesByKind.every(names => countIn(title, names)) ||
+        (hasWholeTitle && [...parsed.kinds.values()].every(name => title.includes(name)))
+      const isOtherKind = isForKind && !isListed && !hasJoinedName
+      // "启明地址" asks for the customer, who comes before records that mention this customer.
+      const isNamedCustomer =
+        kind === '客户' && countedWords.some(word => title.toLowerCase().startsWith(word))
+      return bonus + (isOtherKind ? points / 3 : points) + (isNamedCustomer ? 0.1 : 0)
     }
-    const distance = ({ at }: Find) => Math.abs(at - now)
-    const scored = found
+    const distance = ({ relevantAt }: SearchResult) => Math.abs(relevantAt - now)
+    const scored = results
       .map(find => ({ find, score: scoreOf(find) }))
       .filter(({ score }) => score)
       .sort((one, other) => other.score - one.score || distance(one.find) - distance(other.find))
-    const least = areClose ? (scored[0]?.score ?? 0) / 2 : 0
+    const minScore = isStrict ? (scored[0]?.score ?? 0) / 2 : 0
     return scored
-      .filter(({ score }) => score > least)
-      .slice(0, mostFinds)
+      .filter(({ score }) => score > minScore)
+      .slice(0, maxResults)
       .map(({ find }) => find)
   }
 }

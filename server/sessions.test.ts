@@ -21,15 +21,15 @@ it('ends 30 days after its last use, or when its user signs out', async () => {
   expect(await isOpen(token)).toBe(false)
 
   const [phone, tablet] = [as('chenyn'), as('chenyn')]
-  let lineIsOpen = true
+  let isConnected = true
   const { sessionId } = (await phone.get('/getInfo')).data
-  services.sessions.onEnd(sessionId, () => (lineIsOpen = false))
-  // The phone may say it later, when it has no token any more.
+  services.sessions.onEnd(sessionId, () => (isConnected = false))
+  // The phone may send this later, when it has no token any more.
   expect((await as().del(`/session/${sessionId}`)).code).toBe(1000)
-  expect([await isOpen(phone.token), await isOpen(tablet.token), lineIsOpen]).toEqual([false, true, false])
+  expect([await isOpen(phone.token), await isOpen(tablet.token), isConnected]).toEqual([false, true, false])
 })
 
-it('goes over to another company with the first use of the new session', async () => {
+it('switches to another company with the first use of the new session', async () => {
   const { as, isOpen, services } = await start()
   const lin = as('linxm')
   const { companyId } = services.people.called('linxm.hc')

@@ -13,28 +13,28 @@ interface Row {
   former: string | null
 }
 
-/**
- * Who is signed in. A session is known by its token's hash, and only that is kept: a copy of the database opens
- * none.
- */
+/** Sessions are stored by the hash of their token, so that a copy of the database opens none. */
 export class Sessions {
-  /** What ends with a session: its open connections. */
-  private readonly endings = new Map<string, Set<() => void>>()
+  /** Handlers to run when a session ends, by session id. */
+  private readonly endHandlers = new Map<string, Set<() => void>>()
 
-  constructor(private readonly services: Base) {
-    services.db.exec(`create table if not exists sessions (
+  constructor(private readonly base: Base) {
+    base.db.exec(`create table if not exists sessions (
       hash text primary key, user text not null, expires integer not null
     );
     create index if not exists sessions_of_user on sessions (user);
     create index if not exists sessions_expires on sessions (expires);
     create table if not exists session_changes (hash text primary key, former text not null);`)
-    addColumn(services.db, 'sessions', 'guest integer not null default 0')
+    addColumn(base.db, 'sessions', 'guest integer not null default 0')
   }
 
-  /** The session of the token `instead` ends with the first use of the new one: until then its answer may be lost. */
-  start(userId: string, instead?: string) {
+  /**
+   * Creates a session and returns its token. The session of `replacedToken` ends when the new one is first used,
+   * since the response with the new token may get lost.
+   */
+  start(userId: string, replacedToken?: string) {
     const token = randomBytes(32).toString('base64url')
-    const now = this.services.now()
+    const now = this.base.now()
     this.run('delete from sessions where expires <= ?', now)
     this.run(
       'insert into sessions (hash, user, expires) values (?, ?, ?)',
@@ -42,30 +42,28 @@ export class Sessions {
       userId,
       now + lifetime,
     )
-    if (instead)
-      this.run('insert into session_changes (hash, former) values (?, ?)', hash(token), hash(instead))
+    if (replacedToken)
+      this.run('insert into session_changes (hash, former) values (?, ?)', hash(token), hash(replacedToken))
     return token
   }
 
-  /** For whoever comes without an account of their own. */
   startForGuest(userId: string) {
     const token = this.start(userId)
     this.run('update sessions set guest = 1 where hash = ?', hash(token))
     return token
   }
 
-  /** Guests share an account: they read, and change nothing. */
-  isGuests = (id: string) =>
-    !!this.services.db.prepare('select 1 from sessions where hash = ? and guest').get(id)
+  /** Guests share an account. They can read, but not change anything. */
+  isGuest = (id: string) => !!this.base.db.prepare('select 1 from sessions where hash = ? and guest').get(id)
 
   idOf = hash
 
-  userOf = (token: string) => this.use(hash(token))
+  userIdOf = (token: string) => this.use(hash(token))
 
-  /** The user's id, or nothing when the session is over. Use renews it. */
+  /** Returns the `userId`, or undefined if the session has ended. Extends the session. */
   use(id: string) {
-    const now = this.services.now()
-    const row = this.services.db
+    const now = this.base.now()
+    const row = this.base.db
       .prepare(
         `select user, expires, (select former from session_changes where hash = sessions.hash) as former
           from sessions where hash = ? and expires > ?`,
@@ -81,34 +79,32 @@ export class Sessions {
     return row.user
   }
 
-  /** Whether it stands. To ask does not renew it. */
-  isOpen = (id: string) =>
-    !!this.services.db
-      .prepare('select 1 from sessions where hash = ? and expires > ?')
-      .get(id, this.services.now())
+  /** Unlike `use`, this does not extend the session. */
+  isValid = (id: string) =>
+    !!this.base.db.prepare('select 1 from sessions where hash = ? and expires > ?').get(id, this.base.now())
 
-  /** `ending` runs when the session ends, unless the returned function was called before. */
-  onEnd(id: string, ending: () => void) {
-    const endings = this.endings.get(id) ?? new Set()
-    this.endings.set(id, endings.add(ending))
+  /** Runs the handler when the session ends. The returned function removes the handler. */
+  onEnd(id: string, handler: () => void) {
+    const handlers = this.endHandlers.get(id) ?? new Set()
+    this.endHandlers.set(id, handlers.add(handler))
     return () => {
-      endings.delete(ending)
-      if (!endings.size && this.endings.get(id) === endings) this.endings.delete(id)
+      handlers.delete(handler)
+      if (!handlers.size && this.endHandlers.get(id) === handlers) this.endHandlers.delete(id)
     }
   }
 
   endAllOf(userId: string) {
-    const rows = this.services.db.prepare('select hash from sessions where user = ?').all(userId)
+    const rows = this.base.db.prepare('select hash from sessions where user = ?').all(userId)
     for (const row of rows) this.end((row as { hash: string }).hash)
   }
 
-  /** Whoever has the id can end the session, and do nothing else with it. */
+  /** The id of a session is enough to end it, but not to use it. */
   end(id: string) {
     this.run('delete from sessions where hash = ?', id)
-    this.endings.get(id)?.forEach(ending => ending())
+    this.endHandlers.get(id)?.forEach(handler => handler())
   }
 
   private run(sql: string, ...values: unknown[]) {
-    this.services.db.prepare(sql).run(values)
+    this.base.db.prepare(sql).run(values)
   }
 }

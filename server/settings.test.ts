@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { openServices } from './services'
-import { mistakeIn, settings } from './settings'
+import { configurationError, settings } from './settings'
 import { fitsAtOnce } from './sign-in/passwords'
 
 const password = 'its own'
@@ -11,16 +11,16 @@ const password = 'its own'
 it.each([
   ['listens beyond this machine', { host: '0.0.0.0' }],
   ['stands behind a proxy', { publicUrl: 'https://office.example' }],
-])('refuses the passwords and codes that everybody knows when it %s', (_, way) => {
-  expect(mistakeIn({ ...settings, ...way })).toContain('SAMPLE_PASSWORD')
-  expect(mistakeIn({ ...settings, ...way, password, fixedCode: '1234' })).toContain('FIXED_CODE')
-  expect(mistakeIn({ ...settings, ...way, password, fixedCode: undefined })).toBeUndefined()
-  expect(mistakeIn(settings)).toBeUndefined()
+])('refuses default passwords and codes when it %s', (_, change) => {
+  expect(configurationError({ ...settings, ...change })).toContain('SAMPLE_PASSWORD')
+  expect(configurationError({ ...settings, ...change, password, fixedCode: '1234' })).toContain('FIXED_CODE')
+  expect(configurationError({ ...settings, ...change, password, fixedCode: undefined })).toBeUndefined()
+  expect(configurationError(settings)).toBeUndefined()
 })
 
 it('replaces the sample password in an existing database', () => {
-  const data = mkdtempSync(join(tmpdir(), 'data-'))
-  const start = (changed = {}) => openServices({ settings: { ...settings, data, ...changed } })
+  const dataFolder = mkdtempSync(join(tmpdir(), 'data-'))
+  const start = (changed = {}) => openServices({ settings: { ...settings, dataFolder, ...changed } })
   const fits = ({ people }: ReturnType<typeof start>, typed: string) =>
     fitsAtOnce(typed, people.persons.find({ where: { phonenumber: '13800000001' } })!.password)
   const first = start()
@@ -29,14 +29,14 @@ it('replaces the sample password in an existing database', () => {
   const second = start({ password })
   expect([fits(second, settings.password), fits(second, password)]).toEqual([false, true])
   second.db.close()
-  rmSync(data, { recursive: true })
+  rmSync(dataFolder, { recursive: true })
 })
 
-it('takes a setting without a value for none', async () => {
+it('ignores a setting without a value', async () => {
   for (const name of ['PUBLIC_URL', 'DATA', 'TZ']) vi.stubEnv(name, '')
   vi.resetModules()
   const { settings } = await import('./settings')
-  expect(settings).toMatchObject({ publicUrl: undefined, data: 'data' })
+  expect(settings).toMatchObject({ publicUrl: undefined, dataFolder: 'data' })
   expect(process.env.TZ).toBeUndefined()
   vi.unstubAllEnvs()
 })

@@ -2,77 +2,77 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Context } from 'hono'
 
 const { env } = process
-// A line without a value sets nothing. An empty TZ was universal time, under a name that no phone knows.
+// Variables without a value count as not set. An empty TZ meant UTC, under a name that no phone knows.
 for (const name in env) if (!env[name]) delete env[name]
 
 /** The password of the sample people, which the README names. */
 export const samplePassword = 'morvanta'
 
-/** The origins of the phone shells. */
-export const shells = ['https://localhost', 'capacitor://localhost']
+/** Origins of the app on phones. */
+export const appOrigins = ['https://localhost', 'capacitor://localhost']
 
 export const settings = {
   host: env.HOST ?? '127.0.0.1',
   port: Number(env.PORT ?? 5180),
   /** The folder of the database and the uploaded files. */
-  data: env.DATA ?? 'data',
+  dataFolder: env.DATA ?? 'data',
   password: env.SAMPLE_PASSWORD ?? samplePassword,
-  /** The address under which phones and other machines reach the server, if it is not this one. */
+  /** The address under which phones and other machines reach the server, if there is a proxy in front. */
   publicUrl: env.PUBLIC_URL,
-  /** The newest package of the app for phones: its version, its https address and what is new in it. */
+  /** The latest version of the phone app: its number, its https address and its release notes. */
   newestApp: {
     version: env.APP_VERSION ?? '',
     fileUrl: env.APP_URL ?? '',
     content: env.APP_NOTES ?? '',
   },
-  /** The code of the company whose people see the service market. */
-  serviceMarket: env.SERVICE_MARKET,
-  /** The code of the company whose people are the customer service of the app. */
-  customerService: env.CUSTOMER_SERVICE ?? 'MV',
-  /** Takes a recording as the form's `file` and answers its words as `{ "text": … }`. */
-  speechService: env.SPEECH_SERVICE,
-  /** Where a model answers, in the common form of chat completions; its key and its name. */
-  modelService: env.MODEL_SERVICE,
+  /** Code of the company whose people see the service market. */
+  serviceMarketCompany: env.SERVICE_MARKET,
+  /** Code of the company whose people are the app's customer service. */
+  customerServiceCompany: env.CUSTOMER_SERVICE ?? 'MV',
+  /** URL that accepts a recording as the form field `file` and responds with its text: `{ "text": … }`. */
+  speechServiceUrl: env.SPEECH_SERVICE,
+  /** URL of a language model with the usual API for chat completions, its key and its name. */
+  modelServiceUrl: env.MODEL_SERVICE,
   modelKey: env.MODEL_KEY,
   modelName: env.MODEL_NAME,
-  /** Servers that help phones of different networks to find each other, and those that carry their calls. */
+  /** STUN and TURN servers, for calls between phones in different networks. */
   stun: env.STUN?.split(' ') ?? [],
   turn: env.TURN?.split(' ') ?? [],
-  /** Known to the TURN servers too: they take the passwords that it signs. */
+  /** Secret shared with the TURN servers, which signs their passwords. */
   turnSecret: env.TURN_SECRET ?? '',
-  /** Every captcha and SMS code then has this value, for tests. */
+  /** For tests: the value of all captchas and SMS codes. */
   fixedCode: env.FIXED_CODE,
-  /** The company's key at the Amap web service, which names streets and places. */
+  /** The company's key for the Amap web service, which names streets and places. */
   mapKey: env.AMAP_KEY,
-  /** The app's id and secret at WeChat; without them nobody signs in with WeChat. */
-  weChatApp: env.WECHAT_APP,
+  /** The app's id and secret at WeChat. Without them there is no sign-in with WeChat. */
+  weChatAppId: env.WECHAT_APP,
   weChatSecret: env.WECHAT_SECRET,
-  /** Stands for a WeChat account, for tests. */
+  /** For tests: replaces a WeChat account. */
   weChatTestIdentity: env.WECHAT_TEST_IDENTITY,
 }
 
 export type Settings = typeof settings
 
-/** The server's address for the one who sent the request. Only a setting tells of a proxy in front. */
+/** The address under which the client reaches the server. Behind a proxy only the setting knows it. */
 export const serverAddress = ({ publicUrl }: Settings, request: { url: string }) =>
   new URL(publicUrl ?? request.url).origin
 
-/** The first half of an IPv6 address: each line has all those that begin so, and could try under each. */
-const lineOf = (address: string) =>
+/** Returns the first half of an IPv6 address, since a client could use another second half for each attempt. */
+const toNetwork = (address: string) =>
   address.includes('.') ? address : address.replace('::', ':0:0:0:0:').split(':').slice(0, 4).join(':')
 
-/** The address of the phone's line: with a proxy in front, as that one saw it. */
-export function phoneAddress(c: Context, { publicUrl }: Settings) {
-  if (publicUrl) return lineOf(c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() ?? '')
+/** Returns the client's IP address. Behind a proxy, the one that the proxy reports. */
+export function clientAddress(c: Context, { publicUrl }: Settings) {
+  if (publicUrl) return toNetwork(c.req.header('X-Forwarded-For')?.split(',').at(-1)?.trim() ?? '')
   const { incoming } = (c.env ?? {}) as Partial<HttpBindings>
-  return lineOf(incoming?.socket.remoteAddress ?? '')
+  return toNetwork(incoming?.socket.remoteAddress ?? '')
 }
 
 export const isLoopback = ({ host }: Settings) => ['127.0.0.1', 'localhost', '::1'].includes(host)
 
-/** Why the server must not start like this. */
-export function mistakeIn(settings: Settings) {
-  // Behind a proxy it listens on this machine alone, and anybody reaches it.
+/** Returns the reason why the server must not start, if there is one. */
+export function configurationError(settings: Settings) {
+  // Behind a proxy everybody can reach the server, although it listens on this machine only.
   if (isLoopback(settings) && !settings.publicUrl) return
   if (settings.password === samplePassword)
     return 'Set SAMPLE_PASSWORD before anybody reaches the server from beyond this machine'

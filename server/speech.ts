@@ -4,25 +4,25 @@ import { Agent, fetch, FormData } from 'undici'
 import { Refused } from './answers'
 import type { Services } from './services'
 
-/** Without it a request fails after five minutes without an answer: here `longest` says how long it may take. */
+/** By default, requests fail after five minutes without a response. Here `timeout` is the limit. */
 const dispatcher = new Agent({ headersTimeout: 0, bodyTimeout: 0 })
 
-/** The words of a recording among the uploaded files, from the speech service of the settings. */
-export async function wordsOf(
+/** Converts an uploaded recording to text, with the speech service of the settings. */
+export async function transcribe(
   path: string,
-  { files, settings }: Pick<Services, 'files' | 'settings'>,
-  /** Milliseconds without an answer after which it has failed. */
-  longest = 30_000,
+  { filesFolder, settings }: Pick<Services, 'filesFolder' | 'settings'>,
+  /** In ms. */
+  timeout = 30_000,
 ) {
-  const { speechService } = settings
-  if (!speechService) throw new Refused('公司尚未开通语音识别')
+  const { speechServiceUrl } = settings
+  if (!speechServiceUrl) throw new Refused('公司尚未开通语音识别')
   try {
     const form = new FormData()
-    form.append('file', await openAsBlob(join(files, basename(path))), basename(path))
-    const answer = await fetch(speechService, {
+    form.append('file', await openAsBlob(join(filesFolder, basename(path))), basename(path))
+    const answer = await fetch(speechServiceUrl, {
       method: 'POST',
       body: form,
-      signal: AbortSignal.timeout(longest),
+      signal: AbortSignal.timeout(timeout),
       dispatcher,
     })
     if (!answer.ok) throw new Error(`It answered ${answer.status}`)

@@ -1,15 +1,14 @@
 import { administrator } from '../src/api/records/chat'
 import { TYPES, type CustomMessagePayload } from '../src/chat/client/types'
-import { createCompany } from './app'
+import { createApp } from './app'
 import { newId } from './records'
-import { markHeader } from './repeats'
+import { idempotencyHeader } from './idempotency'
 import { openServices, type Services } from './services'
 
-/** What tests read of an answer. */
 interface Answer {
   code: number
   msg: string
-  // Each test knows the answers it asks for.
+  // The type depends on the request.
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
   data: any
   // eslint-disable-next-line @typescript-eslint/no-explicit-any
@@ -18,7 +17,7 @@ interface Answer {
 }
 
 /**
- * The business notices in someone's chat: those of the company first, then those of people, each the oldest first. The
+ * The business notices in a user's chat: those of the company first, then those of people, each oldest first. The
  * sample company begins with some.
  */
 export const noticesTo = ({ db, people }: Services, userName: string) =>
@@ -30,7 +29,7 @@ export const noticesTo = ({ db, people }: Services, userName: string) =>
     .map(({ payload }) => JSON.parse(payload) as CustomMessagePayload)
     .map(({ description, data }) => ({ description, ...JSON.parse(data) }))
 
-/** What the company has written to someone, the oldest first. */
+/** Messages from the company to a user, oldest first. */
 export const textsTo = ({ db, people }: Services, userName: string) =>
   (
     db
@@ -38,49 +37,54 @@ export const textsTo = ({ db, people }: Services, userName: string) =>
       .all(TYPES.TEXT, administrator, people.called(userName).userCode) as { payload: string }[]
   ).map(({ payload }) => (JSON.parse(payload) as { text: string }).text)
 
-/** A company server in memory. `as('chenyn')` asks it as that person, `as()` as a stranger. */
+/** A company server in memory. `as('chenyn')` sends requests as that user, `as()` without a session. */
 export async function openCompany(options: Parameters<typeof openServices>[0] = {}) {
-  const services = openServices({ ...options, memory: true })
-  const { company } = await createCompany(services)
+  const services = openServices({ ...options, isInMemory: true })
+  const { app } = await createApp(services)
 
   const as = (userName?: string) =>
     withToken(userName ? services.sessions.start(services.people.called(userName).userId) : '')
 
   function withToken(token: string) {
-    const ask = async (method: string, path: string, data?: unknown, mark = ''): Promise<Answer> => {
-      await services.agenda.settle()
-      const response = await company.request(`/api${path}`, {
+    const send = async (
+      method: string,
+      path: string,
+      data?: unknown,
+      idempotencyKey = '',
+    ): Promise<Answer> => {
+      await services.jobQueue.settle()
+      const response = await app.request(`/api${path}`, {
         method,
-        headers: { Authorization: token, [markHeader]: mark },
+        headers: { Authorization: token, [idempotencyHeader]: idempotencyKey },
         body: data === undefined || data instanceof FormData ? data : JSON.stringify(data),
       })
-      await services.agenda.settle()
+      await services.jobQueue.settle()
       return response.json()
     }
     return {
       token,
-      get: (path: string) => ask('GET', path),
-      post: (path: string, data: unknown = {}) => ask('POST', path, data),
-      put: (path: string, data: unknown = {}) => ask('PUT', path, data),
-      /** A form whose answers get lost: it is changed and saved again, under the same mark. */
+      get: (path: string) => send('GET', path),
+      post: (path: string, data: unknown = {}) => send('POST', path, data),
+      put: (path: string, data: unknown = {}) => send('PUT', path, data),
+      /** A form whose responses get lost: each request submits it again with the same idempotency key. */
       lossyForm() {
         let sentAt = 0
         const form = newId()
-        const mark = () => `${form};${++sentAt};${sentAt}`
+        const nextKey = () => `${form};${++sentAt};${sentAt}`
         return {
-          post: (path: string, data: unknown) => ask('POST', path, data, mark()),
-          put: (path: string, data: unknown) => ask('PUT', path, data, mark()),
+          post: (path: string, data: unknown) => send('POST', path, data, nextKey()),
+          put: (path: string, data: unknown) => send('PUT', path, data, nextKey()),
         }
       },
       upload(path: string, file: File, fields: Record<string, string> = {}) {
         const form = new FormData()
         for (const [name, value] of Object.entries(fields)) form.append(name, value)
         form.append('file', file)
-        return ask('POST', path, form)
+        return send('POST', path, form)
       },
-      del: (path: string, data?: unknown) => ask('DELETE', path, data),
+      del: (path: string, data?: unknown) => send('DELETE', path, data),
     }
   }
 
-  return { services, company, as, withToken }
+  return { services, app, as, withToken }
 }

@@ -10,28 +10,30 @@ import type { Context, MiddlewareHandler } from 'hono'
 import { imageSizeFromFile } from 'image-size/fromFile'
 import { membersOnly } from './answers'
 import { Refused } from './refused'
-import { bringsFile } from './repeats'
+import { isMultipart } from './idempotency'
 import type { CompanyEnv } from './services'
 
-/** A file that came with a request and lies in the folder of the uploaded files. */
 export interface Upload {
-  /** The stored path, with a "/" before it: the app shows it after `urlPrefix` or the store of pictures. */
+  /** The stored path with a leading "/". The app puts `urlPrefix` or the address of the picture store before it. */
   path: string
-  /** As the user's phone names it. */
+  /** The file's name on the user's phone. */
   name: string
-  /** Bytes. */
+  /** In bytes. */
   size: number
   /** The other fields of the form. */
   fields: Record<string, string>
 }
 
-/** Phones give up after a minute without progress. */
-const longestSilence = 2 * 60_000
+/** How long an upload may stall, in ms. Phones give up after a minute. */
+const stallTimeout = 2 * 60_000
 
-const largestFile = 2048 * 1024 * 1024
-const largeFile = '文件超过2048M'
-/** Bytes of a field beside the file, such as its name. They lie in the memory until the file has come. */
-const longestField = 4096
+const maxFileSize = 2048 * 1024 * 1024
+const tooLargeMessage = '文件超过2048M'
+/**
+ * Maximum size of a field beside the file, such as its name, in bytes. Fields are kept in memory until the file has
+ * arrived.
+ */
+const maxFieldSize = 4096
 
 const pictures = 'jpg jpeg png gif webp bmp svg heic tif tiff'.split(' ')
 const keptExtensions = new Set([
@@ -46,94 +48,94 @@ const extensionOf = (name: string) => {
   return keptExtensions.has(extension) ? extension : ''
 }
 
-/** "_800x600": the app keeps a picture's place free before it has loaded. */
-async function sizeMark(file: string) {
+/** Returns a suffix such as "_800x600", by which the app reserves the space of a picture. */
+async function sizeSuffix(path: string) {
   try {
-    const { width, height, orientation = 1 } = await imageSizeFromFile(file)
+    const { width, height, orientation = 1 } = await imageSizeFromFile(path)
     return orientation > 4 ? `_${height}x${width}` : `_${width}x${height}`
   } catch {
     return ''
   }
 }
 
-/** Stands before the handler of each route that calls `receiveFile`: requests to all others have to be small. */
+/** Required before each handler that calls `receiveFile`, since all other routes have a size limit. */
 export const takesFile: MiddlewareHandler<CompanyEnv> = (c, next) => membersOnly(c, next)
 
-const partialEnding = '.part'
+const partialSuffix = '.part'
 
-/** Removes what was still coming in when the server ended. */
-export function removePartial(files: string) {
-  for (const name of readdirSync(files)) if (name.endsWith(partialEnding)) rmSync(join(files, name))
+/** Removes uploads that were unfinished when the server stopped. */
+export function removePartialUploads(filesFolder: string) {
+  for (const name of readdirSync(filesFolder))
+    if (name.endsWith(partialSuffix)) rmSync(join(filesFolder, name))
 }
 
-/** The names in a folder reach the disk, as `flush` does it for what is in its files. */
-async function writeDown(folder: string) {
-  const names = await open(folder)
-  await names.sync().finally(() => names.close())
+/** Makes new file names in a folder survive a power failure (fsync). */
+async function syncFolder(folder: string) {
+  const handle = await open(folder)
+  await handle.sync().finally(() => handle.close())
 }
 
 /**
- * Writes the form's one file to the disk as it comes in. Pictures and players send no token when they load
- * it, so its name is one that nobody can guess; nothing of the sender's name but a known extension is in it.
- * `onBytes` hears how much has come.
+ * Streams the one file of a form to the disk. Pictures and players load files without a token, so the name has to be
+ * impossible to guess: only a known extension remains of the original. `onBytes` gets the size received so far.
  */
 export async function receiveFile(
   c: Context,
-  { files }: { files: string },
+  { filesFolder }: { filesFolder: string },
   onBytes?: (size: number, name: string) => void,
 ): Promise<Upload> {
-  if (!bringsFile(c) || !c.req.raw.body) throw new Refused('请选择文件')
+  if (!isMultipart(c) || !c.req.raw.body) throw new Refused('请选择文件')
 
   const id = randomBytes(16).toString('hex')
-  const partial = join(files, id + partialEnding)
+  const partialPath = join(filesFolder, id + partialSuffix)
   const fields: Record<string, string> = {}
   let name: string | undefined
   let size = 0
-  let tooLarge = false
-  let tooLong = false
-  let written: Promise<void> | undefined
-  const silence = new AbortController()
-  const patience = setTimeout(() => silence.abort(), longestSilence)
+  let isTooLarge = false
+  let hasLongField = false
+  let writePromise: Promise<void> | undefined
+  const stallAbort = new AbortController()
+  const stallTimer = setTimeout(() => stallAbort.abort(), stallTimeout)
   try {
     const form = busboy({
       headers: { 'content-type': c.req.header('Content-Type') },
       defParamCharset: 'utf8',
-      limits: { files: 1, fileSize: largestFile, fields: 50, fieldSize: longestField },
+      limits: { files: 1, fileSize: maxFileSize, fields: 50, fieldSize: maxFieldSize },
     })
     form.on('field', (field, value, { valueTruncated }) => {
       fields[field] = value
-      tooLong ||= valueTruncated
+      hasLongField ||= valueTruncated
     })
     form.on('file', (_, content, info) => {
       name = info.filename ?? ''
       content.on('data', (chunk: Buffer) => {
         size += chunk.length
-        patience.refresh()
+        stallTimer.refresh()
         onBytes?.(size, info.filename ?? '')
       })
-      content.on('limit', () => (tooLarge = true))
-      written = pipeline(content, createWriteStream(partial, { flush: true }))
-      written.catch(() => {})
+      content.on('limit', () => (isTooLarge = true))
+      writePromise = pipeline(content, createWriteStream(partialPath, { flush: true }))
+      writePromise.catch(() => {})
     })
-    await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form, { signal: silence.signal })
-    await written
-    if (tooLarge) throw new Refused(largeFile)
-    if (tooLong) throw new Refused('内容过长，请删减后重试')
+    await pipeline(Readable.fromWeb(c.req.raw.body as ReadableStream), form, { signal: stallAbort.signal })
+    await writePromise
+    if (isTooLarge) throw new Refused(tooLargeMessage)
+    if (hasLongField) throw new Refused('内容过长，请删减后重试')
     if (name === undefined) throw new Refused('请选择文件')
 
     const extension = extensionOf(name)
-    const mark = pictures.includes(extension) ? await sizeMark(partial) : ''
-    const stored = `${id}${mark}${extension && `.${extension}`}`
-    await rename(partial, join(files, stored))
-    await writeDown(files)
-    return { path: `/files/${stored}`, name, size, fields }
+    const suffix = pictures.includes(extension) ? await sizeSuffix(partialPath) : ''
+    const storedName = `${id}${suffix}${extension && `.${extension}`}`
+    await rename(partialPath, join(filesFolder, storedName))
+    await syncFolder(filesFolder)
+    return { path: `/files/${storedName}`, name, size, fields }
   } catch (error) {
-    await written?.catch(() => {})
-    await rm(partial, { force: true })
+    await writePromise?.catch(() => {})
+    await rm(partialPath, { force: true })
     if (error instanceof Refused) throw error
     console.error('An upload broke off', error)
     throw new Refused('上传失败，请重试！')
   } finally {
-    clearTimeout(patience)
+    clearTimeout(stallTimer)
   }
 }

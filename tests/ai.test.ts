@@ -5,7 +5,7 @@ import { startModel } from './standInModel'
 
 it.each(['a model', 'its own answers'])('helps people and sums up their chats with %s', async answers => {
   const model = answers === 'a model' ? await startModel() : undefined
-  const app = await startApp({ modelService: model?.address })
+  const app = await startApp({ modelServiceUrl: model?.address })
   const line = await shakyLine(Number(new URL(app.url).port))
   try {
     const lin = await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`)

@@ -11,7 +11,7 @@ export const fixedCode = '246810'
 /** The built app with a company of its own, and phones to use it with. */
 export async function startApp({ now, ...changed }: { now?: () => number } & Partial<Settings> = {}) {
   const services: Services = openServices({
-    memory: true,
+    isInMemory: true,
     now,
     settings: { ...settings, fixedCode, ...changed },
   })

@@ -13,7 +13,7 @@ const approvals = new Approvals(app.services)
 function ask(userName: string, templateName: string, form: object) {
   const sponsor = people.called(userName)
   const where = { workflowTemplateName: templateName }
-  const template = approvals.templates.records.find({ company: sponsor.companyId, where })!
+  const template = approvals.templates.records.find({ companyId: sponsor.companyId, where })!
   const fields = approvals.templates.fieldsOf(template).map(({ workflowTemplateFieldId }) => ({
     workflowTemplateFieldId,
     textContent: '键盘',
@@ -210,7 +210,7 @@ it('tells whoever decides next, though a phone dies after its save and an approv
   await lin.openNotice('chenyn', '刚刚发起了 【通用申请】待你处理')
   await lin.page().getByText('借用演示手机').waitFor()
   app.services.people.leave(people.called('linxm').userId)
-  await app.services.agenda.settle()
+  await app.services.jobQueue.settle()
 
   const zhou = await phoneOf('zhoumy')
   await zhou.openNotice('chenyn', '待你处理')

@@ -28,14 +28,14 @@ async function startServer(port: number, data: string): Promise<ChildProcess> {
 }
 
 /** A company with so many people, and their chat accounts. */
-function hire(data: string, count: number) {
-  const services = openServices({ settings: { ...settings, data } })
+function hire(dataFolder: string, count: number) {
+  const services = openServices({ settings: { ...settings, dataFolder } })
   const { people, chat, sessions, db } = services
-  const [{ companyId, personId, deptId }] = people.accounts.list({ oldestFirst: true })
+  const [{ companyId, personId, deptId }] = people.accounts.list({ isOldestFirst: true })
   const staff = Array.from({ length: count }, (_, index) => {
     const name = `phone${index}`
     const account = { personId, userName: name, nickName: name, deptId, postName: '' }
-    const userId = people.accounts.insert(account, { company: companyId }).id
+    const userId = people.accounts.insert(account, { companyId }).id
     const userID = people.user(userId)!.userCode
     return { userID, userSig: chat.account(userID, sessions.start(userId)).userSig }
   })

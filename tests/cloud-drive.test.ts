@@ -129,7 +129,7 @@ it('keeps downloads in a browser: more than 127 MB, and a text from Windows', as
   await upload('文件夹', [{ name: '旧文.txt', mimeType: '', buffer }])
   const { entries } = driveOf(app.services)
   const { filePath } = entries.find({ where: { fileShowName: '图纸.zip' } })!
-  truncateSync(join(app.services.files, basename(filePath)), 128 * 1024 * 1024)
+  truncateSync(join(app.services.filesFolder, basename(filePath)), 128 * 1024 * 1024)
   await tick('图纸.zip')
   await tick('旧文.txt')
   await button('下载').click()

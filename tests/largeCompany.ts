@@ -9,7 +9,7 @@ export function hire({ people, db }: Services) {
     for (let number = 1; number <= staff; number++) {
       const name = `新同事${number}`
       const phonenumber = `139${String(number).padStart(8, '0')}`
-      const { id } = people.persons.insert({ name, phonenumber, avatar: '', password: '' }, { company: '' })
+      const { id } = people.persons.insert({ name, phonenumber, avatar: '', password: '' }, { companyId: '' })
       people.accounts.insert(
         {
           personId: id,
@@ -18,7 +18,7 @@ export function hire({ people, db }: Services) {
           deptId: chief.deptId,
           postName: '客户经理',
         },
-        { company: chief.companyId },
+        { companyId: chief.companyId },
       )
     }
   })()

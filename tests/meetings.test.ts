@@ -6,7 +6,7 @@ import { shakyLine } from './shakyLine'
 import { startSpeech, wordsOf } from './standInSpeech'
 
 const speech = await startSpeech()
-const app = await startApp({ speechService: speech.address })
+const app = await startApp({ speechServiceUrl: speech.address })
 afterAll(async () => {
   await app.close()
   speech.close()

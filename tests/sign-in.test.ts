@@ -52,7 +52,7 @@ it('signs in by account, and after a refusal with a new captcha', async () => {
   const token = await phone.evaluate(() => JSON.parse(localStorage.token) as string)
   await openTab(phone, '我')
   await top(phone).getByText('退出登录').waitFor()
-  const ended = () => !app.services.sessions.userOf(token)
+  const ended = () => !app.services.sessions.userIdOf(token)
   const fail = async (route: Route) => {
     await expect.poll(ended).toBe(true)
     await route.abort()
@@ -212,11 +212,11 @@ it('offers a choice of companies from three on, and leaves with all that is open
   const { people } = app.services
   const { personId } = people.accounts.find({ where: { userName: 'chenyn' } })!
   for (const companyCode of ['HC', 'MV']) {
-    const company = people.companies.find({ where: { companyCode } })!.id
+    const companyId = people.companies.find({ where: { companyCode } })!.id
     const place = { deptId: '', postName: '顾问' }
     people.accounts.insert(
       { personId, userName: `chenyn.${companyCode}`, nickName: '一诺', ...place },
-      { company },
+      { companyId },
     )
   }
   const phone = await app.phoneOf('chenyn')

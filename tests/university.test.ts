@@ -11,7 +11,7 @@ it('plays one video after the other, with three players for 200 of them', async 
   for (let number = 200; number; number--)
     records.insert(
       { ...sample, title: `视频${number}`, time: app.services.now() - number },
-      { company: sample.companyId, owner: sample.createId },
+      { companyId: sample.companyId, ownerId: sample.createId },
     )
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '工作台')
@@ -63,7 +63,7 @@ it('teaches a colleague, who follows the author from then on', async () => {
   // The author takes all classes off the shelf: a draft among them stays.
   const { records } = articlesOf(app.services)
   const written = records.find({ where: { title: '列表虚拟化' } })!
-  const scope = { company: written.companyId, owner: written.createId }
+  const scope = { companyId: written.companyId, ownerId: written.createId }
   records.insert({ ...written, title: '没写完的课', status: 0 }, scope)
   await chen.goto(new URL('/subPackages/university/classroom/index', chen.url()).href)
   await top(chen).getByRole('button', { name: '我的主页' }).click()

@@ -94,7 +94,7 @@ it('starts one approval for a visit, however often its form is sent', async () =
   await lin.phone.route(save, route => route.fulfill({ json: { code: 1001, msg: '稍后再试' } }))
   const asked = () =>
     approvalsOf(services)
-      .records.list({ owner: services.people.called('linxm').userId })
+      .records.list({ ownerId: services.people.called('linxm').userId })
       .filter(({ AdOutingRecord }) => AdOutingRecord?.reason === '交付备件')
       .map(({ status, AdOutingRecord }) => [AdOutingRecord!.duration, status])
   const refused = async () => {

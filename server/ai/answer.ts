@@ -1,5 +1,5 @@
 import { formatDate, weekdayOf } from '../../src/app/dates'
-import type { KnownFind } from '../search'
+import type { SearchResultOfKind } from '../search'
 import type { Settings } from '../settings'
 import type { Attachment } from './documents'
 import { plainLine } from './markdown'
@@ -10,7 +10,7 @@ export interface Question {
   attachment?: Attachment
   /** What was said before, the oldest first. */
   talk: { question: string; answer: string }[]
-  finds: KnownFind[]
+  finds: SearchResultOfKind[]
   /** What the helper is there for. */
   instruction: string
   /** The name of who asks, and when. */
@@ -22,10 +22,11 @@ export interface Question {
 const longestDocument = 60_000
 const longestFind = 5000
 
-const origin = ({ kind, at }: KnownFind) => (at ? `${kind}，${formatDate(at, 'YYYY-MM-DD')}` : kind)
+const origin = ({ kind, relevantAt }: SearchResultOfKind) =>
+  relevantAt ? `${kind}，${formatDate(relevantAt, 'YYYY-MM-DD')}` : kind
 
 /** Without a model the answer names what was found, and how it begins. */
-function ownAnswer(finds: KnownFind[]) {
+function ownAnswer(finds: SearchResultOfKind[]) {
   if (!finds.length) return '没有找到相关内容'
   const lines = finds.map((find, index) => {
     const { title, content } = find
@@ -82,8 +83,8 @@ export async function* answer(
   settings: Settings,
   stopped: AbortSignal,
 ): AsyncGenerator<string> {
-  const first = remark(question, !!settings.modelService)
+  const first = remark(question, !!settings.modelServiceUrl)
   if (first) yield first
-  if (settings.modelService) yield* askModel(settings, messagesFor(question), stopped)
+  if (settings.modelServiceUrl) yield* askModel(settings, messagesFor(question), stopped)
   else yield ownAnswer(question.finds)
 }

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import { lookup } from 'mrmime'
 import { decodeText } from '../../src/platform/textEncoding'
-import type { KnownFind } from '../search'
+import type { SearchResultOfKind } from '../search'
 import type { Services } from '../services'
 
 /** A file that came with a question, as far as it could be read. */
@@ -51,10 +51,10 @@ function readInTurn(file: string, patience: number) {
 export async function readAttachment(
   path: string,
   name: string,
-  { files }: Pick<Services, 'files'>,
+  { filesFolder }: Pick<Services, 'filesFolder'>,
   patience = 30_000,
 ) {
-  const file = join(files, basename(path))
+  const file = join(filesFolder, basename(path))
   const extension = extname(file).toLowerCase()
   const attachment: Attachment = { name }
   try {
@@ -72,7 +72,7 @@ export async function readAttachment(
 }
 
 /** Puts the words of the first found documents to where they lie: an answer can rest on them. */
-export async function readFound(finds: KnownFind[], services: Pick<Services, 'files'>) {
+export async function readFound(finds: SearchResultOfKind[], services: Pick<Services, 'filesFolder'>) {
   const documents = finds.filter(({ file = '' }) =>
     [...plainTexts, ...officeFiles].includes(extname(file).toLowerCase()),
   )

@@ -59,13 +59,13 @@ class Helpers {
     })
   }
 
-  add(company: string, helper: Omit<Helper, 'typeId'>) {
-    this.helpers.insert({ ...helper, typeId: ownType }, { company })
+  add(companyId: string, helper: Omit<Helper, 'typeId'>) {
+    this.helpers.insert({ ...helper, typeId: ownType }, { companyId })
   }
 
   /** What a helper of a company says of itself follows the domains that it knows. */
-  renew(company: string, { botName, description, questions }: Omit<Helper, 'typeId'>) {
-    for (const helper of this.helpers.list({ company, where: { botName } }))
+  renew(companyId: string, { botName, description, questions }: Omit<Helper, 'typeId'>) {
+    for (const helper of this.helpers.list({ companyId, where: { botName } }))
       this.helpers.change(helper, { description, questions })
   }
 
@@ -82,7 +82,7 @@ class Helpers {
   private newestTalks({ userId }: SessionUser) {
     const { list: talks } = this.talks.page(
       { pageSize: 1000 },
-      { owner: userId, where: { talkedAt: { from: 1 } }, order: { talkedAt: 'desc' } },
+      { ownerId: userId, where: { talkedAt: { from: 1 } }, order: { talkedAt: 'desc' } },
     )
     const begun = [...this.underWay.values()]
       .reverse()
@@ -110,7 +110,7 @@ class Helpers {
     const talks = this.newestTalks(user)
     const known = [...talks.keys()].flatMap(id => this.helpers.get(id) ?? [])
     const others = this.helpers
-      .list({ company: user.companyId, where: { typeId: ownType }, oldestFirst: true })
+      .list({ companyId: user.companyId, where: { typeId: ownType }, isOldestFirst: true })
       .filter(({ id }) => !talks.has(id))
     return [...known, ...others].map(helper => this.show(helper, talks))
   }
@@ -118,9 +118,9 @@ class Helpers {
   page({ typeId, botName, ...page }: PageQuery & { typeId?: number; botName?: string }, user: SessionUser) {
     const talks = this.newestTalks(user)
     const { list, total } = this.helpers.page(page, {
-      company: user.companyId,
+      companyId: user.companyId,
       where: { typeId, botName: { contains: botName } },
-      oldestFirst: true,
+      isOldestFirst: true,
     })
     return { list: list.map(helper => this.show(helper, talks)), total }
   }
@@ -136,8 +136,9 @@ class Helpers {
   /** The talk with this id; without one, a new talk. */
   openTalk(id: string, botId: string, user: SessionUser) {
     if (id) return this.ownTalk(id, botId, user).id
-    const { companyId: company, userId: owner } = user
-    return this.talks.insert({ botId, talkedAt: 0 }, { company, owner, at: this.services.now() }).id
+    const { companyId, userId: ownerId } = user
+    return this.talks.insert({ botId, talkedAt: 0 }, { companyId, ownerId, createdAt: this.services.now() })
+      .id
   }
 
   /** What was said last, the oldest first. */
@@ -149,11 +150,11 @@ class Helpers {
   documentOf = (talkId: string) => this.talks.get(talkId)?.fileUrl
 
   keep(exchange: Exchange, id: string, { companyId, userId }: SessionUser) {
-    const at = this.services.now()
+    const createdAt = this.services.now()
     this.services.db.transaction(() => {
-      this.exchanges.insert(exchange, { company: companyId, owner: userId, at }, id)
+      this.exchanges.insert(exchange, { companyId, ownerId: userId, createdAt }, id)
       const { talkId, fileUrl } = exchange
-      this.talks.change(talkId, { talkedAt: at, ...(fileUrl && { fileUrl }) })
+      this.talks.change(talkId, { talkedAt: createdAt, ...(fileUrl && { fileUrl }) })
     })()
   }
 

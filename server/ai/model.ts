@@ -14,7 +14,7 @@ const longestSilence = 60_000
 
 /** The answer of the model service, in the pieces in which it comes. */
 export async function* askModel(
-  { modelService, modelKey, modelName }: Settings,
+  { modelServiceUrl, modelKey, modelName }: Settings,
   messages: ModelMessage[],
   stopped: AbortSignal,
 ): AsyncGenerator<string> {
@@ -22,7 +22,7 @@ export async function* askModel(
   const hear = () => setTimeout(() => silence.abort(new Error('The model service is silent')), longestSilence)
   let patience = hear()
   try {
-    const response = await fetch(modelService!, {
+    const response = await fetch(modelServiceUrl!, {
       method: 'POST',
       headers: {
         'Content-Type': 'application/json',

@@ -35,11 +35,11 @@ export const namesRecords = (question: string, now: number) =>
 const sorts = /[日周月季年]报|请假|出差|外出|加班|补卡|采购/
 
 /** Asks how something is done, not how it goes: "怎么和客户沟通". */
-export const asksHow = /(?:怎[么样]|如何)(?!样|了|[？?。！\s]*$)|为什么|什么是/
+export const howToPattern = /(?:怎[么样]|如何)(?!样|了|[？?。！\s]*$)|为什么|什么是/
 
 /** "有逾期的吗？" asks for records of any kind. "是谁在做？" goes on with those of the question before. */
-export const asksForAny = (question: string) =>
-  /哪些|(?<!没)有/.test(question) && !/谁/.test(question) && !asksHow.test(question)
+export const asksForAnyKind = (question: string) =>
+  /哪些|(?<!没)有/.test(question) && !/谁/.test(question) && !howToPattern.test(question)
 
 /** What somebody still has to do. */
 const open = /未开始|进行中|执行中|已逾期|未达标|待处理|待审核|审核中|已提交|已发布|回款/
@@ -75,7 +75,7 @@ const roles: [said: RegExp, called: RegExp][] = [
   [/(?:审批|审核|处理|批)过/, /审批人/],
 ]
 /** Whoever has to do something. */
-export const awaited = /待处理人/
+export const awaitedRole = /待处理人/
 
 interface Colleague {
   id: string
@@ -116,11 +116,11 @@ const asker = /(?<![帮给替诉])我(?![们司该能可忘记不]|没?[想看�
 function askerIn(text: string, id: string) {
   const at = text.search(asker)
   // "我怎么请假？" is asked of no record. What has no people in it, such as files, is all theirs.
-  return at < 0 || asksHow.test(text) ? undefined : { said: '我', at, people: [{ id, nickName: '' }] }
+  return at < 0 || howToPattern.test(text) ? undefined : { said: '我', at, people: [{ id, nickName: '' }] }
 }
 
 /** The records that a question asks for, as "黄雅婷主持的会议" and "逾期的工单" do. */
-export interface Asked {
+export interface ParsedQuestion {
   /** By which name. */
   kinds: Map<SearchedKind, string>
   /** What the app calls the state that they have. */
@@ -144,7 +144,11 @@ const enclosed = ['请假', '加班', '出差', '开会', '补卡'].map(
 const enclosing = new RegExp(enclosed.join('|'), 'g')
 
 /** Reads what `periodIn` has left of a question. */
-export function askedIn(question: string, userId: string, colleagues: () => Colleague[]): Asked {
+export function parseQuestion(
+  question: string,
+  userId: string,
+  colleagues: () => Colleague[],
+): ParsedQuestion {
   if (question.length > longestQuestion) return { kinds: new Map(), rest: question }
   let rest = question.replace(otherThings, ' ').replace(enclosing, '')
   const who = colleaguesIn(rest, colleagues()) ?? askerIn(rest, userId)
@@ -165,7 +169,7 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
     rest = `${before} ${behind}`
   }
 
-  const kinds: Asked['kinds'] = new Map()
+  const kinds: ParsedQuestion['kinds'] = new Map()
   for (const kind of searchedKinds) {
     const [name] = names[kind].exec(rest) ?? []
     if (name) kinds.set(kind, name)
@@ -176,7 +180,7 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
     state: state?.[1],
     people: who?.people,
     // "黄雅婷没处理的审批" wait for her.
-    role: role ?? (who && state && [open, undecided].includes(state[1]) ? awaited : undefined),
+    role: role ?? (who && state && [open, undecided].includes(state[1]) ? awaitedRole : undefined),
     isDue: /到期|截止/.test(question),
     rest: [rest, ...(question.match(otherThings) ?? [])].join(' '),
   }
@@ -186,8 +190,8 @@ export function askedIn(question: string, userId: string, colleagues: () => Coll
 export type Facts = Record<string, string | string[]>
 
 /** Whether a record is of the sort, in the state and of the people that are asked for. Without facts its text says so. */
-export function isAsked(
-  { kinds, state, people, role }: Asked,
+export function matchesQuestion(
+  { kinds, state, people, role }: ParsedQuestion,
   kind: SearchedKind,
   { title, content }: { title: string; content: string },
   facts: Facts = {},
@@ -200,13 +204,13 @@ export function isAsked(
   // Of several people some may have done their part.
   if (state === done && facts.待处理人?.length) return false
   if (!people) return true
-  if (role === awaited && !facts.待处理人) return false
+  if (role === awaitedRole && !facts.待处理人) return false
   const all = Object.entries(facts).filter((fact): fact is [string, string[]] => Array.isArray(fact[1]))
   if (!all.length) return people.some(({ nickName }) => text.includes(nickName))
   // "我的审批" are also those that wait for me. "我的请假" is what I have asked for.
   const others = name === '审批' ? /审批人/ : /审批人|待处理人/
   // Where it is nobody's turn, as in a project that goes on, it is up to all who work on it.
-  const called = role === awaited && !facts.待处理人.length ? /(?<!发起|审批)人/ : role
+  const called = role === awaitedRole && !facts.待处理人.length ? /(?<!发起|审批)人/ : role
   const inRole = all.filter(([fact]) => (called ? called.test(fact) : !others.test(fact)))
   const ids = (inRole.length ? inRole : all).flatMap(([, ids]) => ids)
   return people.some(({ id }) => ids.includes(id))

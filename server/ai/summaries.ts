@@ -1,7 +1,7 @@
 import type { AiSummary } from '../../src/api/records/ai'
 import type { Page } from '../../src/api/records/common'
 import type { SessionUser } from '../../src/api/records/session'
-import { breathe } from '../../src/app/timing'
+import { yieldIfNeeded } from '../../src/app/timing'
 import { Refused } from '../answers'
 import type { MessageRow } from '../chat/database'
 import { saidIn } from '../chat/entries'
@@ -42,7 +42,7 @@ export class Summaries {
           const text = saidIn(message)
           if (text) lines.push({ name: profiles.of(message.sender).nick, at: message.time * 1000, text })
         }
-        await breathe()
+        await yieldIfNeeded()
       }
     } catch (error) {
       if (error instanceof Refused) return []
@@ -51,12 +51,12 @@ export class Summaries {
   }
 
   keep(summary: Summary, { companyId, userId }: SessionUser) {
-    this.records.insert(summary, { company: companyId, owner: userId, at: this.services.now() })
+    this.records.insert(summary, { companyId, ownerId: userId, createdAt: this.services.now() })
   }
 
   /** The last ten, the oldest of them first, and what is on its way. */
   latest(conversation: string, { userId }: SessionUser): Page<AiSummary> {
-    const { list, total } = this.records.page({ pageSize: 10 }, { owner: userId, where: { conversation } })
+    const { list, total } = this.records.page({ pageSize: 10 }, { ownerId: userId, where: { conversation } })
     const part = (type: string, content: string) => ({ type, content_type: 'text', content })
     const exchanges = [
       ...list.reverse().map(({ wish, text }) => [part('answer', text), part('question', wish)]),

@@ -1,5 +1,5 @@
 import { formatDate } from '../../src/app/dates'
-import { breathe } from '../../src/app/timing'
+import { yieldIfNeeded } from '../../src/app/timing'
 import type { Settings } from '../settings'
 import { plainLine } from './markdown'
 import { askModel } from './model'
@@ -28,7 +28,7 @@ async function mainLines<Said extends Pick<Line, 'text'>>(lines: Said[]) {
   const words: string[][] = []
   for (const { text } of lines) {
     words.push(wordsOf(text.slice(0, longestLine)))
-    await breathe()
+    await yieldIfNeeded()
   }
   const counts = new Map<string, number>()
   for (const word of words.flat()) counts.set(word, (counts.get(word) ?? 0) + 1)
@@ -59,7 +59,7 @@ export async function* summarize(
   settings: Settings,
   stopped: AbortSignal,
 ): AsyncGenerator<string> {
-  if (!settings.modelService) return yield await ownSummary(lines)
+  if (!settings.modelServiceUrl) return yield await ownSummary(lines)
   const talk = lines.map(timed).join('\n').slice(-longestTalk)
   yield* askModel(
     settings,
@@ -93,7 +93,7 @@ export async function* minutesOf(
   settings: Settings,
   stopped: AbortSignal,
 ): AsyncGenerator<string> {
-  if (!settings.modelService) return yield await ownMinutes(transcript)
+  if (!settings.modelServiceUrl) return yield await ownMinutes(transcript)
   yield* askModel(
     settings,
     [

@@ -14,7 +14,7 @@ import { builtInKey } from '../../src/components/approvals/rules/records'
 import { Refused, savedAlready } from '../answers'
 import { attendanceOf } from '../attendance/attendance'
 import { commentsOf } from '../comments'
-import { remembering, type People } from '../people'
+import { memoize, type People } from '../people'
 import { newId, type Filter, type PageQuery, type Stored } from '../records'
 import { periodText } from '../texts'
 import { domain, type Services } from '../services'
@@ -48,7 +48,7 @@ export class Approvals {
     this.records = approvalRecords(services)
     this.templates = new Templates(services)
     this.attendance = attendanceOf(services)
-    services.agenda.on('approval of leaver', subject => {
+    services.jobQueue.on('approval of leaver', subject => {
       const [id, leaver] = subject.split(' ')
       this.handOver(id, leaver)
     })
@@ -62,21 +62,21 @@ export class Approvals {
       const approval = this.records.get(id)
       if (approval) tellOfComment(services, approval, writer, answered)
     })
-    services.agenda.on(agendaOf.reminder, id => this.runOut(id))
-    services.agenda.on(agendaOf.waiting, id => this.planReminderOfEarlier(id))
+    services.jobQueue.on(agendaOf.reminder, id => this.runOut(id))
+    services.jobQueue.on(agendaOf.waiting, id => this.planReminderOfEarlier(id))
     services.people.onLeave(userId => this.handOverAll(userId))
     // What is asked for some days counts then, not on the day of the request.
-    for (const { where, day } of [
+    for (const { where, day: dayField } of [
       { where: { firstDay: { from: '0000' } }, day: 'firstDay' as const },
       { where: { firstDay: null }, day: undefined },
     ])
       services.search.add('审批', {
         records: this.records,
         readable: ({ userId }) => [
-          { owner: userId, where },
+          { ownerId: userId, where },
           { people: { person: userId }, where },
         ],
-        day,
+        dayField,
         state: { field: 'status', nameOf: status => states[status].label },
         show: this.describe,
       })
@@ -143,7 +143,7 @@ export class Approvals {
         steps,
         ...builtIn,
       },
-      { company: sponsor.companyId, owner: sponsor.userId, at: this.services.now() },
+      { companyId: sponsor.companyId, ownerId: sponsor.userId, createdAt: this.services.now() },
     )
     this.planReminder(approval)
     tellNext(this.services, approval, 'new', sponsor)
@@ -166,7 +166,7 @@ export class Approvals {
         ? [{ extendTitle: contains }, { workflowTemplateName: contains }, { sponsorName: contains }]
         : undefined,
     })
-    const userOf = remembering(userId => this.services.people.user(userId))
+    const userOf = memoize(userId => this.services.people.user(userId))
     return { list: list.map(approval => this.summary(approval, userOf)), total }
   }
 
@@ -199,7 +199,7 @@ export class Approvals {
 
   /** 1 the user's own, 2 waits for them, 3 copied to them, 4 handled by them. */
   private concern(me: string, operation: Search['operation']): Filter<Approval> {
-    if (operation === 1) return { owner: me }
+    if (operation === 1) return { ownerId: me }
     return { people: { person: me, role: { 2: 'approver', 3: 'copy', 4: 'handled' }[operation] } }
   }
 
@@ -375,7 +375,7 @@ export class Approvals {
 
   /** Once for each step: with the next one it has another time, at the end none. */
   private planReminder(approval: Stored<Approval>) {
-    this.services.agenda.set(agendaOf.reminder, approval.id, deadlineOf(approval))
+    this.services.jobQueue.schedule(agendaOf.reminder, approval.id, deadlineOf(approval))
   }
 
   private runOut(id: string) {
@@ -385,7 +385,7 @@ export class Approvals {
 
   /** For databases in which approvals wait without a reminder. */
   remindOfWaiting() {
-    this.services.agenda.forEach(agendaOf.waiting, this.records.ids({ where: { status: 1 } }))
+    this.services.jobQueue.enqueueAll(agendaOf.waiting, this.records.ids({ where: { status: 1 } }))
   }
 
   /** What was late before stays as it is: there may be thousands. */
@@ -410,9 +410,9 @@ export class Approvals {
 
   /** What waits for someone who has left goes to whoever would be asked now. */
   handOverAll(leaver: string) {
-    const company = this.services.people.accounts.get(leaver)!.companyId
-    const open = this.records.ids({ company, where: { status: 1 } })
-    this.services.agenda.forEach(
+    const companyId = this.services.people.accounts.get(leaver)!.companyId
+    const open = this.records.ids({ companyId, where: { status: 1 } })
+    this.services.jobQueue.enqueueAll(
       'approval of leaver',
       open.map(id => `${id} ${leaver}`),
     )
@@ -432,7 +432,7 @@ export class Approvals {
   /** Whether someone has passed a step of the sponsor's that brings a to-do. */
   broughtTodo = (approver: string, sponsor: string) =>
     this.records
-      .list({ owner: sponsor, people: { person: approver, role: 'handled' } })
+      .list({ ownerId: sponsor, people: { person: approver, role: 'handled' } })
       .some(({ steps }) =>
         steps.some(step => step.approver === approver && step.status === 2 && step.isAgencyjob),
       )

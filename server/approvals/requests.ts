@@ -1,6 +1,17 @@
 import { z } from 'zod'
 import { listQuery } from '../answers'
-import { files, filled, id, idOrNone, moment, momentOrNone, oneOf, orAll, paths, text } from '../fields'
+import {
+  files,
+  filled,
+  id,
+  idOrNone,
+  moment,
+  momentOrNone,
+  oneOf,
+  numberFilter,
+  paths,
+  text,
+} from '../fields'
 
 /** What requests about approvals have to look like. */
 
@@ -119,12 +130,15 @@ export const completion = z.object({
 const dayText = z.string().regex(/^\d{4}-\d\d-\d\d/)
 export const search = listQuery({
   operation: oneOf(1, 2, 3, 4),
-  status: orAll,
-  workflowType: orAll,
+  status: numberFilter,
+  workflowType: numberFilter,
   keyword: z.string().optional(),
   startTime: dayText.optional(),
   endTime: dayText.optional(),
 })
 export type Search = z.output<typeof search>
 
-export const templateSearch = listQuery({ workflowTemplateName: z.string().optional(), workflowType: orAll })
+export const templateSearch = listQuery({
+  workflowTemplateName: z.string().optional(),
+  workflowType: numberFilter,
+})

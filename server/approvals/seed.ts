@@ -86,9 +86,9 @@ const templates: Template[] = [
   },
 ]
 
-export function seedTemplates(services: Services, company: string) {
+export function seedTemplates(services: Services, companyId: string) {
   const { records } = new Templates(services)
-  for (const template of templates) records.insert(template, { company })
+  for (const template of templates) records.insert(template, { companyId })
 }
 
 export interface ApprovalSample {
@@ -187,10 +187,10 @@ const samples: ApprovalSample[] = [
 
 /** Approvals of the sample people in every state. */
 export function seedApprovals(services: Services, company: string) {
-  if (services.people.isSample(company)) addSamples(services, company, samples)
+  if (services.people.hasSamplePeople(company)) addSamples(services, company, samples)
 }
 
-export function addSamples(services: Services, company: string, samples: ApprovalSample[]) {
+export function addSamples(services: Services, companyId: string, samples: ApprovalSample[]) {
   const { people, now } = services
   let clock = now()
   const then = forSamples(services, () => clock)
@@ -217,7 +217,7 @@ export function addSamples(services: Services, company: string, samples: Approva
     // In the first hours of a day nothing has happened yet.
     clock = Math.min(clock, now())
     const sponsor = people.called(from)
-    const template = approvals.templates.records.find({ company, where: { workflowTemplateName: name } })!
+    const template = approvals.templates.records.find({ companyId, where: { workflowTemplateName: name } })!
     const [days, time, lastDays, lastTime] = sample.span ?? [0, '', 0, '']
     const [stime, etime] = [`${dayOf(days)} ${time}:00`, `${dayOf(lastDays)} ${lastTime}:00`]
     const span = { stime, etime, duration: 180, reason: sample.reason }
@@ -278,5 +278,5 @@ export function addSamples(services: Services, company: string, samples: Approva
   }
   // What is late already reminds nobody.
   clock = now()
-  then.agenda.run(Infinity)
+  then.jobQueue.run(Infinity)
 }

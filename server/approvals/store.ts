@@ -96,8 +96,8 @@ export const approvalRecords = ({ db }: Pick<Base, 'db'>) =>
       'lastDay',
     ],
     people: peopleOf,
-    unlisted: ['fields'],
-    texts: ({ extendTitle, workflowTemplateName, sponsorName, fields }) => [
+    omittedFields: ['fields'],
+    searchTexts: ({ extendTitle, workflowTemplateName, sponsorName, fields }) => [
       extendTitle,
       workflowTemplateName,
       sponsorName,
@@ -114,16 +114,16 @@ export interface Days {
 /** What the user has asked for that touches these days: passed, or `waiting` for it as well. */
 export const builtInsOf = (
   records: Records<Approval>,
-  owner: string,
+  ownerId: string,
   { from, to, waiting, builtIn }: Days & { waiting: boolean; builtIn?: BuiltInName },
 ) =>
   records.list({
-    owner,
+    ownerId,
     where: {
       status: waiting ? [1, 2] : 2,
       builtIn: builtIn ?? { not: '' },
       firstDay: { to },
       lastDay: { from },
     },
-    oldestFirst: true,
+    isOldestFirst: true,
   } satisfies Filter<Approval>)

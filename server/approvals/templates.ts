@@ -47,12 +47,12 @@ export class Templates {
     })
   }
 
-  list(company: string, { name, workflowType }: { name?: string; workflowType?: number }) {
+  list(companyId: string, { name, workflowType }: { name?: string; workflowType?: number }) {
     return this.records
       .list({
-        company,
+        companyId,
         where: { workflowTemplateName: { contains: name }, workflowType },
-        oldestFirst: true,
+        isOldestFirst: true,
       })
       .map(template => this.show(template))
   }
@@ -103,15 +103,15 @@ export class Templates {
   ): SessionUser {
     const find = () => {
       if (personType === 2) return
-      if (personType === 3) return this.people.holderOf(sponsor.companyId, postName)
+      if (personType === 3) return this.people.colleagueWithPost(sponsor.companyId, postName)
       const named = personType === 4 ? sponsor : this.people.user(approver)
-      return named && this.people.isHere(named.userCode) ? named : undefined
+      return named && this.people.isActive(named.userCode) ? named : undefined
     }
-    return find() ?? this.people.user(this.people.successorOf(sponsor.userId) ?? '') ?? sponsor
+    return find() ?? this.people.user(this.people.successorIdOf(sponsor.userId) ?? '') ?? sponsor
   }
 
   copiesOf = ({ copies = [] }: Node, { companyId }: SessionUser) =>
-    copies.flatMap(post => this.people.holderOf(companyId, post) ?? [])
+    copies.flatMap(post => this.people.colleagueWithPost(companyId, post) ?? [])
 
   /** The to-do that follows a node; null when none does. */
   todo(nodeId: string, company: string): TodoTemplate | null {

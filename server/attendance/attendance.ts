@@ -111,7 +111,7 @@ export class Attendance {
 
   /** Without a plan someone works by day, since they have their account. */
   planOf = (userId: string): WorkPlan =>
-    this.plans.find({ owner: userId }) ?? {
+    this.plans.find({ ownerId: userId }) ?? {
       shiftId: 'day',
       hireDate: formatDate(this.services.people.accounts.get(userId)?.createdAt, 'YYYY-MM-DD'),
     }
@@ -125,7 +125,7 @@ export class Attendance {
       shiftId,
       shiftVo,
       punchSettings: this.places
-        .list({ company: companyId, oldestFirst: true })
+        .list({ companyId, isOldestFirst: true })
         .map(({ id, location, latitude, longitude, distance }) => ({
           punchSettingId: id,
           shiftId,
@@ -151,8 +151,8 @@ export class Attendance {
   clocksOn = (userId: string, date: string) => this.clocksIn(userId, { from: date, to: date }).get(date)
 
   /** What the user has clocked, by the day of the shift. */
-  private clocksIn(owner: string, { from, to }: Days) {
-    const records = this.clocked.list({ owner, where: { day: { from, to } } })
+  private clocksIn(ownerId: string, { from, to }: Days) {
+    const records = this.clocked.list({ ownerId, where: { day: { from, to } } })
     return new Map(
       records.map(({ id, day, shiftId, details }): [string, CheckinRecordVo] => [
         day,
@@ -229,9 +229,9 @@ export class Attendance {
     }).map(({ id, AdMakeupCardRecord }) => ({ ...AdMakeupCardRecord!, workflowId: id }))
 
   /** The makeup cards for a day, also those that were rejected; the latest first. */
-  cardsOn = (owner: string, date: string) =>
+  cardsOn = (ownerId: string, date: string) =>
     this.approvals.list({
-      owner,
+      ownerId,
       where: { builtIn: 'AdMakeupCardRecord', firstDay: date, status: [1, 2, 3] },
     })
 
@@ -330,12 +330,12 @@ export class Attendance {
 
   /** A clock point has one entry with its history, and a day of someone's shift one record. */
   keep(
-    owner: string,
+    ownerId: string,
     day: string,
     states: readonly ClockedState[],
     approval: Pick<CheckinRecordDetailsVo, 'workflowId' | 'workStatus'> = {},
   ) {
-    const record = this.clocked.find({ owner, where: { day } })
+    const record = this.clocked.find({ ownerId, where: { day } })
     const details = [...(record?.details ?? [])]
     for (const state of states) {
       const { checkinType, commuteTimes } = state
@@ -355,9 +355,9 @@ export class Attendance {
     }
     details.sort((one, other) => one.commuteTimes - other.commuteTimes || one.checkinType - other.checkinType)
     if (record) return void this.clocked.change(record.id, { details })
-    const { companyId: company } = this.services.people.accounts.get(owner)!
-    const { shiftId } = this.planOf(owner)
-    this.clocked.insert({ day, shiftId, details }, { company, owner, at: this.services.now() })
+    const { companyId } = this.services.people.accounts.get(ownerId)!
+    const { shiftId } = this.planOf(ownerId)
+    this.clocked.insert({ day, shiftId, details }, { companyId, ownerId, createdAt: this.services.now() })
   }
 }
 

@@ -45,11 +45,11 @@ const personal = 'attendance-reminder-of-person'
 /** Tells people of their clocks, and of those they forget. */
 export class Reminders {
   constructor(
-    private readonly services: Pick<Services, 'agenda' | 'chat' | 'now' | 'people'>,
+    private readonly services: Pick<Services, 'jobQueue' | 'chat' | 'now' | 'people'>,
     private readonly attendance: Attendance,
   ) {
-    services.agenda.on(entry, (shiftId, at) => this.run(shiftId as ShiftId, at))
-    services.agenda.on(personal, (subject, at) => services.now() - at < patience && this.remind(subject))
+    services.jobQueue.on(entry, (shiftId, at) => this.run(shiftId as ShiftId, at))
+    services.jobQueue.on(personal, (subject, at) => services.now() - at < patience && this.remind(subject))
     for (const shiftId of Object.keys(shifts)) this.schedule(shiftId as ShiftId, services.now())
   }
 
@@ -61,7 +61,7 @@ export class Reminders {
 
   private schedule(shiftId: ShiftId, after: number) {
     const times = this.around(shiftId, after).map(({ at }) => at)
-    this.services.agenda.set(entry, shiftId, Math.min(...times.filter(at => at > after)))
+    this.services.jobQueue.schedule(entry, shiftId, Math.min(...times.filter(at => at > after)))
   }
 
   private run(shiftId: ShiftId, at: number) {
@@ -69,7 +69,7 @@ export class Reminders {
     if (now - at < patience)
       for (const { date, index } of this.around(shiftId, at).filter(each => each.at === at)) {
         const people = this.services.people.accounts.ids({ where: { gone: false, visitor: false } })
-        this.services.agenda.forEach(
+        this.services.jobQueue.enqueueAll(
           personal,
           people.map(userId => `${userId} ${date} ${index} ${shiftId}`),
         )
@@ -86,7 +86,7 @@ export class Reminders {
     const { isHire, isAbsence } = dayWithFlags(day, now)
     if (day.shiftType !== 1 || !isHire) return
     const { at, kind, point } = remindersOf(day)[Number(index)]
-    if (at > now) return this.services.agenda.set(personal, subject, at)
+    if (at > now) return this.services.jobQueue.schedule(personal, subject, at)
     if (!point) return isAbsence ? this.tell(userId, 'absent', date) : undefined
     if (point.clock || point.leave) return
     const { checkinType, time: attendanceTime } = point

@@ -50,11 +50,11 @@ const courses: Course[] = [
 ]
 
 /** Two months of the sample people, up to yesterday. */
-export function seedAttendance(services: Services, company: string) {
+export function seedAttendance(services: Services, companyId: string) {
   const { people, now } = services
-  if (!people.isSample(company)) return
+  if (!people.hasSamplePeople(companyId)) return
   const attendance = attendanceOf(services)
-  for (const place of places) attendance.places.insert(place, { company })
+  for (const place of places) attendance.places.insert(place, { companyId })
 
   const hireDate = dayAfter(now(), -61)
   const workDays = Array.from({ length: 60 }, (_, index) => dayAfter(now(), -1 - index)).filter(
@@ -71,7 +71,7 @@ export function seedAttendance(services: Services, company: string) {
 
   for (const [person, [userName, shiftId]] of Object.entries(shiftIds).entries()) {
     const { userId } = people.called(userName)
-    attendance.plans.insert({ shiftId, hireDate }, { company, owner: userId })
+    attendance.plans.insert({ shiftId, hireDate }, { companyId, ownerId: userId })
     const kind = { dayType: 1, shiftType: shifts[shiftId].shiftType } as const
     for (const [index, date] of workDays.entries()) {
       // Chen was not there yesterday.
@@ -137,5 +137,5 @@ export function seedAttendance(services: Services, company: string) {
       then: [100],
     },
   ]
-  addSamples(services, company, samples)
+  addSamples(services, companyId, samples)
 }

@@ -113,7 +113,7 @@ export class ShiftPoints {
     )
     const approvals = approvalsOf(this.services)
     const template = approvals.templates.records.find({
-      company: user.companyId,
+      companyId: user.companyId,
       where: { workflowType: 4, workflowSubtype: 4 },
     })
     if (!point || !template) throw new Refused('无法补卡，请联系系统管理员')

@@ -1,7 +1,7 @@
 import { administrator } from '../../src/api/records/chat'
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
 import { noticeNews, type NoticeName } from '../../src/chat/noticeKinds'
-import type { Agenda } from '../agenda'
+import type { JobQueue } from '../jobQueue'
 import type { Base } from '../base'
 import type { People } from '../people'
 import type { PushService } from '../push'
@@ -74,7 +74,7 @@ export class Chat {
   readonly now
   private readonly people
   private readonly push
-  private readonly agenda
+  private readonly jobQueue
 
   constructor(
     {
@@ -82,16 +82,16 @@ export class Chat {
       people,
       sessions,
       push,
-      agenda,
+      jobQueue,
       now,
-    }: Base & { people: People; sessions: Sessions; push: PushService; agenda: Agenda },
+    }: Base & { people: People; sessions: Sessions; push: PushService; jobQueue: JobQueue },
     /** Signs the chat accounts. */
     secret: string,
   ) {
     this.now = now
     this.people = people
     this.push = push
-    this.agenda = agenda
+    this.jobQueue = jobQueue
     this.db = new ChatDatabase(db)
     this.profiles = new Profiles(people, now)
     this.phones = new Phones(() => this.db.version)
@@ -99,9 +99,9 @@ export class Chat {
     this.threads.onRecall.add(({ id: message, thread, sender: from, receiver: to }) =>
       push.recall({ conversationType: kindOf(thread), from, to, message }),
     )
-    this.threads.onRead.add((user, conversationID) => push.read(user, conversationID))
+    this.threads.onRead.add((user, conversationID) => push.dropConversation(user, conversationID))
     this.friends = new Friends(this.db, this.threads, this.profiles, this.phones, now)
-    this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, agenda, now)
+    this.groups = new Groups(this.db, this.threads, this.profiles, this.phones, jobQueue, now)
     this.history = new History(this.db, this.threads)
     this.pins = new Pins(this.db, this.threads, now)
     this.signals = new Signals(this.phones, now)
@@ -113,17 +113,17 @@ export class Chat {
       this.profiles.forget(userCode)
       this.threads.renameFor(userCode)
     })
-    agenda.on('notice', subject => {
+    jobQueue.on('notice', subject => {
       const [id, ...receivers] = subject.split(' ')
       const { notice } = this.db.get<{ notice: string }>('select notice from chat_notice where id = ?', id)!
       for (const to of receivers) this.put({ ...(JSON.parse(notice) as Card), to })
     })
-    agenda.on(noticesToRead, place => {
+    jobQueue.on(noticesToRead, place => {
       const next = this.history.renewNotices(place)
-      if (next) agenda.afterwards(noticesToRead, next)
+      if (next) jobQueue.enqueueLast(noticesToRead, next)
     })
-    agenda.on('text', subject => this.write(...(JSON.parse(subject) as [string, string])))
-    agenda.on('notice told', id => this.db.remove('chat_notice', { id }))
+    jobQueue.on('text', subject => this.write(...(JSON.parse(subject) as [string, string])))
+    jobQueue.on('notice told', id => this.db.remove('chat_notice', { id }))
   }
 
   /** The chat account that a session record carries. */
@@ -177,8 +177,8 @@ export class Chat {
       const receivers = [...new Set(to)]
       const turns = []
       while (receivers.length) turns.push([id, ...receivers.splice(0, toldAtOnce)].join(' '))
-      this.agenda.forEach('notice', turns)
-      return this.agenda.afterwards('notice told', id)
+      this.jobQueue.enqueueAll('notice', turns)
+      return this.jobQueue.enqueueLast('notice told', id)
     }
     // Whoever has left hears of nothing.
     if (conversationType === TYPES.C2C && !this.profiles.isHere(to)) return
@@ -195,7 +195,7 @@ export class Chat {
   /** Writes to people in the company's name, unless they have left. Of several each gets it a little later. */
   write(userId: string | string[], text: string) {
     if (Array.isArray(userId))
-      return this.agenda.forEach(
+      return this.jobQueue.enqueueAll(
         'text',
         userId.map(id => JSON.stringify([id, text])),
       )

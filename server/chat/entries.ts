@@ -8,7 +8,7 @@ import {
 } from '../../src/chat/client/types'
 import { jsonField } from '../../src/app/values'
 import { aboutNotice } from '../../src/chat/noticeKinds'
-import { longestSearched } from '../records'
+import { maxSearchedLength } from '../records'
 import type { ChatDatabase, MessageRow } from './database'
 
 /** The tabs of the history page; 8 is what only the tab of all messages shows. */
@@ -73,7 +73,7 @@ export function keepEntry(db: ChatDatabase, row: MessageRow) {
   const { kind, words } = entry
   db.insert(
     'chat_entry',
-    { thread, seq, kind, words: words.slice(0, longestSearched).toLowerCase() },
+    { thread, seq, kind, words: words.slice(0, maxSearchedLength).toLowerCase() },
     'replace',
   )
 }

@@ -10,7 +10,7 @@ import {
   type GroupTipPayload,
   type RemindType,
 } from '../../src/chat/client/types'
-import type { Agenda } from '../agenda'
+import type { JobQueue } from '../jobQueue'
 import { newId } from '../records'
 import type { ChatDatabase, GroupRow, ViewRow } from './database'
 import type { Phones } from './phones'
@@ -35,15 +35,15 @@ export class Groups {
     private readonly threads: Threads,
     private readonly profiles: Profiles,
     private readonly phones: Phones,
-    private readonly agenda: Agenda,
+    private readonly jobQueue: JobQueue,
     private readonly now: () => number,
   ) {
-    agenda.on('group dissolved', subject => {
+    jobQueue.on('group dissolved', subject => {
       const [groupID, user] = JSON.parse(subject) as [string, string]
       const group = this.threads.group(groupThread(groupID))!
       this.notice(user, news.dissolved, group.owner, group)
     })
-    agenda.on('group left', subject => {
+    jobQueue.on('group left', subject => {
       const [groupID, user, operator] = JSON.parse(subject) as [string, string, string]
       this.notice(user, news.removed, operator, this.threads.group(groupThread(groupID))!)
     })
@@ -185,7 +185,7 @@ export class Groups {
     this.leave(group, removed)
     this.takeOverPins(groupID, removed)
     this.tip(groupID, user, happened.removed, removed)
-    this.agenda.forEach(
+    this.jobQueue.enqueueAll(
       'group left',
       removed.map(id => JSON.stringify([groupID, id, user])),
     )
@@ -234,7 +234,7 @@ export class Groups {
     this.db.update('chat_group', { dissolved: 1 }, { id: groupID })
     this.leave(group, members)
     const others = members.filter(id => id !== user)
-    this.agenda.forEach(
+    this.jobQueue.enqueueAll(
       'group dissolved',
       others.map(id => JSON.stringify([groupID, id])),
     )

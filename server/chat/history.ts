@@ -1,12 +1,12 @@
 import type { KeptMessage } from '../../src/api/records/chat'
 import { formatDate } from '../../src/app/dates'
-import { breathe } from '../../src/app/timing'
+import { yieldIfNeeded } from '../../src/app/timing'
 import { mendElement } from '../../src/chat/client/damage'
 import { TYPES, type MessageElement } from '../../src/chat/client/types'
 import { recordedContent } from '../../src/chat/serverCopy'
 import type { ChatDatabase, MessageRow } from './database'
 import { keepEntry, kinds } from './entries'
-import { placeOf, type PageQuery } from '../records'
+import { rangeOf, type PageQuery } from '../records'
 import { notFound } from './refusals'
 import { groupThread, longestSearched, notDeletedBy, threadOf, type Threads } from './threads'
 
@@ -44,7 +44,7 @@ export class History {
 
   /** The newest first, each read when it is taken: some are long. Without a `msgType` it is all of them. */
   page(user: string, { toAccount, groupId, msgBody, msgType, ...query }: HistoryQuery) {
-    const { start, size } = placeOf(query)
+    const { start, size } = rangeOf(query)
     const thread = groupId ? groupThread(groupId) : threadOf(user, TYPES.C2C + toAccount)
     const view = this.threads.readableView(user, thread)
     const wanted = `from chat_entry m where m.thread = ? and m.seq > ? and (? = 0 or m.kind in (?, ?))
@@ -86,7 +86,7 @@ export class History {
     let best: (MessageRow & { found: number })[] = []
     for (const { thread, from_seq, last_seq } of views)
       for (let seq = from_seq; seq < last_seq; seq += 5000) {
-        await breathe(5)
+        await yieldIfNeeded(5)
         const rows = this.db.all<MessageRow & { found: number }>(
           `select m.*, ${words.map(() => '(instr(e.words, ?) > 0)').join('+')} as found
             from chat_entry e join chat_message m on m.thread = e.thread and m.seq = e.seq

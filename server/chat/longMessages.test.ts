@@ -6,7 +6,7 @@ import type { Piece } from './phones'
 import { send } from './sending'
 
 it('brings long messages in portions, and lists of conversations without what they say', () => {
-  const { chat, people } = openServices({ memory: true })
+  const { chat, people } = openServices({ isInMemory: true })
   const [lin, gao] = ['linxm', 'gaoyh'].map(name => people.called(name).userCode)
   const frames: string[] = []
   const phoneOf = (user: string) => ({
@@ -62,7 +62,7 @@ it('brings long messages in portions, and lists of conversations without what th
 })
 
 it('lets others in between the phones of a large group, and between the conversations of one phone', async () => {
-  const { chat, people } = openServices({ memory: true })
+  const { chat, people } = openServices({ isInMemory: true })
   const [lin, ...others] = people.inCompany(people.called('linxm').companyId).map(({ userCode }) => userCode)
   const frames = new Map<string, string[]>()
   const phones = [lin, ...others].map(user => {
@@ -96,7 +96,7 @@ it('lets others in between the phones of a large group, and between the conversa
 })
 
 it('tells those who are removed nothing of what is said since, though their turn is still to come', async () => {
-  const { chat, people } = openServices({ memory: true })
+  const { chat, people } = openServices({ isInMemory: true })
   const users = people.inCompany(people.called('linxm').companyId).map(({ userCode }) => userCode)
   const [lin] = users
   const group = { groupID: 'everyone', name: '全体', type: TYPES.WORK_GROUP }
@@ -130,7 +130,7 @@ it('tells those who are removed nothing of what is said since, though their turn
 })
 
 it('lets nobody wait longer for hearing more than the thousands beside them', async () => {
-  const { phones } = openServices({ memory: true }).chat
+  const { phones } = openServices({ isInMemory: true }).chat
   const heard = new Map<string, number>()
   const add = (user: string) => {
     const send = () => void heard.set(user, (heard.get(user) ?? 0) + 1)
@@ -155,7 +155,7 @@ it('lets nobody wait longer for hearing more than the thousands beside them', as
 })
 
 it('lets go of a phone that asks and reads nothing', () => {
-  const { phones } = openServices({ memory: true }).chat
+  const { phones } = openServices({ isInMemory: true }).chat
   let unread = 0
   let isDropped = false
   const phone = {

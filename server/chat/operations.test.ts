@@ -9,7 +9,7 @@ const groupID = 'weekly-meeting'
 let services: Services
 let operations: Operations
 beforeEach(() => {
-  services = openServices({ memory: true })
+  services = openServices({ isInMemory: true })
   operations = operationsOf(services.chat)
 })
 
@@ -111,7 +111,7 @@ it('changes the group that was made when its creator got no answer and sends ano
 
 it('says who has recalled a message, for two days: one more than phones offer it', () => {
   let now = Date.now()
-  services = openServices({ memory: true, now: () => now })
+  services = openServices({ isInMemory: true, now: () => now })
   operations = operationsOf(services.chat)
   createGroup()
   const [first, second] = [send('chenyn', groupID), send('chenyn', groupID)]
@@ -141,7 +141,7 @@ it('gives a removed member nothing more, and a new one what is said from then on
   expect(() => history('chenyn', `GROUP${groupID}`)).toThrow('你不在该群聊中')
   expect(() => send('chenyn', groupID)).toThrow('你不在该群聊中')
   expect(() => ask('chenyn', 'recall', { ID: before.ID })).toThrow('消息不存在')
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   const missed = ask('chenyn', 'catchUp', { since: 1, listSince: 1 })
   expect(missed.messages.map((message: { type: string }) => message.type)).toEqual(['SystemNotice'])
   expect(missed.removed).toEqual([`GROUP${groupID}`])

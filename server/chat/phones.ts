@@ -64,7 +64,7 @@ export class Phones {
     [...(this.connected.get(user) ?? [])].some(phone => phone.device === device)
 
   /** The user has done something on the phone with this sign-in: the others show it too. */
-  tellOfWork(user: string, session: string) {
+  notifyOtherPhones(user: string, session: string) {
     for (const phone of this.connected.get(user) ?? [])
       if (phone.live && phone.session !== session) this.queue(phone, '{"event":"work"}')
   }

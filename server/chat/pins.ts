@@ -1,6 +1,6 @@
 import type { TopMsgRecord } from '../../src/api/records/chat'
 import type { SessionUser } from '../../src/api/records/session'
-import { newId, placeOf, type PageQuery } from '../records'
+import { newId, rangeOf, type PageQuery } from '../records'
 import type { ChatDatabase } from './database'
 import { notAllowed, notFound } from './refusals'
 import { groupThread, type Threads } from './threads'
@@ -58,7 +58,7 @@ export class Pins {
 
   /** All pins of the group, the newest first. */
   page({ userCode, userId }: SessionUser, groupID: string, query: PageQuery) {
-    const { start, size } = placeOf(query)
+    const { start, size } = rangeOf(query)
     const thread = groupThread(groupID)
     const { total } = this.db.get<{ total: number }>(`select count(*) as total ${pins}`, userCode, thread)!
     const rows = this.db.all<PinRow>(

@@ -45,10 +45,10 @@ export class Profiles {
   forget = (userID: string) => void this.known.delete(userID)
 
   /** Who has left still has a profile, for what they wrote, but can neither write nor be written to. */
-  isHere = (userID: string) => this.people.isHere(userID)
+  isHere = (userID: string) => this.people.isActive(userID)
 
   /** Those of them who have not left, each once. */
-  present = (userIDs: string[]) => this.people.codesInUse(userIDs)
+  present = (userIDs: string[]) => this.people.activeCodes(userIDs)
 
   /** Also for someone who has left since. */
   of(userID: string): UserProfile {

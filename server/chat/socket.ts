@@ -1,19 +1,19 @@
 import type { Server } from 'node:http'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
-import { largestFrame, longestRequest } from '../../src/chat/client/protocol'
+import { largestFrame as maxFrameSize, longestRequest } from '../../src/chat/client/protocol'
 import { CODE } from '../../src/chat/client/types'
 import type { LineAnswer } from '../../src/platform/line'
 import { readJson } from '../answers'
-import { takeConnections } from '../connections'
-import { aRound, turnOf } from '../turns'
-import { guestsOnlyRead } from '../refused'
+import { acceptWebSockets } from '../connections'
+import { eventLoopTick, waitForTurn } from '../queues'
+import { signInRequired } from '../refused'
 import type { Chat } from './chat'
 import { isReading, operationsOf, type Operations } from './operations'
 import type { Phone, Piece } from './phones'
 import { ChatRefusal } from './refusals'
 
-const address = '/api/chat'
+const path = '/api/chat'
 
 const requestForm = z.object({ id: z.number(), name: z.string(), data: z.unknown().optional() })
 const accountForm = z.object({
@@ -26,7 +26,7 @@ type Request = z.output<typeof requestForm>
 /** Takes the chat's connections from the company's server. */
 export function attachChat(chat: Chat, server: Server) {
   const operations = operationsOf(chat)
-  takeConnections(server, { address, largestFrame }, (socket, letIn) =>
+  acceptWebSockets(server, { path, maxFrameSize }, (socket, letIn) =>
     serveSocket(chat, operations, socket, letIn),
   )
 }
@@ -58,7 +58,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     if (!chat.sessions.use(known)) return refuse(CODE.SIGNATURE_EXPIRED, '聊天登录已过期')
     letIn()
     session = known
-    isGuest = chat.sessions.isGuests(session)
+    isGuest = chat.sessions.isGuest(session)
     socket.on(
       'close',
       chat.sessions.onEnd(session, () => socket.close()),
@@ -70,7 +70,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
 
   function answer({ id, name, data }: Request, phone: Phone): LineAnswer {
     if (!Object.hasOwn(operations, name)) return { id, code: CODE.WRONG_REQUEST, message: '不支持的操作' }
-    if (isGuest && !isReading(name)) return { id, code: CODE.NOT_ALLOWED, message: guestsOnlyRead }
+    if (isGuest && !isReading(name)) return { id, code: CODE.NOT_ALLOWED, message: signInRequired }
     try {
       return { id, code: 0, data: operations[name as keyof Operations](data, phone) ?? null }
     } catch (error) {
@@ -101,12 +101,12 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
 
   /** Whoever tells thousands goes on when these have heard it: what waits for them would fill the memory. */
   async function pause() {
-    do await aRound()
+    do await eventLoopTick()
     while (toldMany && chat.phones.areBehind())
   }
 
   socket.on('message', text => {
-    const turn = phone && turnOf(phone.user, pause)
+    const turn = phone && waitForTurn(phone.user, pause)
     if (!turn) return hear(String(text))
     // What a phone says faster than it is heard would fill the memory.
     socket.pause()

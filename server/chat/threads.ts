@@ -8,7 +8,7 @@ import {
   type MessageElement,
   type RemindType,
 } from '../../src/chat/client/types'
-import { noteFiles } from '../filePlaces'
+import { addFileReferences } from '../fileReferences'
 import type { ChatDatabase, GroupRow, MessageRow, ThreadRow, ViewRow } from './database'
 import { renewEntry } from './entries'
 import type { Phone, Phones, Piece } from './phones'
@@ -313,7 +313,7 @@ export class Threads {
 
   /** Whoever sees the message may open the files in it. */
   private noteFiles(ID: string, payload: string) {
-    noteFiles((sql, ...values) => this.db.run(sql, ...values), ID, payload)
+    addFileReferences((sql, ...values) => this.db.run(sql, ...values), ID, payload)
   }
 
   private announceChange(ID: string, caller: string) {

@@ -21,7 +21,7 @@ interface Post {
 }
 
 /** The circle is one for all companies: its posts lie in none of them, so that they come in the order of time. */
-const everywhere = { company: '' }
+const everywhere = { companyId: '' }
 
 /** Posts for people inside and outside of the company. Whoever asks is the first argument. */
 class Circle {
@@ -32,12 +32,12 @@ class Circle {
   private readonly comments
 
   constructor(private readonly services: Services) {
-    const { db, access, people, agenda } = services
+    const { db, access, people, jobQueue } = services
     this.posts = new Records<Post>(db, 'circle-post', {
       fields: ['scope', 'authorCompany'],
       people: ({ readers }) => readers.split(',').map(person => ({ person, role: '' })),
-      long: ['content', 'readers'],
-      isForMany: true,
+      shortenedFields: ['content', 'readers'],
+      isUnlimited: true,
     })
     this.likes = new Marks(services, 'circle-like')
     this.collections = new Marks(services, 'circle-collection')
@@ -52,8 +52,10 @@ class Circle {
       readComments: isAuthor,
     })
     // Nobody is left to answer those who write to the author.
-    people.onLeave(leaver => agenda.forEach('circle post of leaver', this.posts.ids({ owner: leaver })))
-    agenda.on('circle post of leaver', id => this.delete(id))
+    people.onLeave(leaver =>
+      jobQueue.enqueueAll('circle post of leaver', this.posts.ids({ ownerId: leaver })),
+    )
+    jobQueue.on('circle post of leaver', id => this.delete(id))
   }
 
   private readable({ userId, userCode, companyId }: SessionUser) {
@@ -75,7 +77,7 @@ class Circle {
   }
 
   list(me: SessionUser, { userId, ...page }: PageQuery & { userId?: string }) {
-    const { list, total } = this.posts.page(page, { ...everywhere, owner: userId, any: this.readable(me) })
+    const { list, total } = this.posts.page(page, { ...everywhere, ownerId: userId, any: this.readable(me) })
     return { list: this.show(me, list), total }
   }
 
@@ -89,11 +91,11 @@ class Circle {
   add(me: SessionUser, { userIdList, scope, ...post }: PostForm) {
     const readers = scope === 4 ? userIdList.map(code => partsOfCode(code).userId).join() : ''
     const record = { ...post, scope, readers, authorCompany: me.companyId }
-    return this.posts.insert(record, { ...everywhere, owner: me.userId, at: this.services.now() }).id
+    return this.posts.insert(record, { ...everywhere, ownerId: me.userId, createdAt: this.services.now() }).id
   }
 
   /** Saved once more with another text, since the answer got lost. What somebody has answered stays. */
-  addAgain(me: SessionUser, id: string, post: PostForm) {
+  resubmit(me: SessionUser, id: string, post: PostForm) {
     if (!this.posts.get(id) || this.comments.count(id)) throw savedAlready()
     this.remove(me, id)
     return this.add(me, post)
@@ -120,7 +122,7 @@ class Circle {
 
   private show(me: SessionUser, posts: Stored<Post>[]): CirclePost[] {
     const ids = posts.map(({ id }) => id)
-    const [liked, collected] = [this.likes, this.collections].map(marks => marks.having(ids, me.userId))
+    const [liked, collected] = [this.likes, this.collections].map(marks => marks.filterMarked(ids, me.userId))
     const authors = this.services.people.usersById(posts.map(({ createId }) => createId))
     return posts.map(({ id, createId, createdAt, content, accessory, scope }) => {
       const { userCode, nickName, postName = '', avatar, company } = authors.get(createId)!

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import { mostFiles } from '../../src/api/records/circle'
 import { listQuery } from '../answers'
-import { id, longestText, oneOf, paths } from '../fields'
+import { id, maxTextLength, oneOf, paths } from '../fields'
 
 /** What a new post is made from. `userIdList` names chat accounts: all colleagues and all friends, if need be. */
 export const postForm = z.object({
   content: z
     .string()
-    .max(longestText)
+    .max(maxTextLength)
     .refine(text => text.trim(), '文字内容不能为空'),
   accessory: paths.refine(list => list.split(',').length <= mostFiles, `最多添加${mostFiles}个图片或视频`),
   scope: oneOf(1, 2, 3, 4, 5),

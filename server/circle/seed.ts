@@ -103,16 +103,16 @@ const photo = (name: string, hue: number) =>
 <path d="M0 480q200-110 400-30t400-50v200H0z" fill="white" opacity=".16"/>${icon(name, 'white', 270, 165, 260, 1.2)}</svg>`
 
 /** What the sample people have posted over the last weeks. */
-export function seedCircle(services: Services, company: string) {
-  const { people, now, files } = services
-  if (!people.isSample(company)) return
+export function seedCircle(services: Services, companyId: string) {
+  const { people, now, filesFolder } = services
+  if (!people.hasSamplePeople(companyId)) return
   let clock = now()
   const circle = circleOf(forSamples(services, () => clock))
   const comments = commentsOf(services)
 
   function store([name, hue]: [string, number]) {
     const file = `${randomBytes(16).toString('hex')}_800x600.svg`
-    writeFileSync(join(files, file), photo(name, hue))
+    writeFileSync(join(filesFolder, file), photo(name, hue))
     return `/files/${file}`
   }
 
@@ -127,7 +127,7 @@ export function seedCircle(services: Services, company: string) {
     for (const [userName, text] of intents)
       comments.records.insert(
         { businessId: id, threadId: '', content: text, voucher: [] },
-        { company, owner: people.called(userName).userId, at: clock },
+        { companyId, ownerId: people.called(userName).userId, createdAt: clock },
       )
   }
 }

@@ -10,7 +10,7 @@ import type { MessageRow } from '../chat/database'
 import { reachable } from '../chat/sending'
 import { groupThread, threadOf } from '../chat/threads'
 import { atomic } from '../database'
-import { storedName } from '../filePlaces'
+import { storedName } from '../fileReferences'
 import { newId, pageOf, Records, type PageQuery, type Stored } from '../records'
 import { domain, type Services } from '../services'
 import { folderOf, nowhere, placeOf, readTop, type Top } from './places'
@@ -97,16 +97,16 @@ export class Drive {
         ['place', { deletedAt: 'desc' }],
         ['createId', { sort: 'asc' }],
       ],
-      texts: ({ fileShowName, sort, mark }) => (sort && !mark ? [fileShowName] : []),
+      searchTexts: ({ fileShowName, sort, mark }) => (sort && !mark ? [fileShowName] : []),
     })
-    services.agenda.on('drive bin', id => {
+    services.jobQueue.on('drive bin', id => {
       if (readTop(this.entries.get(id)?.place ?? nowhere)?.isBin) this.removeForGood(id)
     })
-    services.agenda.on('drive removal', id => this.removeForGood(id))
-    services.agenda.on('drive emptying', folder =>
-      services.agenda.forEach('drive removal', this.entries.ids({ where: { place: folder } })),
+    services.jobQueue.on('drive removal', id => this.removeForGood(id))
+    services.jobQueue.on('drive emptying', folder =>
+      services.jobQueue.enqueueAll('drive removal', this.entries.ids({ where: { place: folder } })),
     )
-    services.agenda.on('drive copies', text => {
+    services.jobQueue.on('drive copies', text => {
       const [copying, ...pairs] = JSON.parse(text) as [Copying, ...Pair[]]
       for (const [original, id, place] of pairs) {
         const entry = this.entries.get(original)
@@ -281,7 +281,7 @@ export class Drive {
         throw new Refused('该文件夹不存在或您无权查看')
     }
     return this.entries.page(page, {
-      owner: own ? user.userId : undefined,
+      ownerId: own ? user.userId : undefined,
       where: { place, fileType, fileShowName: { contains: fileShowName }, sort: onlyFiles ? 1 : undefined },
       order: { sort: 'asc' },
     })
@@ -289,7 +289,7 @@ export class Drive {
 
   /** The user's own files from all areas and folders. */
   private search(text: string, page: PageQuery, user: SessionUser) {
-    const own = { owner: user.userId, where: { fileShowName: { contains: text } } }
+    const own = { ownerId: user.userId, where: { fileShowName: { contains: text } } }
     const places = [...this.entries.countBy('place', own).keys()].filter(
       place => !this.chatOf({ place }) && this.isLive({ place }) && this.canSee({ place }, user),
     )
@@ -355,7 +355,7 @@ export class Drive {
     const sort = isFolder(entry) ? 0 : 1
     return this.entries.insert(
       { ...entry, sort },
-      { company: companyId, owner: userId, at: this.services.now() },
+      { companyId, ownerId: userId, createdAt: this.services.now() },
       id,
     )
   }
@@ -368,7 +368,7 @@ export class Drive {
   addStored(file: Omit<Entry, 'sort' | 'place'>, place: string, user: SessionUser) {
     const { filePath } = file
     return (
-      this.entries.find({ owner: user.userId, where: { place, filePath } }) ??
+      this.entries.find({ ownerId: user.userId, where: { place, filePath } }) ??
       this.add({ ...file, place }, user)
     )
   }
@@ -376,7 +376,7 @@ export class Drive {
   /** Lists a folder, known by its path, a second time with all it holds; for the same message once. */
   addFolderAgain(path: string, place: string, user: SessionUser, message?: string) {
     const known =
-      message && this.entries.find({ owner: user.userId, where: { place, message, fileType: 'list' } })
+      message && this.entries.find({ ownerId: user.userId, where: { place, message, fileType: 'list' } })
     return known || this.copy(folderPath.exec(path)?.[1] ?? '', place, user, { message })
   }
 
@@ -403,7 +403,7 @@ export class Drive {
     const pairs = below.map(({ id, place }): Pair => [id, copies.get(id)!, copies.get(place)!])
     const turns = []
     while (pairs.length) turns.push(JSON.stringify([copying, ...pairs.splice(0, copiedAtOnce)]))
-    this.services.agenda.forEach('drive copies', turns)
+    this.services.jobQueue.enqueueAll('drive copies', turns)
     return copy
   }
 
@@ -411,7 +411,7 @@ export class Drive {
   private below(folder: string) {
     const levels = []
     for (let above = [folder]; above.length;) {
-      const level = this.entries.brief(['place', 'sort'], { where: { place: above }, oldestFirst: true })
+      const level = this.entries.pluck(['place', 'sort'], { where: { place: above }, isOldestFirst: true })
       levels.push(level)
       above = level.filter(({ sort }) => !sort).map(({ id }) => id)
     }
@@ -444,7 +444,7 @@ export class Drive {
     return name
   }
 
-  private fileAt = (path: string) => join(this.services.files, basename(path))
+  private fileAt = (path: string) => join(this.services.filesFolder, basename(path))
 
   rename(pkid: string, fileShowName: string, user: SessionUser) {
     this.entries.change(this.ownEntry(pkid, user).id, { fileShowName })
@@ -479,7 +479,7 @@ export class Drive {
 
   /** All of them go into the bin, or none. */
   delete(pkids: string[], user: SessionUser) {
-    const { db, now, agenda } = this.services
+    const { db, now, jobQueue } = this.services
     atomic(db, () => {
       for (const pkid of pkids) {
         const entry = this.changeable(pkid, user)
@@ -489,7 +489,7 @@ export class Drive {
         if (!top || top.isBin) continue
         const place = placeOf({ ...top, isBin: true })
         this.entries.change(pkid, { place, deletedFrom: entry.place, deletedAt: now() })
-        agenda.set('drive bin', pkid, now() + keptDays * 24 * 3600_000)
+        jobQueue.schedule('drive bin', pkid, now() + keptDays * 24 * 3600_000)
       }
     })
   }
@@ -506,7 +506,7 @@ export class Drive {
     const chatFolder = top.listType === 4 ? this.entries.find({ where: { place: area } }) : undefined
     const place = isThere ? from : (chatFolder?.id ?? area)
     this.entries.change(pkid, { place, deletedFrom: undefined, deletedAt: undefined })
-    this.services.agenda.set('drive bin', pkid)
+    this.services.jobQueue.schedule('drive bin', pkid)
   }
 
   /**
@@ -516,7 +516,7 @@ export class Drive {
   private removeForGood(pkid: string) {
     const entry = this.entries.get(pkid)
     if (!entry) return
-    if (isFolder(entry)) this.services.agenda.afterwards('drive emptying', pkid)
+    if (isFolder(entry)) this.services.jobQueue.enqueueLast('drive emptying', pkid)
     if (this.isNeeded(entry)) this.entries.change(pkid, { place: nowhere })
     else this.entries.remove(pkid)
     const path = pathOf(entry)

@@ -22,7 +22,7 @@ export const filePage = (
   address: string,
 ) => ({
   title: fileShowName,
-  about: `${fileType.toUpperCase()} ${size(fileSize)}`,
+  subtitle: `${fileType.toUpperCase()} ${size(fileSize)}`,
   action: html`<a class="button" href="${address}" download="${fileShowName}">下载</a>`,
   content: html`<main class="whole">${content(address, fileType)}</main>`,
 })

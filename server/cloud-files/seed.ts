@@ -25,8 +25,8 @@ const rooms = `会议室,楼层,可容纳人数,设备
 
 /** What the sample company shares with its people: a folder to read, and two files that show why some don't open. */
 export function seedSharedFiles(services: Services, companyId: string) {
-  const { people, files } = services
-  if (!people.isSample(companyId)) return
+  const { people, filesFolder } = services
+  if (!people.hasSamplePeople(companyId)) return
   const drive = driveOf(services)
   const add = (entry: Pick<Entry, 'fileShowName' | 'fileType' | 'place'> & Partial<Entry>) =>
     drive.add({ filePath: '', fileSize: 0, ...entry }, { companyId, userId: '' })
@@ -43,7 +43,7 @@ export function seedSharedFiles(services: Services, companyId: string) {
     const fileType = fileShowName.slice(-3)
     const stored = `${randomBytes(16).toString('hex')}.${fileType}`
     const content = Buffer.from(`\uFEFF${text}`)
-    writeFileSync(join(files, stored), content)
+    writeFileSync(join(filesFolder, stored), content)
     const filePath = `/files/${stored}`
     add({ fileShowName, fileType, filePath, fileSize: content.length, place: folder.id })
   }
@@ -53,12 +53,12 @@ export function seedSharedFiles(services: Services, companyId: string) {
 
 /** The other companies had them too. What people have put among them stays, with its folder. */
 export function removeSharedFiles(services: Services) {
-  const { people, agenda } = services
+  const { people, jobQueue } = services
   const { entries } = driveOf(services)
   const others = people.companies.ids({ where: { companyCode: { not: sampleCompany } } })
-  const samples = others.flatMap(company => entries.ids({ company, owner: '' }))
+  const samples = others.flatMap(companyId => entries.ids({ companyId, ownerId: '' }))
   const isInUse = (place: string) => entries.count({ where: { place, createId: { not: '' } } }) > 0
-  agenda.forEach(
+  jobQueue.enqueueAll(
     'drive removal',
     samples.filter(id => !isInUse(id)),
   )

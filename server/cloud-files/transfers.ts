@@ -23,10 +23,10 @@ export class Transfers {
     for (const { id } of this.transfers.list({ where: { status: 1 } })) this.transfers.remove(id)
   }
 
-  running = ({ userId }: SessionUser) => this.transfers.list({ owner: userId, where: { status: 1 } })
+  running = ({ userId }: SessionUser) => this.transfers.list({ ownerId: userId, where: { status: 1 } })
 
   page = (page: PageQuery, { userId }: SessionUser) =>
-    this.transfers.page(page, { owner: userId, order: { status: 'asc' } })
+    this.transfers.page(page, { ownerId: userId, order: { status: 'asc' } })
 
   /**
    * Takes a file in, which `list` puts into the drive. What breaks off, is refused or came twice leaves nothing
@@ -37,11 +37,11 @@ export class Transfers {
     { companyId, userId }: SessionUser,
     list: (upload: Upload) => { fileType: string },
   ) {
-    const { files, now } = this.services
+    const { filesFolder, now } = this.services
     const fileSize = Number(c.req.header('Content-Length')) || 0
     const started = { fileType: '', filePath: '', fileSize, status: 1, uploadPercent: 0 }
     const start = (fileName: string) =>
-      this.transfers.insert({ ...started, fileName }, { company: companyId, owner: userId, at: now() })
+      this.transfers.insert({ ...started, fileName }, { companyId, ownerId: userId, createdAt: now() })
     let transfer: Stored<Transfer> | undefined
     let upload: Upload | undefined
     let isListed = false
@@ -64,7 +64,7 @@ export class Transfers {
     } finally {
       if (!isListed) {
         if (transfer) this.transfers.remove(transfer.id)
-        if (upload) await rm(join(files, basename(upload.path)), { force: true })
+        if (upload) await rm(join(filesFolder, basename(upload.path)), { force: true })
       }
     }
   }

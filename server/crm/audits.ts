@@ -3,7 +3,15 @@ import type { SessionUser } from '../../src/api/records/session'
 import { labelOf } from '../../src/app/values'
 import { crmAuditStatusList } from '../../src/features/crm/rules'
 import { Refused, savedAlready } from '../answers'
-import { decide, newlyAsked, newRound, replaceAuditor, stateOf, type Audit, type AuditState } from '../audit'
+import {
+  decide,
+  auditorIdsToNotify,
+  newRound,
+  replaceAuditor,
+  stateOf,
+  type Audit,
+  type AuditState,
+} from '../audit'
 import type { Base } from '../base'
 import type { Chat } from '../chat/chat'
 import { inherit } from '../leavers'
@@ -79,7 +87,7 @@ export const responsible = (...people: (string | undefined)[]): Involvement[] =>
   [...new Set(people)].flatMap(person => (person ? { person, role: 'responsible' } : []))
 
 const keptBy = (person: string): Filter<Audited> => ({
-  owner: undefined,
+  ownerId: undefined,
   people: { person, role: 'responsible' },
   any: [{ keeper: null }, { keeper: person }],
 })
@@ -93,14 +101,14 @@ export const keepOpen = <T extends Audited>(
   responsibleFor: (record: Stored<T>) => string,
 ) =>
   inherit(services, name, records, {
-    open: leaver => ({ ...(keptBy(leaver) as Filter<T>), where: open }),
-    holder: record => record.keeper ?? responsibleFor(record),
-    give: (record, keeper) => records.change(record, { keeper } as Partial<T>),
+    openRecords: leaver => ({ ...(keptBy(leaver) as Filter<T>), where: open }),
+    responsibleId: record => record.keeper ?? responsibleFor(record),
+    passOn: (record, keeper) => records.change(record, { keeper } as Partial<T>),
   })
 
 interface Needs extends Base {
   people: People
-  agenda: Services['agenda']
+  jobQueue: Services['jobQueue']
   chat: Pick<Chat, 'notify' | 'write'>
 }
 
@@ -121,17 +129,17 @@ export class Audits<T extends Audited> {
     /** Follows when the last auditor has passed it, or one has rejected it. */
     private readonly decided = (record: Stored<T>) => this.tellOutcome(record),
   ) {
-    const { people, agenda } = services
+    const { people, jobQueue } = services
     this.table = auditorRecords(services)
     const handOver = `${kind} of leaving auditor`
     people.onLeave(leaver => {
       const waiting = records.ids({ people: { person: leaver, role: 'auditor', state: 'asked' } })
-      agenda.forEach(
+      jobQueue.enqueueAll(
         handOver,
         waiting.map(id => `${id} ${leaver}`),
       )
     })
-    agenda.on(handOver, subject => {
+    jobQueue.on(handOver, subject => {
       const [id, leaver] = subject.split(' ')
       const record = records.get(id)
       if (!record) return
@@ -141,24 +149,24 @@ export class Audits<T extends Audited> {
   }
 
   /** Who has the post, or else whoever was above the last one who had it. */
-  private holderOf(company: string, postName: string) {
+  private holderOf(companyId: string, postName: string) {
     const { people } = this.services
-    const holder = people.holderOf(company, postName)
+    const holder = people.colleagueWithPost(companyId, postName)
     if (holder) return holder.userId
-    const last = people.accounts.find({ company, where: { postName, visitor: false } })
-    return last && people.successorOf(last.id)
+    const last = people.accounts.find({ companyId, where: { postName, visitor: false } })
+    return last && people.successorIdOf(last.id)
   }
 
   /**
    * What a save of a record begins: all are asked anew, unless it needed no audit so far. Of one that rests nobody is,
    * but its state stays: they are asked when it goes on.
    */
-  begin(company: string, former?: Audited, rests = false): Audited {
+  begin(companyId: string, former?: Audited, rests = false): Audited {
     const found =
-      former?.auditStatus === 0 ? undefined : this.table.find({ company, where: { kind: this.kind } })
-    const holders = (posts: string[] = []) => posts.flatMap(post => this.holderOf(company, post) ?? [])
+      former?.auditStatus === 0 ? undefined : this.table.find({ companyId, where: { kind: this.kind } })
+    const holders = (posts: string[] = []) => posts.flatMap(post => this.holderOf(companyId, post) ?? [])
     const audit = newRound(
-      { rule: 'all', auditors: holders(found?.auditors), copies: holders(found?.copies) },
+      { rule: 'all', auditorIds: holders(found?.auditors), copies: holders(found?.copies) },
       former?.audit,
     )
     return { audit: rests ? { ...audit, entries: [] } : audit, auditStatus: statusOf[stateOf(audit)] }
@@ -185,10 +193,10 @@ export class Audits<T extends Audited> {
     { id, rests }: { id?: string; rests?: boolean } = {},
   ) {
     const record = { ...form, ...this.begin(companyId, former, rests) } as T
-    const at = this.services.now()
+    const createdAt = this.services.now()
     const kept = former
       ? this.records.change(former.id, record)!
-      : this.records.insert(record, { company: companyId, owner: userId, at }, id)
+      : this.records.insert(record, { companyId, ownerId: userId, createdAt }, id)
     this.ask(kept)
     return kept.id
   }
@@ -203,7 +211,7 @@ export class Audits<T extends Audited> {
       customerId,
       recordId: record.id,
     }
-    for (const to of newlyAsked(record.audit, former))
+    for (const to of auditorIdsToNotify(record.audit, former))
       chat.notify({ to, description: requests[this.kind], data })
   }
 
@@ -249,7 +257,7 @@ export class Audits<T extends Audited> {
       2: () => ({ people: { ...auditor, state: 'asked' } }),
       3: () => ({ people: { ...auditor, state: ['passed', 'rejected'] } }),
       4: () => ({ people: { person: userId, role: 'copy' } }),
-      5: () => ({ company: companyId }),
+      5: () => ({ companyId }),
     }
     const scope = scopes[queryType]
     if (!scope) throw new Refused('提交的内容有误，请返回后重试')

@@ -21,13 +21,13 @@ const samples: Record<string, [string, 1 | 2, string, string, string[]]> = {
 }
 
 /** The people at the sample customers, and the last talks with them. */
-export function seedContacts(services: Services, company: string) {
-  if (!services.people.isSample(company)) return
+export function seedContacts(services: Services, companyId: string) {
+  if (!services.people.hasSamplePeople(companyId)) return
   const now = services.now()
   for (const [customerName, [personnelName, sex, phoneNumber, position, talks]] of Object.entries(samples)) {
-    const customer = customersOf(services).records.find({ company, where: { customerName } })
+    const customer = customersOf(services).records.find({ companyId, where: { customerName } })
     if (!customer) continue
-    const from = { company, owner: customer.follower || customer.createId }
+    const from = { companyId, ownerId: customer.follower || customer.createId }
     const contact = contactsOf(services).records.insert(
       {
         customerId: customer.id,
@@ -51,20 +51,20 @@ export function seedContacts(services: Services, company: string) {
         directions: '',
         personType: 1,
       },
-      { ...from, at: now },
+      { ...from, createdAt: now },
     )
     for (const [index, followContent] of talks.entries()) {
-      const at = now - (talks.length - index) * 2 * 86_400_000
+      const createdAt = now - (talks.length - index) * 2 * 86_400_000
       followUpsOf(services).records.insert(
         {
           customerId: customer.id,
           customerContactPerson: contact.id,
           followType: 1,
-          followPersonId: from.owner,
-          flowTime: formatDate(at, 'YYYY-MM-DD'),
+          followPersonId: from.ownerId,
+          flowTime: formatDate(createdAt, 'YYYY-MM-DD'),
           followContent,
         },
-        { ...from, at },
+        { ...from, createdAt },
       )
     }
   }

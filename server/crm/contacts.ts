@@ -48,7 +48,7 @@ export class Contacts {
   ) {
     this.records = new Records<Contact>(services.db, 'customer-contact', {
       fields: ['customerId', 'personnelName'],
-      texts: ({ personnelName, position, phoneNumber, customerId, directions }) => [
+      searchTexts: ({ personnelName, position, phoneNumber, customerId, directions }) => [
         personnelName,
         customers.nameOf(customerId),
         position,
@@ -65,7 +65,7 @@ export class Contacts {
     if (!customerId) return []
     const { id } = this.customers.find(me, customerId)
     return this.records
-      .brief(['personnelName', 'phoneNumber', 'photo'], {
+      .pluck(['personnelName', 'phoneNumber', 'photo'], {
         where: { customerId: id, personnelName: { contains: personnelName } },
       })
       .map(({ id, ...contact }) => ({ ...contact, customerPersonnelId: id }))
@@ -88,7 +88,7 @@ export class Contacts {
     const { id, companyId } = this.customers.ofStaff(me, customerId)
     return this.records.insert(
       { ...form, customerId: id },
-      { company: companyId, owner: me.userId, at: this.services.now() },
+      { companyId, ownerId: me.userId, createdAt: this.services.now() },
     ).id
   }
 

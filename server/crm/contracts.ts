@@ -3,7 +3,7 @@ import type { CrmContract } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { twoDecimals } from '../../src/app/money'
 import { listQuery, Refused } from '../answers'
-import { askedOf, auditPeople } from '../audit'
+import { currentAuditorIds, auditPeople } from '../audit'
 import { day, files, filled, id, idOrNone, moment } from '../fields'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
@@ -64,9 +64,9 @@ export class Contracts {
     this.records = new Records<Contract>(services.db, 'contract', {
       fields: ['title', 'contractType', 'dateSigned', 'customerId', 'auditStatus', 'salesman'],
       orders: [['customerId', {}]],
-      unlisted: ['appendix'],
+      omittedFields: ['appendix'],
       people: ({ salesman, keeper, audit }) => [...responsible(salesman, keeper), ...auditPeople(audit)],
-      texts: ({ title, contractCode, customerId, amount, dateSigned, paymentMethod }) => [
+      searchTexts: ({ title, contractCode, customerId, amount, dateSigned, paymentMethod }) => [
         title,
         contractCode,
         customers.nameOf(customerId),
@@ -79,9 +79,9 @@ export class Contracts {
     this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
     this.find = addToCustomers(services, '合同', this.records, {
       change: this.canChange,
-      day: 'dateSigned',
+      dayField: 'dateSigned',
       state: auditState,
-      show: ({ salesman, audit }) => ({ facts: { 业务员: [salesman], 待处理人: askedOf(audit) } }),
+      show: ({ salesman, audit }) => ({ facts: { 业务员: [salesman], 待处理人: currentAuditorIds(audit) } }),
     })
     customers.count('contractNumber', this.records)
     keepOpen(services, '合同', this.records, { auditStatus: [1, 2] }, ({ salesman }) => salesman)
@@ -129,7 +129,7 @@ export class Contracts {
   /** Those of a customer by name, for choosing one. */
   names = ({ companyId }: SessionUser, customerId: string) =>
     this.records
-      .brief(['title'], { company: companyId, where: { customerId } })
+      .pluck(['title'], { companyId, where: { customerId } })
       .map(({ id, title }) => ({ contractId: id, title }))
 
   get = (me: SessionUser, id: string) => this.show(me, this.find(me, id))

@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import type { CrmCustomer, CustomerType } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { breathe } from '../../src/app/timing'
+import { yieldIfNeeded } from '../../src/app/timing'
 import { distanceBetween, type Point } from '../../src/features/attendance/rules/range'
 import { isStaffOf } from '../../src/features/crm/rules'
 import { listQuery, Refused } from '../answers'
-import { askedOf, auditPeople } from '../audit'
+import { currentAuditorIds, auditPeople } from '../audit'
 import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
@@ -116,9 +116,9 @@ export class Customers {
         'follower',
         'auditStatus',
       ],
-      unlisted: ['businessLicense'],
+      omittedFields: ['businessLicense'],
       people: ({ follower, audit }) => [...responsible(follower), ...auditPeople(audit)],
-      texts: ({ customerName, customerNumber, address, mainProducts, remark }) => [
+      searchTexts: ({ customerName, customerNumber, address, mainProducts, remark }) => [
         customerName,
         customerNumber,
         address,
@@ -137,15 +137,15 @@ export class Customers {
       change: (customer, { userId }) => this.isStaff(customer, userId),
     })
     inherit(services, '客户', this.records, {
-      open: follower => ({ owner: undefined, where: { follower } }),
-      holder: ({ follower }) => follower,
-      give: (customer, follower) => this.records.change(customer, { follower }),
+      openRecords: follower => ({ ownerId: undefined, where: { follower } }),
+      responsibleId: ({ follower }) => follower,
+      passOn: (customer, follower) => this.records.change(customer, { follower }),
     })
     services.search.add('客户', {
       records: this.records,
       readable: this.readable,
       state: auditState,
-      show: ({ follower, audit }) => ({ facts: { 跟进人: [follower], 待处理人: askedOf(audit) } }),
+      show: ({ follower, audit }) => ({ facts: { 跟进人: [follower], 待处理人: currentAuditorIds(audit) } }),
     })
   }
 
@@ -159,12 +159,12 @@ export class Customers {
     this.renamed.push(follow)
   }
 
-  private isOfCompany = ({ companyId }: Stored<Customer>, { companyId: company, userId }: SessionUser) =>
-    companyId === company && this.services.people.isColleague(userId, company)
+  private isOfCompany = ({ companyId }: Stored<Customer>, { companyId: ownCompanyId, userId }: SessionUser) =>
+    companyId === ownCompanyId && this.services.people.isColleague(userId, ownCompanyId)
 
   /** What searches find of the customers, and of all that belongs to them. */
   readable = ({ companyId, userId }: SessionUser) =>
-    this.services.people.isColleague(userId, companyId) ? { company: companyId } : []
+    this.services.people.isColleague(userId, companyId) ? { companyId } : []
 
   /** Orders, contracts and quotations are changed by their creator or keeper, whose they are, and who follows the customer. */
   mayChange = (
@@ -194,11 +194,11 @@ export class Customers {
   nameOf = (id: string) => this.records.get(id)?.customerName ?? ''
 
   private filterOf(me: SessionUser, queryType: number): Filter<Customer> {
-    const company = me.companyId
-    if (queryType === 7) return { company, where: { follower: '' } }
+    const companyId = me.companyId
+    if (queryType === 7) return { companyId, where: { follower: '' } }
     if (queryType !== 6) return this.audits.inScope(me, queryType)
     const subordinates = this.services.people.subordinatesOf(me.userId).map(({ userId }) => userId)
-    return { company, where: { follower: subordinates } }
+    return { companyId, where: { follower: subordinates } }
   }
 
   list(me: SessionUser, { queryType, latitude, longitude, ...search }: CustomerSearch) {
@@ -234,10 +234,10 @@ export class Customers {
     const names: Pick<CrmCustomer, 'customerId' | 'customerName'>[] = []
     const size = 1000
     for (let start = 0; start === names.length; start += size) {
-      await breathe(5)
+      await yieldIfNeeded(5)
       // The oldest first: what is added meanwhile moves none of them.
-      const filter = { company: companyId, oldestFirst: true }
-      for (const { id, customerName } of this.records.brief(['customerName'], filter, { start, size }))
+      const filter = { companyId, isOldestFirst: true }
+      for (const { id, customerName } of this.records.pluck(['customerName'], filter, { start, size }))
         names.push({ customerId: id, customerName })
     }
     return names.reverse()

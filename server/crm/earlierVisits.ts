@@ -8,13 +8,13 @@ import { visitsOf, type Visit } from './visits'
 type Former = Partial<Record<'customerName' | 'personnelName', string>>
 
 /** Gives visits of earlier versions what they lack. */
-export function completeVisits(services: Services, company: string) {
+export function completeVisits(services: Services, companyId: string) {
   const { records } = visitsOf(services)
-  for (const visit of records.list({ company })) {
+  for (const visit of records.list({ companyId })) {
     if (visit.customerId) continue
     const { customerName, personnelName } = visit as Former
     const approval = approvalRecords(services).get(visit.workflowId)
-    const customerId = customersOf(services).records.find({ company, where: { customerName } })?.id ?? ''
+    const customerId = customersOf(services).records.find({ companyId, where: { customerName } })?.id ?? ''
     const contact = contactsOf(services).records.find({ where: { customerId, personnelName } })
     const way = approval?.AdOutingRecord ?? approval?.AdBusinessTripRecord
     records.change(visit.id, {

@@ -36,14 +36,14 @@ class FollowUps {
   ) {
     this.records = new Records<FollowUp>(services.db, 'customer-follow-up', {
       fields: ['customerId', 'flowTime'],
-      texts: ({ customerId, flowTime, followContent }) => [
+      searchTexts: ({ customerId, flowTime, followContent }) => [
         `跟进${customers.nameOf(customerId)}`,
         flowTime,
         followContent,
       ],
     })
     addToCustomers(services, '客户跟进', this.records, {
-      day: 'flowTime',
+      dayField: 'flowTime',
       show: ({ followPersonId }) => ({ facts: { 跟进人: [followPersonId] } }),
     })
   }
@@ -81,7 +81,7 @@ class FollowUps {
     if (former) return this.records.change(former.id, form)!.id
     return this.records.insert(
       { ...form, customerId: customer.id },
-      { company: customer.companyId, owner: me.userId, at: this.services.now() },
+      { companyId: customer.companyId, ownerId: me.userId, createdAt: this.services.now() },
     ).id
   }
 

@@ -12,15 +12,15 @@ const samples: [string, string, 1 | 2 | 3, string][] = [
   ['北辰制造', '会议平板', 2, '车间看板'],
 ]
 
-export function seedIntentions(services: Services, company: string) {
-  if (!services.people.isSample(company)) return
+export function seedIntentions(services: Services, companyId: string) {
+  if (!services.people.hasSamplePeople(companyId)) return
   for (const [customerName, productName, intentionLevel, intentionRemark] of samples) {
-    const customer = customersOf(services).records.find({ company, where: { customerName } })
-    const product = productsOf(services).records.find({ company, where: { productName } })
+    const customer = customersOf(services).records.find({ companyId, where: { customerName } })
+    const product = productsOf(services).records.find({ companyId, where: { productName } })
     if (!customer || !product) continue
     intentionsOf(services).records.insert(
       { customerId: customer.id, productId: product.id, intentionLevel, intentionRemark },
-      { company, owner: customer.follower || customer.createId, at: services.now() },
+      { companyId, ownerId: customer.follower || customer.createId, createdAt: services.now() },
     )
   }
 }

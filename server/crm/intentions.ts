@@ -34,7 +34,7 @@ class Intentions {
   ) {
     this.records = new Records<Intention>(services.db, 'product-intention', {
       fields: ['customerId', 'productId', 'intentionLevel'],
-      texts: ({ customerId, productId, intentionRemark }) => [
+      searchTexts: ({ customerId, productId, intentionRemark }) => [
         `${customers.nameOf(customerId)}意向产品`,
         products.records.get(productId)?.productName ?? '',
         intentionRemark,
@@ -50,15 +50,15 @@ class Intentions {
   ) {
     if (customerId) this.customers.find(me, customerId)
     const products = this.products.records
-    const company = me.companyId
+    const companyId = me.companyId
     const productId = productName
-      ? products.ids({ company, where: { productName: { contains: productName } } })
+      ? products.ids({ companyId, where: { productName: { contains: productName } } })
       : undefined
     const { list, total } = this.records.page(page, {
-      company,
+      companyId,
       where: { customerId, productId, intentionLevel },
     })
-    const known = new Map(products.named(list.map(each => each.productId)).map(each => [each.id, each]))
+    const known = new Map(products.getMany(list.map(each => each.productId)).map(each => [each.id, each]))
     return { list: list.map(intention => this.show(intention, known.get(intention.productId))), total }
   }
 
@@ -91,7 +91,12 @@ class Intentions {
     this.products.get(me, form.productId)
     const known = this.find(customer.id, form.productId)
     if (known) this.records.change(known.id, form)
-    else this.records.insert(form, { company: customer.companyId, owner: me.userId, at: this.services.now() })
+    else
+      this.records.insert(form, {
+        companyId: customer.companyId,
+        ownerId: me.userId,
+        createdAt: this.services.now(),
+      })
   }
 }
 

@@ -2,7 +2,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import type { SearchedKind } from '../ai/sources'
 import { Refused } from '../answers'
 import type { Filter, Records, Stored } from '../records'
-import type { Searched } from '../search'
+import type { SearchConfig } from '../search'
 import type { Services } from '../services'
 import { customersOf } from './customers'
 
@@ -17,11 +17,11 @@ export function addToCustomers<T extends { customerId: string }>(
   {
     change,
     ...shown
-  }: Pick<Searched<T>, 'day' | 'state' | 'show'> & {
+  }: Pick<SearchConfig<T>, 'dayField' | 'state' | 'show'> & {
     change?: (record: Stored<T>, user: SessionUser) => boolean
   } = {},
 ) {
-  const { access, search, agenda } = services
+  const { access, search, jobQueue } = services
   const customers = customersOf(services)
   access.add(kind, {
     find: id => records.get(id),
@@ -32,10 +32,10 @@ export function addToCustomers<T extends { customerId: string }>(
 
   const ofRenamed = `${kind} of renamed customer`
   customers.onRename(customerId =>
-    agenda.forEach(ofRenamed, records.ids({ where: { customerId } } as Filter<T>)),
+    jobQueue.enqueueAll(ofRenamed, records.ids({ where: { customerId } } as Filter<T>)),
   )
   // Saved again, it is found by the new name.
-  agenda.on(ofRenamed, id => records.change(id, {}))
+  jobQueue.on(ofRenamed, id => records.change(id, {}))
 
   return (me: SessionUser, id: string) => {
     const record = records.get(id)

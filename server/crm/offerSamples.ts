@@ -53,13 +53,13 @@ const quotations: Sample<[string, number, number][]>[] = [
 ]
 
 /** What the sample customers were offered, and what was agreed with them, in every state. */
-export function seedOffers(services: Services, company: string) {
-  const { people, now, files } = services
-  if (!people.isSample(company)) return
+export function seedOffers(services: Services, companyId: string) {
+  const { people, now, filesFolder } = services
+  if (!people.hasSamplePeople(companyId)) return
   let clock = now()
   const then = forSamples(services, () => clock)
   const customerCalled = (customerName: string) =>
-    customersOf(then).records.find({ company, where: { customerName } })?.id ?? ''
+    customersOf(then).records.find({ companyId, where: { customerName } })?.id ?? ''
 
   function settle(offers: Contracts | Quotations, id: string, outcome: Outcome) {
     const auditors = offers.get(people.called('zhoumy'), id).auditVoList
@@ -77,7 +77,7 @@ export function seedOffers(services: Services, company: string) {
     if (!customerId) continue
     clock = now() - days * day
     const details = lines.map(([sku, number, unitPrice]) => {
-      const { id } = productsOf(then).packages.find({ company, where: { sku } })!
+      const { id } = productsOf(then).packages.find({ companyId, where: { sku } })!
       return { packageId: id, number, unitPrice, discription: '' }
     })
     const seller = people.called(bidder)
@@ -99,7 +99,7 @@ export function seedOffers(services: Services, company: string) {
       customerId,
       contactsId: contact.id,
       contractType: '1',
-      appendix: sampleFile(files, title, `金额：${amount} 元`),
+      appendix: sampleFile(filesFolder, title, `金额：${amount} 元`),
       signedOtherParty: contact.id,
       ourSignatory: people.called('zhoumy').userId,
       contactInfoSignatory: contact.phoneNumber,
@@ -110,6 +110,9 @@ export function seedOffers(services: Services, company: string) {
     })
     settle(contractsOf(then), id, outcome)
     if (outcome === 'none')
-      contractsOf(then).records.change(id, { audit: newRound({ rule: 'all', auditors: [] }), auditStatus: 0 })
+      contractsOf(then).records.change(id, {
+        audit: newRound({ rule: 'all', auditorIds: [] }),
+        auditStatus: 0,
+      })
   }
 }

@@ -35,9 +35,9 @@ const samples: [string, string, string, [string, number, number][], number, Stag
 ]
 
 /** What the sample customers have ordered, at every stage. */
-export function seedOrders(services: Services, company: string) {
-  const { people, now, files } = services
-  if (!people.isSample(company)) return
+export function seedOrders(services: Services, companyId: string) {
+  const { people, now, filesFolder } = services
+  if (!people.hasSamplePeople(companyId)) return
   let clock = now()
   const then = forSamples(services, () => clock)
   const orders = ordersOf(then)
@@ -45,8 +45,8 @@ export function seedOrders(services: Services, company: string) {
   const today = () => formatDate(clock, 'YYYY-MM-DD')
 
   for (const [index, [customerName, orderName, sellerName, lines, days, stage]] of samples.entries()) {
-    const customer = customersOf(then).records.find({ company, where: { customerName } })
-    const of = { company, where: { customerId: customer?.id } }
+    const customer = customersOf(then).records.find({ companyId, where: { customerName } })
+    const of = { companyId, where: { customerId: customer?.id } }
     const contact = customer && contactsOf(then).records.find(of)
     const contract = customer && contractsOf(then).records.find(of)
     if (!contact || !contract) continue
@@ -61,7 +61,7 @@ export function seedOrders(services: Services, company: string) {
       customerId: customer.id,
       customerUserId: contact.id,
       orderDetailList: lines.map(([sku, number, unitPrice]) => ({
-        packageId: productsOf(then).packages.find({ company, where: { sku } })!.id,
+        packageId: productsOf(then).packages.find({ companyId, where: { sku } })!.id,
         number,
         unitPrice,
         discription: '',
@@ -105,7 +105,7 @@ export function seedOrders(services: Services, company: string) {
         collectionTime: today(),
         collectionMethod: 2,
         remark: '',
-        credential: sampleFile(files, '银行回单', `${orderName}：${orderAmount * part} 元`),
+        credential: sampleFile(filesFolder, '银行回单', `${orderName}：${orderAmount * part} 元`),
       })
     }
     if (stage === 'done') orders.finish(seller, id)

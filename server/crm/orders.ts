@@ -4,7 +4,7 @@ import { formatDate } from '../../src/app/dates'
 import { actionsOf, stateOfOrder } from '../../src/features/crm/orders/order'
 import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
 import { Refused, savedAlready } from '../answers'
-import { askedOf, auditPeople } from '../audit'
+import { currentAuditorIds, auditPeople } from '../audit'
 import { Records, type Stored } from '../records'
 import { periodText } from '../texts'
 import { domain, type Services } from '../services'
@@ -67,9 +67,9 @@ export class Orders {
         'signingTime',
       ],
       orders: [['customerId', {}]],
-      unlisted: ['annex'],
+      omittedFields: ['annex'],
       people: ({ createId, keeper, audit }) => [...responsible(createId, keeper), ...auditPeople(audit)],
-      texts: ({ orderName, orderCode, customerId, orderAmount, remark }) => [
+      searchTexts: ({ orderName, orderCode, customerId, orderAmount, remark }) => [
         orderName,
         orderCode,
         customers.nameOf(customerId),
@@ -79,7 +79,7 @@ export class Orders {
     })
     this.find = addToCustomers(services, '订单', this.records, {
       change: this.canChange,
-      day: 'signingTime',
+      dayField: 'signingTime',
       state: auditState,
       show: ({ signingTime, startTime, endTime, auditStatus, orderStatus, createId, audit }) => ({
         facts: {
@@ -87,7 +87,7 @@ export class Orders {
           时间: periodText(startTime, endTime),
           状态: stateOfOrder({ approvalStatus: auditStatus, orderStatus })!.label,
           负责人: [createId],
-          待处理人: askedOf(audit),
+          待处理人: currentAuditorIds(audit),
         },
       }),
     })
@@ -102,7 +102,7 @@ export class Orders {
 
     this.drafts = new Records<Draft>(db, 'order draft', {
       fields: ['customerId', 'orderName'],
-      unlisted: ['annex'],
+      omittedFields: ['annex'],
     })
     const isOwn = ({ createId }: Stored<Draft>, { userId }: SessionUser) => createId === userId
     access.add('order draft', { find: id => this.drafts.get(id), read: isOwn, change: isOwn })
@@ -134,7 +134,7 @@ export class Orders {
     const { customerId, orderName, startTime, endTime, ...page } = search
     const where = { customerId, orderName: { contains: orderName } }
     if (isStorageStatus) {
-      const { list, total } = this.drafts.page(page, { owner: me.userId, where })
+      const { list, total } = this.drafts.page(page, { ownerId: me.userId, where })
       return { list: list.map(this.showDraft), total }
     }
     const { list, total } = this.records.page(page, {
@@ -208,7 +208,11 @@ export class Orders {
     if (orderInfoId && !draft) throw new Refused('该订单不存在或您无权查看')
     const kept = { ...fields, lines: linesOf(this.products, me.companyId, orderDetailList, draft?.lines) }
     if (draft) return this.drafts.change(draft.id, kept)!.id
-    return this.drafts.insert(kept, { company: me.companyId, owner: me.userId, at: this.services.now() }).id
+    return this.drafts.insert(kept, {
+      companyId: me.companyId,
+      ownerId: me.userId,
+      createdAt: this.services.now(),
+    }).id
   }
 
   save(me: SessionUser, form: OrderForm, added = '') {

@@ -23,7 +23,7 @@ class Payments {
     private readonly services: Services,
     private readonly orders: Orders,
   ) {
-    const { db, access, agenda, people } = services
+    const { db, access, jobQueue, people } = services
     this.records = new Records<OrderPayment>(db, 'order payment', {
       fields: ['orderId', 'collectionTime', 'collectionAmount'],
     })
@@ -32,22 +32,22 @@ class Payments {
       read: ({ customerId }, user) => access.canRead(customerId, user),
       change: () => false,
     })
-    agenda.on('order reminder', subject => {
+    jobQueue.on('order reminder', subject => {
       const [id] = subject.split(' ')
       const reminded = this.toRemind(id)?.reminderIds ?? []
       // In place of who has left the next one up is reminded.
-      const readers = reminded.map(people.inChargeFor)
-      agenda.forEach(
+      const readers = reminded.map(people.selfOrSuccessorId)
+      jobQueue.enqueueAll(
         'order reminder to',
         readers.flatMap(reader => (reader ? `${id} ${reader}` : [])),
       )
     })
-    agenda.on('order reminder to', subject => this.remind(...(subject.split(' ') as [string, string])))
+    jobQueue.on('order reminder to', subject => this.remind(...(subject.split(' ') as [string, string])))
   }
 
   /** An order has one plan, which has the order's id. */
   addPlan(me: SessionUser, { orderInfoId, ...plan }: PaymentPlan) {
-    const { people, agenda, now } = this.services
+    const { people, jobQueue, now } = this.services
     if (this.orders.find(me, orderInfoId).plan) throw new Refused('该订单已有回款计划')
     const { id } = this.orders.findFor(me, orderInfoId, 'plan')
     if (plan.isReminder) {
@@ -55,7 +55,7 @@ class Payments {
       if (!plan.reminderTimes.length) throw new Refused('请选择提醒时间')
       if (!people.areColleagues(plan.reminderIds, me.companyId)) throw new Refused('只能选择用户')
       for (const time of plan.reminderTimes)
-        agenda.set('order reminder', `${id} ${time}`, timeToDate(time)!.getTime())
+        jobQueue.schedule('order reminder', `${id} ${time}`, timeToDate(time)!.getTime())
     }
     this.orders.records.change(id, { plan: { ...plan, createId: me.userId, createdAt: now() } })
     return id
@@ -65,7 +65,7 @@ class Payments {
   replacePlan(me: SessionUser, form: PaymentPlan) {
     const { id, plan, collected } = this.orders.find(me, form.orderInfoId)
     if (plan?.createId !== me.userId || collected) throw savedAlready()
-    for (const time of plan.reminderTimes) this.services.agenda.set('order reminder', `${id} ${time}`)
+    for (const time of plan.reminderTimes) this.services.jobQueue.schedule('order reminder', `${id} ${time}`)
     this.orders.records.change(id, { plan: undefined })
     return this.addPlan(me, form)
   }
@@ -93,7 +93,7 @@ class Payments {
     if (!order.plan) throw new Refused('该订单还没有回款计划')
     const { nameOf } = this.services.people
     const { planName, collectionAmount, collectionMethod, createId, createdAt } = order.plan
-    const payments = this.records.list({ where: { orderId: id }, oldestFirst: true })
+    const payments = this.records.list({ where: { orderId: id }, isOldestFirst: true })
     return {
       orderCollectionPlanId: id,
       planName,
@@ -123,7 +123,7 @@ class Payments {
       throw new Refused('该凭证的回款已登记，请查看回款记录')
     const booked = this.records.insert(
       { ...payment, orderId: id, customerId, bookedBy: me.userId },
-      { company: companyId, owner: createId, at: this.services.now() },
+      { companyId, ownerId: createId, createdAt: this.services.now() },
     )
     this.orders.records.change(id, {
       orderStatus: 2,

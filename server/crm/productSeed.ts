@@ -62,7 +62,7 @@ const samples: Sample[] = [
 ]
 
 /** No page makes products: each company starts with these. */
-export function seedProducts(services: Services, company: string) {
+export function seedProducts(services: Services, companyId: string) {
   const { records, packages } = productsOf(services)
   for (const { name, code, type, unit, remark, parameters, packages: offers } of samples) {
     const [[, , price]] = offers
@@ -98,7 +98,7 @@ export function seedProducts(services: Services, company: string) {
           ),
         })),
       },
-      { company },
+      { companyId },
     )
     for (const [packageName, sku, price, packagePrice, given] of offers)
       packages.insert(
@@ -115,7 +115,7 @@ export function seedProducts(services: Services, company: string) {
             productAttrValues,
           })),
         },
-        { company },
+        { companyId },
       )
   }
 }

@@ -29,7 +29,7 @@ export class Products {
   constructor(services: Services) {
     const { db, access, people, search } = services
     this.records = new Records<Product>(db, 'product', {
-      texts: ({ productName, price, remark }) => [productName, `${price} 元`, remark],
+      searchTexts: ({ productName, price, remark }) => [productName, `${price} 元`, remark],
     })
     this.packages = new Records<Package>(db, 'product package', {
       fields: ['productId', 'productName', 'sku'],
@@ -49,16 +49,16 @@ export class Products {
     without: string[] = [],
   ) {
     const others = without.length
-      ? this.records.ids({ company: companyId }).filter(id => !without.includes(id))
+      ? this.records.ids({ companyId }).filter(id => !without.includes(id))
       : undefined
     const { list, total } = this.packages.page(page, {
-      company: companyId,
+      companyId,
       where: {
         productId: productId ?? others,
         productName: { contains: productName },
         sku: { contains: sku },
       },
-      oldestFirst: true,
+      isOldestFirst: true,
     })
     return { list: list.map(this.show), total }
   }

@@ -4,7 +4,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { totalsOf } from '../../src/features/crm/quotations/quotation'
 import { listQuery, Refused } from '../answers'
-import { askedOf, auditPeople } from '../audit'
+import { currentAuditorIds, auditPeople } from '../audit'
 import { filled, id, idOrNone, text } from '../fields'
 import { Records, type Stored } from '../records'
 import { domain, type Services } from '../services'
@@ -53,7 +53,7 @@ export class Quotations {
       fields: ['quotationName', 'customerId', 'auditStatus', 'bidder'],
       orders: [['customerId', {}]],
       people: ({ bidder, keeper, audit }) => [...responsible(bidder, keeper), ...auditPeople(audit)],
-      texts: ({ quotationName, customerId, details, remark }) => [
+      searchTexts: ({ quotationName, customerId, details, remark }) => [
         quotationName,
         customers.nameOf(customerId),
         ...details.map(
@@ -62,7 +62,7 @@ export class Quotations {
         ),
         remark,
       ],
-      long: ['remark'],
+      shortenedFields: ['remark'],
     })
     this.audits = new Audits(
       services,
@@ -77,7 +77,7 @@ export class Quotations {
     this.find = addToCustomers(services, '报价', this.records, {
       change: this.canChange,
       state: auditState,
-      show: ({ bidder, audit }) => ({ facts: { 报价人: [bidder], 待处理人: askedOf(audit) } }),
+      show: ({ bidder, audit }) => ({ facts: { 报价人: [bidder], 待处理人: currentAuditorIds(audit) } }),
     })
     customers.count('quotationNumber', this.records)
     keepOpen(services, '报价', this.records, { auditStatus: [1, 2] }, ({ bidder }) => bidder)

@@ -43,23 +43,23 @@ const regionOf = (name: string) =>
   regions.flatMap(region => [...(region.child ?? []), region]).find(region => region.name.startsWith(name))!
 
 /** Customers in every state, and some in the public pool. */
-export function seedCustomers(services: Services, company: string) {
+export function seedCustomers(services: Services, companyId: string) {
   const { people, now } = services
-  if (!people.isSample(company)) return
+  if (!people.hasSamplePeople(companyId)) return
   const table = auditorRecords(services)
   for (const [kind, posts] of Object.entries(auditors))
-    table.insert({ kind: kind as AuditKind, auditors: posts, copies: ['总经理', '研发总监'] }, { company })
+    table.insert({ kind: kind as AuditKind, auditors: posts, copies: ['总经理', '研发总监'] }, { companyId })
 
   const { records, audits } = customersOf(services)
   const none: Audited = { audit: { rule: 'all', round: 1, entries: [], copies: [] }, auditStatus: 0 }
   const industries = dictionaries.get('industry')!
   for (const [index, sample] of samples.entries()) {
     const [customerName, type, industry, scale, progress, stars, city, address, follower, outcome] = sample
-    const asked = outcome === 'none' ? none : audits.begin(company)
+    const asked = outcome === 'none' ? none : audits.begin(companyId)
     const audited =
       outcome === 'passed' || outcome === 'rejected' ? settled(asked, outcome, '缺少营业执照') : asked
     const { srId, lat, lng } = regionOf(city)
-    const owner = people.called(follower ?? 'huangyt').userId
+    const ownerId = people.called(follower ?? 'huangyt').userId
     records.insert(
       {
         customerName,
@@ -85,10 +85,10 @@ export function seedCustomers(services: Services, company: string) {
         dayTurnover: '',
         facsimile: '',
         mainProducts: '',
-        follower: follower ? owner : '',
+        follower: follower ? ownerId : '',
         ...audited,
       },
-      { company, owner, at: now() - (samples.length - index) * 3 * 86_400_000 },
+      { companyId, ownerId, createdAt: now() - (samples.length - index) * 3 * 86_400_000 },
     )
   }
 }

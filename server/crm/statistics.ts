@@ -8,7 +8,7 @@ import type {
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { twoDecimals } from '../../src/app/money'
-import { breathe } from '../../src/app/timing'
+import { yieldIfNeeded } from '../../src/app/timing'
 import { listQuery } from '../answers'
 import { customerSources, customerTypes } from '../dictionaries/customers'
 import { idsOrNone, oneOf } from '../fields'
@@ -64,10 +64,10 @@ export class Statistics {
       const { current, last, yearAgo } = stretchesOf(period, this.services.now())
       const counted: number[] = []
       for (const stretch of [current, last, yearAgo]) {
-        await breathe()
+        await yieldIfNeeded()
         counted.push(count(stretch))
       }
-      await breathe()
+      await yieldIfNeeded()
       const [now, before, aYearAgo] = counted
       news[`${period}CountVo`] = {
         [`${period}Count`]: now,
@@ -81,15 +81,15 @@ export class Statistics {
 
   async customers(me: SessionUser, scope: Scope): Promise<CustomerStatistics> {
     const { records } = customersOf(this.services)
-    const company = me.companyId
+    const companyId = me.companyId
     const follower = this.peopleOf(me, scope)
     const where = { follower, ...notRejected }
-    const news = await this.news(createdAt => records.count({ company, where: { ...where, createdAt } }))
-    const filter = { company, where }
+    const news = await this.news(createdAt => records.count({ companyId, where: { ...where, createdAt } }))
+    const filter = { companyId, where }
     const total = records.count(filter)
-    await breathe()
+    await yieldIfNeeded()
     const ofType = records.countBy('customerTypeId', filter)
-    await breathe()
+    await yieldIfNeeded()
     const ofSource = records.countBy('sourceId', filter)
     return {
       ...news,
@@ -112,7 +112,7 @@ export class Statistics {
   async orders(me: SessionUser, scope: Scope): Promise<OrderStatistics> {
     const { records } = ordersOf(this.services)
     const payments = paymentsOf(this.services).records
-    const of = { company: me.companyId, owner: this.peopleOf(me, scope) }
+    const of = { companyId: me.companyId, ownerId: this.peopleOf(me, scope) }
     const made = (createdAt: Stretch) => ({
       ...of,
       where: { createdAt, orderStatus: { not: 4 }, ...notRejected },
@@ -126,9 +126,9 @@ export class Statistics {
     // The last twelve: those below 0 are of last year, and say so.
     for (let month = thisMonth - 11; month <= thisMonth; month++) {
       const [from, before] = [month, month + 1].map(each => new Date(year, each).getTime())
-      await breathe()
+      await yieldIfNeeded()
       const orderAmountSum = twoDecimals(amount({ from, before }))
-      await breathe()
+      await yieldIfNeeded()
       const collected = payments.sum('collectionAmount', {
         ...of,
         where: {
@@ -148,12 +148,12 @@ export class Statistics {
   }
 
   contracts(me: SessionUser, scope: Scope) {
-    const filter = { company: me.companyId, where: { salesman: this.peopleOf(me, scope) } }
+    const filter = { companyId: me.companyId, where: { salesman: this.peopleOf(me, scope) } }
     return audits(contractsOf(this.services).records.countBy('auditStatus', filter))
   }
 
   quotations(me: SessionUser, scope: Scope) {
-    const filter = { company: me.companyId, where: { bidder: this.peopleOf(me, scope) } }
+    const filter = { companyId: me.companyId, where: { bidder: this.peopleOf(me, scope) } }
     return audits(quotationsOf(this.services).records.countBy('auditStatus', filter))
   }
 }

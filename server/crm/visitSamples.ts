@@ -83,9 +83,9 @@ const decisions = {
 } as const
 
 /** Outings and a business trip to customers, some with invitations in the chat. */
-export function seedVisits(services: Services, company: string) {
+export function seedVisits(services: Services, companyId: string) {
   const { people, now } = services
-  if (!people.isSample(company)) return
+  if (!people.hasSamplePeople(companyId)) return
   const approvals = approvalsOf(forSamples(services))
   const momentOf = ([days, time]: [number, string]) => {
     const date = new Date(now())
@@ -98,7 +98,7 @@ export function seedVisits(services: Services, company: string) {
     const [startTime, endTime] = [start, end].map(momentOf)
     const way = { stime: startTime, etime: endTime, duration: minutes, reason: visit.purpose }
     const { id: workflowTemplateId, workflowSubtype } = approvals.templates.records.find({
-      company,
+      companyId,
       where: { workflowTemplateName: template },
     })!
     const workflowId = approvals.create(
@@ -117,7 +117,7 @@ export function seedVisits(services: Services, company: string) {
     )
     const [{ approver, workflowDetailId }] = approvals.get(sponsor, workflowId).details
     if (decision) approvals.decide(people.user(approver)!, { workflowDetailId, ...decisions[decision] })
-    const { id: customerId } = customersOf(services).records.find({ company, where: { customerName } })!
+    const { id: customerId } = customersOf(services).records.find({ companyId, where: { customerName } })!
     visitsOf(services).save(
       sponsor,
       visitForm.parse({

@@ -40,7 +40,7 @@ class Visits {
   private readonly contacts
 
   constructor(private readonly services: Services) {
-    const { db, agenda, people } = services
+    const { db, jobQueue, people } = services
     this.approvals = approvalRecords(services)
     this.customers = customersOf(services)
     this.contacts = contactsOf(services)
@@ -54,15 +54,15 @@ class Visits {
           role: 'peer',
           state: workflowId,
         })),
-      texts: ({ purpose, customerId, address, result }) => [
+      searchTexts: ({ purpose, customerId, address, result }) => [
         purpose,
         this.customers.nameOf(customerId),
         address,
         result,
       ],
-      long: ['result'],
+      shortenedFields: ['result'],
     })
-    agenda.on('visit invitation', subject => {
+    jobQueue.on('visit invitation', subject => {
       const [id, peer] = subject.split(' ')
       this.invite(id, peer)
     })
@@ -71,15 +71,18 @@ class Visits {
     })
     people.onLeave(planner => {
       const from = formatDate(services.now())
-      agenda.forEach('visit of leaver', this.records.ids({ owner: planner, where: { startTime: { from } } }))
+      jobQueue.enqueueAll(
+        'visit of leaver',
+        this.records.ids({ ownerId: planner, where: { startTime: { from } } }),
+      )
     })
-    agenda.on('visit of leaver', id => {
+    jobQueue.on('visit of leaver', id => {
       const visit = this.records.get(id)
       if (visit && this.isOn(visit.workflowId)) this.callOff(visit)
     })
     addToCustomers(services, '拜访', this.records, {
       change: ({ createId }, { userId }) => createId === userId,
-      day: 'startTime',
+      dayField: 'startTime',
       show: ({ startTime, endTime, createId, peers }) => ({
         facts: {
           时间: periodText(startTime, endTime),
@@ -92,8 +95,8 @@ class Visits {
 
   list({ companyId }: SessionUser, { purpose, customerId, createId, peerPeopleId, ...page }: VisitSearch) {
     const { list, total } = this.records.page(page, {
-      company: companyId,
-      owner: createId,
+      companyId,
+      ownerId: createId,
       people: peerPeopleId ? { person: peerPeopleId, role: 'peer' } : undefined,
       where: { purpose: { contains: purpose }, customerId },
     })
@@ -112,7 +115,7 @@ class Visits {
       ...peers.flatMap(peer => peer.workflowId ?? []),
     ])
     const statuses = new Map(
-      this.approvals.brief(['status'], { where: { id: ways } }).map(({ id, status }) => [id, status]),
+      this.approvals.pluck(['status'], { where: { id: ways } }).map(({ id, status }) => [id, status]),
     )
     // Only what was withdrawn or rejected can be deleted.
     const statusOf = (workflowId?: string) => (workflowId ? (statuses.get(workflowId) ?? 4) : undefined)
@@ -160,7 +163,7 @@ class Visits {
     const former = visitingRecordId
       ? this.records.get(visitingRecordId)
       : (this.records.get(added) ??
-        this.records.find({ owner: me.userId, where: { workflowId: form.workflowId } }))
+        this.records.find({ ownerId: me.userId, where: { workflowId: form.workflowId } }))
     if (added && former?.peers.some(({ confirmStatus }) => confirmStatus)) throw savedAlready()
     if (visitingRecordId && former?.createId !== me.userId) throw new Refused('只有发起人可以修改拜访')
     this.customers.find(me, form.customerId)
@@ -177,10 +180,10 @@ class Visits {
       ? this.records.change(former.id, { ...form, peers, workflowId })!
       : this.records.insert(
           { ...form, peers },
-          { company: me.companyId, owner: me.userId, at: this.services.now() },
+          { companyId: me.companyId, ownerId: me.userId, createdAt: this.services.now() },
         )
     // A hundred at once would hold up the server for 200 ms.
-    this.services.agenda.forEach(
+    this.services.jobQueue.enqueueAll(
       'visit invitation',
       peerPeopleIds.map(id => `${visit.id} ${id}`),
     )

@@ -1,12 +1,12 @@
 import { html } from 'hono/html'
 import { formatDate } from '../../src/app/dates'
-import { film, written, type WrittenPage } from '../plainPage'
+import { videoPlayer, editorHtml, type WrittenPage } from '../plainPage'
 import type { Article } from './article'
 
 /** For readers without the app. Attached files need a right that only an account has. */
 export const articlePage = (article: Article, author: string): WrittenPage => ({
   title: article.title,
-  about: `作者：${author} · ${formatDate(article.time)}`,
-  text: html`${[article.video, article.videoLink].filter(Boolean).map(film)}
-  ${article.ctype === '1' ? written(article.content) : '文章内容为表格，请在网页端查看！'}`,
+  subtitle: `作者：${author} · ${formatDate(article.time)}`,
+  text: html`${[article.video, article.videoLink].filter(Boolean).map(videoPlayer)}
+  ${article.ctype === '1' ? editorHtml(article.content) : '文章内容为表格，请在网页端查看！'}`,
 })

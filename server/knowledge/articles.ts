@@ -68,17 +68,17 @@ export class Articles {
     this.records = new Records<Article>(db, 'article', {
       fields: ['kind', 'status', 'title', 'typeId', 'scope', 'isVideo', 'keeper'],
       people: peopleOf,
-      place: ({ time }) => time,
-      texts: ({ title, content }) => [title, textOfHtml(content)],
-      textFields: ['title', 'content'],
-      isForMany: true,
-      long: ['content', 'readers', 'departments', 'places', 'mustRead', 'mustComment'],
-      unlisted: ['accessory'],
+      sortKey: ({ time }) => time,
+      searchTexts: ({ title, content }) => [title, textOfHtml(content)],
+      searchFields: ['title', 'content'],
+      isUnlimited: true,
+      shortenedFields: ['content', 'readers', 'departments', 'places', 'mustRead', 'mustComment'],
+      omittedFields: ['accessory'],
     })
     this.revisions = new Records<Revision>(db, 'article-revision', {
       fields: ['articleId', 'status', 'audience'],
       orders: [['articleId', {}]],
-      isForMany: true,
+      isUnlimited: true,
     })
     this.told = new Records<{ userIds: string }>(db, 'article-notices')
     this.readers = new Readers(services, this.records)
@@ -95,13 +95,13 @@ export class Articles {
   /** What others read gets a keeper when its author leaves, and another one when the keeper does. */
   private inherit(name: string, where: Filter<Article>['where']) {
     inherit(this.services, name, this.records, {
-      open: leaver => ({
-        owner: undefined,
+      openRecords: leaver => ({
+        ownerId: undefined,
         any: [{ createId: leaver, keeper: null }, { keeper: leaver }],
         where: { ...where, status: [1, 2, 3, 5] },
       }),
-      holder: keeperOf,
-      give: (article, keeper) => this.records.change(article, { keeper }),
+      responsibleId: keeperOf,
+      passOn: (article, keeper) => this.records.change(article, { keeper }),
     })
   }
 
@@ -119,7 +119,7 @@ export class Articles {
         : this.readers.placesOf(user, kind)
     const { scope, ...where } = kinds[kind].tabs[operation ?? 1]?.(this, user.userId) ?? {}
     return {
-      people: { person, role: kind, state: scope, isApart: true },
+      people: { person, role: kind, state: scope, isDisjoint: true },
       where: {
         title: { contains: title },
         typeId: this.types.within(this.treeOf(user, kind, spaceId), { typeId, industryCode }),
@@ -166,11 +166,11 @@ export class Articles {
   /** How many of the articles on these shelves someone has never opened, own ones aside. */
   unread({ userId }: SessionUser, kind: ArticleKind, person: string[]) {
     const key = [userId, kind, ...person].join()
-    const state = `${this.records.changes} ${this.reads.countOf(userId)}`
+    const state = `${this.records.changes} ${this.reads.countMarkedBy(userId)}`
     const known = this.unreadCounts.get(key)
     if (known?.state === state) return known.count
-    const except = [...this.reads.of(userId), ...this.records.ids({ owner: userId })]
-    const count = this.records.count({ people: { person, role: kind, isApart: true }, except })
+    const exceptIds = [...this.reads.idsMarkedBy(userId), ...this.records.ids({ ownerId: userId })]
+    const count = this.records.count({ people: { person, role: kind, isDisjoint: true }, exceptIds })
     if (this.unreadCounts.size > 10_000) this.unreadCounts.clear()
     this.unreadCounts.set(key, { state, count })
     return count
@@ -290,7 +290,7 @@ export class Articles {
     const { userId } = user
     const ids = articles.map(({ id }) => id)
     const [liked, collected, read] = [this.likes, this.collections, this.reads].map(marks =>
-      marks.having(ids, userId),
+      marks.filterMarked(ids, userId),
     )
     const comments = this.comments.records.countBy('businessId', { where: { businessId: ids } })
     return articles.map(article => {
@@ -350,13 +350,13 @@ export class Articles {
   }
 
   /** For whom it is, by name. Those who have left are no longer among them. */
-  private audienceOf({ kind, scope, companyId: company, readers, departments }: Stored<Article>) {
+  private audienceOf({ kind, scope, companyId, readers, departments }: Stored<Article>) {
     if (kind !== 'article') return {}
     const { people } = this.services
-    const { companyCode } = people.companies.get(company)!
+    const { companyCode } = people.companies.get(companyId)!
     const chosen = scope === 2 ? listed(readers) : []
-    const here = people.accounts.brief(['nickName'], { company, where: { id: chosen, gone: false } })
-    const groups = scope === 4 ? people.departments.named(listed(departments)) : []
+    const here = people.accounts.pluck(['nickName'], { companyId, where: { id: chosen, gone: false } })
+    const groups = scope === 4 ? people.departments.getMany(listed(departments)) : []
     return {
       authorizedUser: here.map(({ id }) => id),
       userInfos: here.map(({ id, nickName }) => ({

@@ -34,7 +34,7 @@ class Experts {
     // Nobody follows someone who has left, or is followed by them.
     services.people.onLeave(leaver => {
       this.follows.removeAll(leaver)
-      this.follows.removeAllOf(leaver)
+      this.follows.removeAllBy(leaver)
     })
   }
 
@@ -43,14 +43,14 @@ class Experts {
 
   private show(me: SessionUser, userIds: string[]): Expert[] {
     const { people } = this.services
-    const followed = this.follows.having(userIds, me.userId)
+    const followed = this.follows.filterMarked(userIds, me.userId)
     const users = people.usersById(userIds)
     return userIds.flatMap(userId => {
       const user = users.get(userId)
       if (!user) return []
       const { introduction, assistantUserId } = this.profileOf(userId)
       const assistant = assistantUserId ? people.user(assistantUserId) : undefined
-      const isHere = assistant && people.isHere(assistant.userCode)
+      const isHere = assistant && people.isActive(assistant.userCode)
       return {
         id: userId,
         userId,
@@ -60,9 +60,9 @@ class Experts {
         expertLog: user.avatar,
         introduction,
         isConcern: followed.has(userId) ? 1 : 0,
-        focusCount: this.follows.countOf(userId),
+        focusCount: this.follows.countMarkedBy(userId),
         followedCount: this.follows.count(userId),
-        hasLeft: !people.isHere(user.userCode),
+        hasLeft: !people.isActive(user.userCode),
         ...(isHere && {
           assistantUserId,
           assistantUserName: assistant.nickName,
@@ -86,7 +86,7 @@ class Experts {
     const { people } = this.services
     const shelf = { person: this.articles.readers.placesOf(me, 'class'), role: 'class' }
     const authors = this.articles.records.countBy('createId', { people: shelf })
-    const followed = queryType === 1 ? new Set(this.follows.of(me.userId)) : undefined
+    const followed = queryType === 1 ? new Set(this.follows.idsMarkedBy(me.userId)) : undefined
     const id = [...authors.keys()].filter(userId => !followed || followed.has(userId))
     const industry = industries.find(entry => entry.industryCode === industryCode)?.industryName
     const companyId = industryCode ? people.companies.ids({ where: { industry: industry ?? '' } }) : undefined
@@ -101,7 +101,11 @@ class Experts {
 
   /** Whom someone follows (0), or who follows them (1). */
   around(me: SessionUser, { queryType, userId, ...page }: PageQuery & { queryType: 0 | 1; userId: string }) {
-    return this.page(me, queryType === 0 ? this.follows.of(userId) : this.follows.usersOn(userId), page)
+    return this.page(
+      me,
+      queryType === 0 ? this.follows.idsMarkedBy(userId) : this.follows.userIdsOn(userId),
+      page,
+    )
   }
 
   get = (me: SessionUser, userId: string) => this.show(me, [userId])[0] ?? null
@@ -121,7 +125,7 @@ class Experts {
       throw new Refused('助理已离职，请重新选择')
     const id = `expert ${userId}`
     if (!this.profiles.change(id, { introduction, assistantUserId }))
-      this.profiles.insert({ introduction, assistantUserId }, { company: companyId, owner: userId }, id)
+      this.profiles.insert({ introduction, assistantUserId }, { companyId, ownerId: userId }, id)
   }
 }
 

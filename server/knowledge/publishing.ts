@@ -1,6 +1,6 @@
 import type { SessionUser } from '../../src/api/records/session'
 import { Refused, savedAlready } from '../answers'
-import { askedOf, decide, newRound, replaceAuditor, type AuditDecision } from '../audit'
+import { currentAuditorIds, decide, newRound, replaceAuditor, type AuditDecision } from '../audit'
 import type { Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { domain, type Services } from '../services'
@@ -47,12 +47,12 @@ export class Publishing {
     this.records = articles.records
     services.people.onLeave(leaver => this.replaceAuditor(leaver))
     // Thousands may have to hear of it.
-    services.agenda.on(published, id => this.tellOf(this.records.get(id)))
-    services.agenda.on(ofBatch, subject => {
+    services.jobQueue.on(published, id => this.tellOf(this.records.get(id)))
+    services.jobQueue.on(ofBatch, subject => {
       const [step, id] = subject.split(' ')
       this.steps[step as keyof typeof this.steps](id)
     })
-    services.agenda.on(ofLeaver, subject => {
+    services.jobQueue.on(ofLeaver, subject => {
       const [id, leaver] = subject.split(' ')
       const article = this.records.get(id)
       if (!article) return
@@ -65,8 +65,8 @@ export class Publishing {
   /** The answer is the article's id. */
   save(user: SessionUser, kind: ArticleKind, form: ArticleForm, { id, spaceId = '' }: Place = {}) {
     const { people, now } = this.services
-    const { userId, companyId: company } = user
-    if (!people.isColleague(userId, company)) throw new Refused('访客不能发布内容')
+    const { userId, companyId } = user
+    if (!people.isColleague(userId, companyId)) throw new Refused('访客不能发布内容')
     const former = id ? this.own(user, id) : undefined
     if (former && former.kind !== kind) throw new Refused('该内容不存在')
 
@@ -98,7 +98,7 @@ export class Publishing {
       ...this.audience(user, kind, form, spaceId),
       status: asks ? 1 : isDraft ? 0 : 2,
       audit: newRound(
-        { rule: 'one', auditors: asks ? this.articles.readers.auditorsOf(company) : [] },
+        { rule: 'one', auditorIds: asks ? this.articles.readers.auditorsOf(companyId) : [] },
         former?.audit,
       ),
       time: former?.hasBeenPublished ? former.time : now(),
@@ -106,7 +106,7 @@ export class Publishing {
     }
     const saved = former
       ? this.records.change(former, article)!
-      : this.records.insert(article, { company, owner: userId, at: now() })
+      : this.records.insert(article, { companyId, ownerId: userId, createdAt: now() })
     if (kind === 'class') this.setOutToTell(saved.id)
     else {
       const { ctype, typeName, time } = article
@@ -114,7 +114,7 @@ export class Publishing {
       const revision = { title, accessory, ctype, typeName, time, content, articleId: saved.id, audience }
       this.articles.revisions.insert(
         { ...revision, status: isDraft ? 0 : 1 },
-        { company, owner: userId, at: now() },
+        { companyId, ownerId: userId, createdAt: now() },
       )
       this.ask(saved, former)
     }
@@ -130,7 +130,7 @@ export class Publishing {
 
   /** For whom it is. A draft is the author's, an article of a space the space's. */
   private audience(
-    { userId, companyId: company = '', dept }: SessionUser,
+    { userId, companyId = '', dept }: SessionUser,
     kind: ArticleKind,
     { status, scope, authorizedUser, deptCode, mustRead, mustComment }: Audience,
     spaceId = '',
@@ -141,22 +141,22 @@ export class Publishing {
 
     const { people } = this.services
     const here = (ids: string[]) =>
-      people.accounts.ids({ company, where: { id: ids, gone: false, visitor: false } }).join()
+      people.accounts.ids({ companyId, where: { id: ids, gone: false, visitor: false } }).join()
     const musts = { mustRead: here(mustRead), mustComment: here(mustComment) }
     const isClass = kind === 'class'
     if (scope === 1)
-      return { ...nobody, ...(!isClass && musts), scope, places: isClass ? everybody : company }
+      return { ...nobody, ...(!isClass && musts), scope, places: isClass ? everybody : companyId }
     if (isClass && scope === 2) {
       const companies = people.companies.ids({ where: { id: authorizedUser } })
       if (!companies.length) throw new Refused('请选择可见公司')
-      const places = [...companies, ...(companies.includes(company) ? [] : [userId])]
+      const places = [...companies, ...(companies.includes(companyId) ? [] : [userId])]
       return { ...nobody, scope, readers: companies.join(), places: places.join() }
     }
     if (scope === 4) {
       if (isClass) throw new Refused('请选择可见范围')
-      const departments = people.departments.ids({ company, where: { id: deptCode } })
+      const departments = people.departments.ids({ companyId, where: { id: deptCode } })
       if (!departments.length) throw new Refused('请选择共享部门')
-      const within = this.departmentsWithin(company, departments)
+      const within = this.departmentsWithin(companyId, departments)
       const places = departments.filter(id => !within.below.has(id))
       if (!within.all.has(dept?.deptId ?? '')) places.push(userId)
       return { ...nobody, ...musts, scope, departments: departments.join(), places: places.join() }
@@ -168,11 +168,14 @@ export class Publishing {
   }
 
   /** Some departments with those below them, and the latter alone. */
-  private departmentsWithin(company: string, departments: string[]) {
+  private departmentsWithin(companyId: string, departments: string[]) {
     const all = new Set(departments)
     const below = new Set<string>()
     // Departments are older than those below them.
-    for (const { id, parentId = '' } of this.services.people.departments.list({ company, oldestFirst: true }))
+    for (const { id, parentId = '' } of this.services.people.departments.list({
+      companyId,
+      isOldestFirst: true,
+    }))
       if (all.has(parentId)) {
         all.add(id)
         below.add(id)
@@ -184,8 +187,8 @@ export class Publishing {
 
   /** Tells the auditors of an article that has begun to wait for them. */
   private ask(article: Stored<Article>, former?: Stored<Article>) {
-    const known = former ? askedOf(former.audit) : []
-    const asked = askedOf(article.audit).filter(auditor => !known.includes(auditor))
+    const known = former ? currentAuditorIds(former.audit) : []
+    const asked = currentAuditorIds(article.audit).filter(auditor => !known.includes(auditor))
     for (const to of asked) this.services.chat.notify({ to, ...auditCard(article) })
   }
 
@@ -205,15 +208,15 @@ export class Publishing {
 
   /** Without the last auditor the next one up takes over. */
   private replaceAuditor(leaver: string) {
-    const { people, agenda } = this.services
-    const { companyId: company } = people.accounts.get(leaver)!
-    const held = this.articles.readers.auditors.find({ company })
+    const { people, jobQueue } = this.services
+    const { companyId } = people.accounts.get(leaver)!
+    const held = this.articles.readers.auditors.find({ companyId })
     if (!held?.auditors.includes(leaver)) return
     const others = held.auditors.filter(auditor => auditor !== leaver)
-    const nextUp = others.length ? undefined : people.successorOf(leaver)
+    const nextUp = others.length ? undefined : people.successorIdOf(leaver)
     this.articles.readers.auditors.change(held.id, { auditors: nextUp ? [nextUp] : others })
     const waiting = this.records.ids({ people: { person: leaver, role: 'auditor', state: 'asked' } })
-    agenda.forEach(
+    jobQueue.enqueueAll(
       ofLeaver,
       waiting.map(id => `${id} ${leaver}`),
     )
@@ -221,7 +224,7 @@ export class Publishing {
 
   // ---- Who hears of it
 
-  private setOutToTell = (id: string) => this.services.agenda.set(published, id, this.services.now())
+  private setOutToTell = (id: string) => this.services.jobQueue.schedule(published, id, this.services.now())
 
   private tellOf(article: Stored<Article> | undefined) {
     if (article?.status !== 2) return
@@ -242,7 +245,7 @@ export class Publishing {
       for (const userId of news) known.add(userId)
     }
     const userIds = [...known].join()
-    if (!told.change(key, { userIds })) told.insert({ userIds }, { company: companyId }, key)
+    if (!told.change(key, { userIds })) told.insert({ userIds }, { companyId }, key)
   }
 
   /** Tells those who must read or comment on it. */
@@ -260,20 +263,23 @@ export class Publishing {
 
   /** Those of many colleagues who may read an article on the shelf; its author needs no reminder. */
   private findersAmong(
-    { scope, companyId: company, createId, readers, departments }: Stored<Article>,
+    { scope, companyId, createId, readers, departments }: Stored<Article>,
     userIds: string[],
   ) {
     const chosen = new Set(scope === 2 ? listed(readers) : userIds)
-    const deptId = scope === 4 ? [...this.departmentsWithin(company, listed(departments)).all] : undefined
+    const deptId = scope === 4 ? [...this.departmentsWithin(companyId, listed(departments)).all] : undefined
     const id = userIds.filter(userId => chosen.has(userId) && userId !== createId)
-    return this.services.people.accounts.ids({ company, where: { id, deptId, gone: false, visitor: false } })
+    return this.services.people.accounts.ids({
+      companyId,
+      where: { id, deptId, gone: false, visitor: false },
+    })
   }
 
   /** Tells the followers of a class's author who may see it. */
   private tellFollowers(article: Stored<Article>) {
     const { id, title, scope, createId } = article
     const readers = new Set(listed(article.readers))
-    const followers = this.articles.follows.usersOn(createId)
+    const followers = this.articles.follows.userIdsOn(createId)
     const where = {
       1: {},
       2: { companyId: [...readers], visitor: false },
@@ -299,7 +305,7 @@ export class Publishing {
 
   /** A batch holds for all of its articles or for none. */
   private chosen({ userId }: SessionUser, ids: string[]) {
-    const found = this.records.brief(['kind', 'status'], {
+    const found = this.records.pluck(['kind', 'status'], {
       where: { id: ids },
       any: [{ keeper: userId }, { createId: userId, keeper: null }],
     })
@@ -324,9 +330,9 @@ export class Publishing {
   /** A hundred long ones take half a second: they follow between the requests of others. */
   private doEach(step: keyof typeof this.steps, articles: { id: string }[]) {
     const ids = articles.map(({ id }) => id)
-    if (this.records.areShort(ids)) ids.forEach(this.steps[step])
+    if (this.records.canChangeAtOnce(ids)) ids.forEach(this.steps[step])
     else
-      this.services.agenda.forEach(
+      this.services.jobQueue.enqueueAll(
         ofBatch,
         ids.map(id => `${step} ${id}`),
       )

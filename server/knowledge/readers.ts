@@ -73,7 +73,7 @@ export class Readers {
     return JSON.stringify(files.map(({ uid, name, type, size }) => ({ uid, name, type, size })))
   }
 
-  auditorsOf = (company: string) => this.auditors.find({ company })?.auditors ?? []
+  auditorsOf = (companyId: string) => this.auditors.find({ companyId })?.auditors ?? []
 
   canRead(user: SessionUser, article: Stored<Article>) {
     const { kind, status, createId, companyId, spaceId } = article
@@ -86,12 +86,12 @@ export class Readers {
   }
 
   /** A single article of a space opens for the colleagues of its members: these share it. */
-  isNear({ userId, companyId: company }: SessionUser, spaceId: string) {
+  isNear({ userId, companyId }: SessionUser, spaceId: string) {
     const { people } = this.services
     const members = this.spaces.get(spaceId)?.members ?? []
     return (
-      people.isColleague(userId, company) &&
-      people.accounts.count({ company, where: { id: members, gone: false } }) > 0
+      people.isColleague(userId, companyId) &&
+      people.accounts.count({ companyId, where: { id: members, gone: false } }) > 0
     )
   }
 

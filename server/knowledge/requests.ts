@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { listQuery, Refused } from '../answers'
-import { files, id, idOrNone, longestText, oneOf, pathOrNone, text } from '../fields'
+import { files, id, idOrNone, maxTextLength, oneOf, pathOrNone, text } from '../fields'
 import type { ArticleKind } from './kinds'
 
 /** Ids or codes of people, departments or companies. Phones send them as a list or joined by ",". */
@@ -23,7 +23,7 @@ const article = z.object({
   title: text(200),
   /** Article, video, forum post. */
   tab: z.enum(['0', '1', '2']).catch('0'),
-  content: text(longestText),
+  content: text(maxTextLength),
   accessory: files,
   surfacePlot: pathOrNone,
   video: pathOrNone,
@@ -116,4 +116,4 @@ export const followsQuery = listQuery({
 })
 export const expertQuery = z.object({ userId: id })
 export const follow = z.object({ beFollowedUserId: id })
-export const profile = z.object({ introduction: text(longestText), assistantUserId: idOrNone })
+export const profile = z.object({ introduction: text(maxTextLength), assistantUserId: idOrNone })

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { z } from 'zod'
-import { askedOf } from '../audit'
+import { currentAuditorIds } from '../audit'
 import { commentsOf } from '../comments'
 import { industries } from '../dictionaries/entries'
 import { forSamples, type Services } from '../services'
@@ -38,12 +38,12 @@ const samplePeople =
   )
 /** Not where one of those whom the samples name has left. */
 const hasSamples = ({ people }: Services, company: string) =>
-  people.isSample(company) &&
+  people.hasSamplePeople(company) &&
   people.accounts.count({ where: { userName: samplePeople, gone: false } }) === samplePeople.length
 
 /** Writes samples as people do, at the times when they would have. */
 function writerOfSamples(services: Services) {
-  const { people, now, files } = services
+  const { people, now, filesFolder } = services
   let clock = now()
   const then = forSamples(services, () => clock)
   const articles = new Articles(then)
@@ -53,7 +53,7 @@ function writerOfSamples(services: Services) {
 
   const keep = (content: string | Buffer, ending: string) => {
     const stored = `${randomBytes(16).toString('hex')}.${ending}`
-    writeFileSync(join(files, stored), content)
+    writeFileSync(join(filesFolder, stored), content)
     return `/files/${stored}`
   }
   const film = (name: string) => keep(readFileSync(new URL(`films/${name}.mp4`, import.meta.url)), 'mp4')
@@ -85,7 +85,7 @@ function writerOfSamples(services: Services) {
       accessory: JSON.stringify(attached(sample.files ?? {})),
       authorizedUser: kind === 'class' && scope === 2 ? chosen : scope === 4 ? [] : chosen.map(idOf),
       deptCode:
-        scope === 4 ? people.departments.ids({ company: author.companyId, where: { name: chosen } }) : [],
+        scope === 4 ? people.departments.ids({ companyId: author.companyId, where: { name: chosen } }) : [],
       mustRead: sample.mustRead?.map(idOf),
       mustComment: sample.mustComment?.map(idOf),
     }
@@ -109,44 +109,44 @@ function writerOfSamples(services: Services) {
     for (const [from, content] of sample.comments ?? [])
       comments.records.insert(
         { businessId: id, threadId: '', content, voucher: [] },
-        { company: author.companyId, owner: idOf(from), at: clock },
+        { companyId: author.companyId, ownerId: idOf(from), createdAt: clock },
       )
     return id
   }
   /** What their writing has set in motion ends here. */
   const finish = () => {
     clock = now()
-    then.agenda.run(Infinity)
+    then.jobQueue.run(Infinity)
   }
   return { articles, write, finish }
 }
 
 /** What each company starts with, and in the sample company articles in every state. Nobody is told of these. */
-export function seedKnowledge(services: Services, company: string) {
+export function seedKnowledge(services: Services, companyId: string) {
   const { people } = services
   const { articles, write, finish } = writerOfSamples(services)
-  articles.types.plant(company, types, { company })
-  people.appointAdministrator(company)
-  const administrator = people.accounts.find({ company, where: { isSysAdmin: true, gone: false } })
-  const isSample = hasSamples(services, company)
+  articles.types.plant(companyId, types, { company: companyId })
+  people.appointAdministrator(companyId)
+  const administrator = people.accounts.find({ companyId, where: { isSysAdmin: true, gone: false } })
+  const isSample = hasSamples(services, companyId)
   const auditors = isSample
     ? ['linxm', 'mawj'].map(name => people.called(name).userId)
     : administrator
       ? [administrator.id]
       : []
-  articles.readers.auditors.insert({ auditors }, { company })
+  articles.readers.auditors.insert({ auditors }, { companyId })
   if (!isSample) return
 
   people.accounts.change(people.called('wujj').userId, { knowledgePermissions: 0 })
   for (const sample of articleSamples) write('article', sample)
   for (const { name, by, members, types, articles: samples } of spaceSamples) {
     const memberIds = people.accounts.ids({ where: { userName: [by, ...members], gone: false } })
-    const owner = people.called(by).userId
+    const ownerId = people.called(by).userId
     const { id } = articles.readers.spaces.insert(
       { spaceName: name, avatar: '', members: memberIds },
-      { company, owner, at: services.now() - 30 * 86_400_000 },
+      { companyId, ownerId, createdAt: services.now() - 30 * 86_400_000 },
     )
-    articles.types.plant(id, types, { company })
+    articles.types.plant(id, types, { company: companyId })
     for (const sample of samples) write('space article', sample, id)
   }
   finish()
@@ -175,13 +175,13 @@ export function seedClasses(services: Services, company: string) {
 }
 
 /** Asks the auditors for what waits in the samples, as something that they have seen. */
-export function seedAuditCards(services: Services, company: string) {
-  if (!hasSamples(services, company)) return
+export function seedAuditCards(services: Services, companyId: string) {
+  if (!hasSamples(services, companyId)) return
   const { chat } = services
   const { records } = articlesOf(services)
-  const waiting = records.list({ company, where: { kind: 'article', status: 1 } })
+  const waiting = records.list({ companyId, where: { kind: 'article', status: 1 } })
   // A chat keeps the order of time.
   for (const article of waiting.sort((one, other) => one.time - other.time))
-    chat.putEarlier({ to: askedOf(article.audit), ...auditCard(article) }, article.time, true)
+    chat.putEarlier({ to: currentAuditorIds(article.audit), ...auditCard(article) }, article.time, true)
   chat.threads.sortByTime()
 }

@@ -1,5 +1,5 @@
 import type { Base } from '../base'
-import { grouped } from '../people'
+import { groupBy } from '../people'
 import { Records, type Stored } from '../records'
 
 interface ArticleType {
@@ -34,18 +34,22 @@ export class ArticleTypes {
     this.records = new Records<ArticleType>(db, 'article-type', { fields: ['treeOf'] })
   }
 
-  plant(treeOf: string, names: TypeNames, { company = '', parentId = '', industryCode = '' } = {}) {
+  plant(
+    treeOf: string,
+    names: TypeNames,
+    { company: companyId = '', parentId = '', industryCode = '' } = {},
+  ) {
     for (const [typeName, below] of Object.entries(names)) {
-      const { id } = this.records.insert({ typeName, parentId, treeOf, industryCode }, { company })
-      this.plant(treeOf, below, { company, parentId: id, industryCode })
+      const { id } = this.records.insert({ typeName, parentId, treeOf, industryCode }, { companyId })
+      this.plant(treeOf, below, { company: companyId, parentId: id, industryCode })
     }
   }
 
-  private list = (treeOf: string) => this.records.list({ where: { treeOf }, oldestFirst: true })
+  private list = (treeOf: string) => this.records.list({ where: { treeOf }, isOldestFirst: true })
 
   /** `key` is what phones call the id of a type in this tree. */
   tree(treeOf: string, key: string): Node[] {
-    const children = grouped(this.list(treeOf), ({ parentId }) => parentId)
+    const children = groupBy(this.list(treeOf), ({ parentId }) => parentId)
     const below = (parent: string, path: string[]): Node[] =>
       (children.get(parent) ?? []).map(({ id, typeName, industryCode = '' }) => {
         const names = [...path, typeName]

@@ -30,7 +30,7 @@ export class Accounts {
       fields: ['address', 'status', 'emailType'],
     })
     services.people.onLeave(userId => {
-      for (const { id } of this.records.list({ owner: userId })) this.records.remove(id)
+      for (const { id } of this.records.list({ ownerId: userId })) this.records.remove(id)
     })
   }
 
@@ -44,19 +44,19 @@ export class Accounts {
 
   page(user: SessionUser, { searchValue, ...query }: AccountsQuery) {
     const { list, total } = this.records.page(query, {
-      owner: user.userId,
+      ownerId: user.userId,
       where: { emailAddress: { contains: searchValue } },
     })
     return { list: list.map(account => shown(account, user)), total }
   }
 
   all = (user: SessionUser) =>
-    this.records.list({ owner: user.userId }).map(({ id, emailAddress }) => ({ id, emailAddress }))
+    this.records.list({ ownerId: user.userId }).map(({ id, emailAddress }) => ({ id, emailAddress }))
 
   /** Those that somebody can send from: the first is the one that they usually do. */
   senders = (user: SessionUser) =>
     this.records
-      .list({ owner: user.userId, where: { status: 1 }, oldestFirst: true })
+      .list({ ownerId: user.userId, where: { status: 1 }, isOldestFirst: true })
       .map(account => shown(account, user))
 
   /** A saved account is enabled, whatever it was before. */
@@ -69,14 +69,14 @@ export class Accounts {
     const account: Account = { emailType, emailAddress, address, status: 1 }
     if (this.belongsToOther(user, account)) throw new Refused('该地址属于其他同事')
     if (id) this.records.change(id, account)
-    else id = this.records.insert(account, { company: user.companyId, owner: user.userId }).id
+    else id = this.records.insert(account, { companyId: user.companyId, ownerId: user.userId }).id
     if (emailType === companyMail) this.noteDomain(user.companyId, address)
     return id
   }
 
-  noteDomain(company: string, address: string) {
+  noteDomain(companyId: string, address: string) {
     const domain = domainOf(address)
-    if (!this.domains.count({ company, where: { domain } })) this.domains.insert({ domain }, { company })
+    if (!this.domains.count({ companyId, where: { domain } })) this.domains.insert({ domain }, { companyId })
   }
 
   /**
@@ -85,9 +85,9 @@ export class Accounts {
    */
   private belongsToOther(user: SessionUser, { address, emailType }: Account) {
     const name = address.slice(0, address.lastIndexOf('@'))
-    const hasMailHere = (company: string) =>
-      (emailType === companyMail && company === user.companyId) ||
-      this.domains.count({ company, where: { domain: domainOf(address) } }) > 0
+    const hasMailHere = (companyId: string) =>
+      (emailType === companyMail && companyId === user.companyId) ||
+      this.domains.count({ companyId, where: { domain: domainOf(address) } }) > 0
     return this.services.people.accounts
       .list({ where: { userName: { contains: name } } })
       .some(

@@ -19,16 +19,16 @@ export class Contacts {
     this.lately = new Records<{ addresses: string[] }>(services.db, 'mail-contacts')
   }
 
-  noteRecent({ userId: owner, companyId: company }: SessionUser, addresses: string[]) {
-    const known = this.lately.find({ owner })
+  noteRecent({ userId: ownerId, companyId }: SessionUser, addresses: string[]) {
+    const known = this.lately.find({ ownerId })
     const isNew = (address: string) => !addresses.some(other => other.toLowerCase() === address.toLowerCase())
     const all = [...addresses, ...(known?.addresses.filter(isNew) ?? [])].slice(0, mostRecent)
     if (known) this.lately.change(known.id, { addresses: all })
-    else this.lately.insert({ addresses: all }, { company, owner })
+    else this.lately.insert({ addresses: all }, { companyId, ownerId })
   }
 
   recent = ({ userId }: SessionUser) =>
-    (this.lately.find({ owner: userId })?.addresses ?? []).map(emailAddress => ({ emailAddress }))
+    (this.lately.find({ ownerId: userId })?.addresses ?? []).map(emailAddress => ({ emailAddress }))
 
   /** Rises when the contacts of companies are others. */
   get changes() {
@@ -37,7 +37,7 @@ export class Contacts {
 
   /** The people of an organisation tree, with the first address at which each takes part in the mail. */
   in([company]: OrganizationNode[]): EmailContactGroup[] {
-    const accounts = this.accounts.records.list({ company: company.id, where: { status: 1 } })
+    const accounts = this.accounts.records.list({ companyId: company.id, where: { status: 1 } })
     // The oldest comes last and stays.
     const emailOf = new Map(accounts.map(({ createId, emailAddress }) => [createId, emailAddress]))
     const groups: EmailContactGroup[] = []

@@ -54,23 +54,28 @@ export class Mails {
   private readonly letters
 
   constructor(private readonly services: Services) {
-    const { db, access, agenda } = services
+    const { db, access, jobQueue } = services
     this.accounts = new Accounts(services)
     this.contacts = new Contacts(services, this.accounts)
-    this.letters = new Records<Letter>(db, 'mail-letter', { isForMany: true })
+    this.letters = new Records<Letter>(db, 'mail-letter', { isUnlimited: true })
     this.records = new Records<Mail>(db, 'mail', {
       fields: ['letterId', 'subject', 'fromAddr', 'receiveAddr', 'emailUserId', 'emailType'],
       // By roles a page of the unread ones comes as fast from a full inbox as from a new one.
       people: ({ createId: person, boxType, readed }) =>
         [...new Set([roleOf({ boxType }), roleOf({ boxType, readed })])].map(role => ({ person, role })),
-      unlisted: ['attachment'],
-      isForMany: true,
-      texts: ({ subject, fromAddr, receiveAddr, beginning }) => [subject, fromAddr, receiveAddr, beginning],
+      omittedFields: ['attachment'],
+      isUnlimited: true,
+      searchTexts: ({ subject, fromAddr, receiveAddr, beginning }) => [
+        subject,
+        fromAddr,
+        receiveAddr,
+        beginning,
+      ],
     })
     const isOwn = ({ createId }: Stored<Mail>, { userId }: SessionUser) => createId === userId
     access.add('mail', { find: id => this.records.get(id), read: isOwn, change: isOwn, comment: () => false })
-    agenda.on('mail delivery', subject => this.deliver(subject))
-    agenda.on('mail letter', id => {
+    jobQueue.on('mail delivery', subject => this.deliver(subject))
+    jobQueue.on('mail letter', id => {
       if (!this.records.count({ where: { letterId: id } })) this.letters.remove(id)
     })
     services.search.add('邮件', {
@@ -135,10 +140,10 @@ export class Mails {
 
   /** What is gone already counts as deleted. */
   remove({ userId }: SessionUser, ids: string[]) {
-    for (const { id, letterId } of this.records.list({ owner: userId, where: { id: ids } })) {
+    for (const { id, letterId } of this.records.list({ ownerId: userId, where: { id: ids } })) {
       this.records.remove(id)
       // Behind what is still to be delivered.
-      this.services.agenda.afterwards('mail letter', letterId)
+      this.services.jobQueue.enqueueLast('mail letter', letterId)
     }
   }
 
@@ -150,10 +155,10 @@ export class Mails {
       fromAddr: account.emailAddress,
       beginning: beginningOf(form.content),
     }
-    const scope = { company: user.companyId, owner: user.userId, at: this.services.now() }
+    const scope = { companyId: user.companyId, ownerId: user.userId, createdAt: this.services.now() }
     if (!boxType) {
       const { id } = this.letters.insert(written, scope)
-      return { id: this.keep(id, written, account, { boxType, readed: 1 }, scope.at) }
+      return { id: this.keep(id, written, account, { boxType, readed: 1 }, scope.createdAt) }
     }
 
     if (!account.status) throw new Refused('该邮箱账号已禁用，无法发送邮件')
@@ -173,13 +178,17 @@ export class Mails {
     const name = user.nickName.replace(/[<>@\p{Bidi_Control}]/gu, ' ')
     const letter = { ...written, fromAddr: `${name} <${account.emailAddress}>` }
     const { id } = this.letters.insert(letter, scope)
-    this.services.agenda.forEach(
+    this.services.jobQueue.enqueueAll(
       'mail delivery',
       receivers.map(receiver => `${id} ${receiver.id}`),
     )
     this.contacts.noteRecent(user, known)
     const state = { boxType, readed: 1, sendStatus: Number(!missingAddr), missingAddr } as const
-    return { id: this.keep(id, written, account, state, scope.at), missingAddr, reached: known.length > 0 }
+    return {
+      id: this.keep(id, written, account, state, scope.createdAt),
+      missingAddr,
+      reached: known.length > 0,
+    }
   }
 
   /** Saved once more with another text, since the answer got lost. What has gone out stays as it is. */
@@ -205,12 +214,12 @@ export class Mails {
     { subject, fromAddr, receiveAddr, attachment, beginning }: Envelope,
     { id: emailUserId, emailType, emailAddress, companyId, createId }: Stored<Account>,
     state: Pick<Mail, 'boxType' | 'readed' | 'sendStatus' | 'missingAddr'>,
-    at: number,
+    createdAt: number,
   ) {
     const envelope = { subject, fromAddr, receiveAddr, attachment, beginning }
     return this.records.insert(
       { letterId, ...envelope, emailUserId, emailType, emailAddress, ...state },
-      { company: companyId, owner: createId, at },
+      { companyId, ownerId: createId, createdAt },
     ).id
   }
 }

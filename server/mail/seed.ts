@@ -72,7 +72,7 @@ const samples: Sample[] = [
 
 export function seedMails(services: Services, company: string) {
   const { people, now } = services
-  if (!people.isSample(company)) return
+  if (!people.hasSamplePeople(company)) return
   let clock = now()
   const ours = forSamples(services, () => clock)
   const mails = new Mails(ours)
@@ -98,7 +98,7 @@ export function seedMails(services: Services, company: string) {
         emailUserId: accountIds.get(from),
       }),
     )
-    ours.agenda.run(Infinity)
+    ours.jobQueue.run(Infinity)
     for (const name of read) {
       const [newest] = mails.list(people.called(name), { boxType: 2 }).list
       mails.markRead(people.called(name), newest.id)

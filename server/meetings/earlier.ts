@@ -8,7 +8,7 @@ export function renewMeetings(services: Services) {
   const { records, textsOf } = meetingsOf(services)
   for (const id of records.ids()) {
     const { status, start, recordings } = records.get(id)!
-    if (status === 1 || status === 3) services.agenda.set(agendaOf.day, id, dayEnd(start))
+    if (status === 1 || status === 3) services.jobQueue.schedule(agendaOf.day, id, dayEnd(start))
     if (!recordings.length) continue
     const lines = textsOf(id).attachmentText.split('\n')
     const renewed: Recording[] = recordings.map(({ isWritten, ...recording }, index) => {

@@ -83,14 +83,14 @@ export class Meetings {
   private readonly texts
 
   constructor(private readonly services: Services) {
-    const { db, access, agenda } = services
-    this.texts = new Records<Texts>(db, 'meeting-texts', { isForMany: true })
+    const { db, access, jobQueue } = services
+    this.texts = new Records<Texts>(db, 'meeting-texts', { isUnlimited: true })
     this.records = new Records<Plan>(db, 'meeting', {
       fields: ['meetingName', 'meetingType', 'status', 'start', 'unwritten', 'phoneId'],
       people: meeting =>
         membersOf(meeting).map(person => ({ person, role: 'member', state: meeting.status })),
-      place: ({ place }) => place,
-      texts: meeting => {
+      sortKey: ({ place }) => place,
+      searchTexts: meeting => {
         const { remark, aiAttachmentText, attachmentText } = this.textsOf(meeting.id)
         return [meeting.meetingName, textOfHtml(remark), textOfHtml(aiAttachmentText), attachmentText]
       },
@@ -100,9 +100,9 @@ export class Meetings {
       read: (meeting, { userId }) => membersOf(meeting).includes(userId),
       change: ({ createId }, { userId }) => createId === userId,
     })
-    inherit(services, '会议', this.records, { open: { where: { status: [0, 1, 3] } } })
-    agenda.on(agendaOf.reminder, id => this.remind(id))
-    agenda.on(agendaOf.day, id => {
+    inherit(services, '会议', this.records, { openRecords: { where: { status: [0, 1, 3] } } })
+    jobQueue.on(agendaOf.reminder, id => this.remind(id))
+    jobQueue.on(agendaOf.day, id => {
       const meeting = this.records.get(id)
       if (meeting?.status === 3) this.keep(id, {})
       // Nobody has held it, or ended it.
@@ -111,7 +111,7 @@ export class Meetings {
     services.search.add('会议', {
       records: this.records,
       readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
-      day: 'start',
+      dayField: 'start',
       state: { field: 'status', nameOf: status => stateOf({ status }).label },
       show: ({ start, createId, participants }) => ({
         facts: {
@@ -134,15 +134,15 @@ export class Meetings {
 
   /** Sets what is to happen to a meeting by itself. Yields its place in lists. */
   private schedule(id: string, { status, start, reminderStartTime }: Plan) {
-    const { agenda, now } = this.services
+    const { jobQueue, now } = this.services
     const isPlanned = status === 0
     const lastDay = isPlanned ? dayEnd(start) : dayEnd(now())
-    agenda.set(
+    jobQueue.schedule(
       agendaOf.reminder,
       id,
       isPlanned && reminderStartTime ? start - reminderStartTime * minute : undefined,
     )
-    agenda.set(agendaOf.day, id, status !== 2 && now() < lastDay ? lastDay : undefined)
+    jobQueue.schedule(agendaOf.day, id, status !== 2 && now() < lastDay ? lastDay : undefined)
     return placeOf({ status, start }, now())
   }
 
@@ -180,11 +180,11 @@ export class Meetings {
 
   private create(user: SessionUser, form: Omit<MeetingForm, 'meetingId'>) {
     const { meetingType, id: phoneId } = form
-    const { companyId: company, userId: owner } = user
-    const known = phoneId && this.records.find({ owner, where: { phoneId } })
+    const { companyId, userId: ownerId } = user
+    const known = phoneId && this.records.find({ ownerId, where: { phoneId } })
     if (known) return known.id
     const id = newId()
-    const origin = { company, owner, at: this.services.now() }
+    const origin = { companyId, ownerId, createdAt: this.services.now() }
     const { remark, attachmentText, aiAttachmentText } = form
     this.texts.insert(
       {
@@ -208,7 +208,7 @@ export class Meetings {
       place: 0,
       reminded: [],
       recorder: '',
-      recordedBy: isMemo ? [owner] : [],
+      recordedBy: isMemo ? [ownerId] : [],
       recordings: [],
       unwritten: 0,
       ...this.plan(user, form),
@@ -283,7 +283,7 @@ export class Meetings {
       people: { person: userId, role: 'member', state: status },
       where: { meetingType, meetingName: { contains: meetingName } },
     }
-    return this.records.pageInTurns(page, filter, this.shown)
+    return this.records.lazyPage(page, filter, this.shown)
   }
 
   open(user: SessionUser, id: string, serverAddress: string): Meeting {
@@ -293,7 +293,7 @@ export class Meetings {
     return {
       ...this.shown(meeting),
       ...{ remark, attachmentText, aiAttachmentText },
-      awaitsWords: meeting.unwritten > 0 && !!this.services.settings.speechService,
+      awaitsWords: meeting.unwritten > 0 && !!this.services.settings.speechServiceUrl,
       attachment: meeting.recordings.map(({ path }) => serverAddress + path).join(),
       participatesList: meeting.participants.flatMap(person => {
         const user = people.get(person)
@@ -322,7 +322,7 @@ export class Meetings {
     if (createId !== user.userId) throw new Refused('只有主持人可以取消会议')
     if (status !== 0) throw new Refused('会议已开始，不能取消')
     if (isToCome(meeting, this.services.now())) this.tellReminded(meeting, meeting.participants, '已取消')
-    for (const kind of Object.values(agendaOf)) this.services.agenda.set(kind, id)
+    for (const kind of Object.values(agendaOf)) this.services.jobQueue.schedule(kind, id)
     this.texts.remove(textsIdOf(id))
     this.records.remove(id)
   }
@@ -363,7 +363,7 @@ export class Meetings {
     const { id, meetingName, companyId, createId, start } = meeting
     const reminded = new Set(meeting.reminded)
     const to = people.accounts
-      .ids({ company: companyId, where: { id: members, gone: false, visitor: false } })
+      .ids({ companyId, where: { id: members, gone: false, visitor: false } })
       .filter(person => !reminded.has(person))
     if (!to.length) return
     this.records.change(meeting, { [list]: [...(meeting[list] ?? []), ...to] })

@@ -20,17 +20,17 @@ export const transcriptEntry = 'meeting-transcript'
 /** Who records a meeting, and what came of it. Whoever asks is the first argument. */
 export class Recordings {
   constructor(
-    private readonly services: Pick<Services, 'now' | 'agenda' | 'sessions'>,
+    private readonly services: Pick<Services, 'now' | 'jobQueue' | 'sessions'>,
     private readonly meetings: Meetings,
   ) {
-    services.agenda.on(recorderEntry, id => {
+    services.jobQueue.on(recorderEntry, id => {
       if (meetings.records.get(id)?.status === 3) meetings.keep(id, { status: 1, recorder: '' })
     })
   }
 
   private hear({ meetingId, every }: StatusForm) {
     const silence = every ? mostPauses * every * 1000 : longestSilence
-    this.services.agenda.set(recorderEntry, meetingId, this.services.now() + silence)
+    this.services.jobQueue.schedule(recorderEntry, meetingId, this.services.now() + silence)
   }
 
   /** Who records ends that also when they are no more invited. */
@@ -55,7 +55,7 @@ export class Recordings {
     const meeting = this.findFor(user, session, form)
     // Whoever has signed out records no more, and may be back with another session.
     const isOthers =
-      meeting.status === 3 && meeting.recorder !== session && this.services.sessions.isOpen(meeting.recorder)
+      meeting.status === 3 && meeting.recorder !== session && this.services.sessions.isValid(meeting.recorder)
     if (form.status === 1) {
       // Late ones change nothing.
       if (meeting.status !== 2 && !isOthers) this.meetings.keep(id, { status: 1, recorder: '' })
@@ -90,7 +90,7 @@ export class Recordings {
       const all = [...recordings, { name, path, number: recordings.length + 1 }]
       all.sort((one, other) => (one.name < other.name ? -1 : 1))
       this.meetings.records.change(id, { recordings: all, unwritten: meeting.unwritten + 1 })
-      this.services.agenda.set(transcriptEntry, id, this.services.now() + transcriptPause)
+      this.services.jobQueue.schedule(transcriptEntry, id, this.services.now() + transcriptPause)
     }
     return isNew
   }
@@ -98,7 +98,7 @@ export class Recordings {
   /** Has the recordings written down that are not yet. */
   writeDown(user: SessionUser, id: string) {
     if (this.findForRecorder(user, id).unwritten)
-      this.services.agenda.set(transcriptEntry, id, this.services.now())
+      this.services.jobQueue.schedule(transcriptEntry, id, this.services.now())
   }
 
   /** Those of a meeting whose words are to come. */

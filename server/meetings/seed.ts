@@ -82,7 +82,7 @@ const samples: Sample[] = [
 /** A meeting in each state, and a memo. */
 export function seedMeetings(services: Services, companyId: string) {
   const { people } = services
-  if (!people.isSample(companyId)) return
+  if (!people.hasSamplePeople(companyId)) return
   const now = services.now()
   let clock = now
   const company = forSamples(services, () => clock)

@@ -1,7 +1,7 @@
 import { hour, minute } from '../../src/app/moments'
 import { atomic } from '../database'
 import type { Services } from '../services'
-import { wordsOf } from '../speech'
+import { transcribe } from '../speech'
 import { transcriptEntry, type Recordings } from './recordings'
 
 /** Ten minutes of speech take a while. */
@@ -16,20 +16,20 @@ export class Transcripts {
   private isWriting = false
 
   constructor(
-    private readonly services: Pick<Services, 'agenda' | 'db' | 'files' | 'settings' | 'now'>,
+    private readonly services: Pick<Services, 'jobQueue' | 'db' | 'filesFolder' | 'settings' | 'now'>,
     private readonly recordings: Recordings,
   ) {
-    const { agenda, settings } = services
-    agenda.on(transcriptEntry, id => {
+    const { jobQueue, settings } = services
+    jobQueue.on(transcriptEntry, id => {
       for (const recording of recordings.unwrittenOf(id)) {
         const { name, line } = recording
-        if (settings.speechService) this.due.set(`${id} ${name}`, { id, name, isNew: !line })
+        if (settings.speechServiceUrl) this.due.set(`${id} ${name}`, { id, name, isNew: !line })
         else if (!line) recordings.hold(id, recording, '未配置语音识别')
       }
       void this.goOn()
     })
     // What was under way when the server ended, and what was recorded before there was a speech service.
-    agenda.forEach(transcriptEntry, recordings.unwrittenMeetings())
+    jobQueue.enqueueAll(transcriptEntry, recordings.unwrittenMeetings())
   }
 
   private async goOn() {
@@ -46,10 +46,10 @@ export class Transcripts {
   }
 
   private async write(id: string, name: string) {
-    const { db, agenda, now } = this.services
+    const { db, jobQueue, now } = this.services
     const find = () => this.recordings.unwrittenOf(id).find(recording => recording.name === name)
     const path = find()?.path
-    const words = path && (await wordsOf(path, this.services, longest).catch(() => undefined))
+    const words = path && (await transcribe(path, this.services, longest).catch(() => undefined))
     // It may have been due twice.
     const recording = find()
     if (!recording) return
@@ -60,7 +60,7 @@ export class Transcripts {
       else {
         this.recordings.hold(id, recording, '等待语音识别', missedAt)
         const latest = Math.max(...this.recordings.unwrittenOf(id).map(({ missedAt = now() }) => missedAt))
-        agenda.set(transcriptEntry, id, now() + Math.min(Math.max(minute, now() - latest), hour))
+        jobQueue.schedule(transcriptEntry, id, now() + Math.min(Math.max(minute, now() - latest), hour))
       }
     })
   }

@@ -9,10 +9,10 @@ import { openCompany } from '../testing'
 
 /** A Wednesday: at weekends no work is due, and shortly after midnight a meeting that runs is yesterday's. */
 const now = new Date('2025-03-05T10:00').getTime()
-const { as, company, services } = await openCompany({ now: () => now })
+const { as, app, services } = await openCompany({ now: () => now })
 
 /** All events of an answer. */
-async function stream(path: string, userName: string, data: object, server = company) {
+async function stream(path: string, userName: string, data: object, server = app) {
   const response = await server.request(`/api/cozeAgents/${path}`, {
     method: 'POST',
     headers: { Authorization: as(userName).token },
@@ -207,14 +207,14 @@ afterAll(() => {
   model.closeAllConnections()
   model.close()
 })
-const modelService = `http://127.0.0.1:${(model.address() as AddressInfo).port}/v1/chat/completions`
+const modelServiceUrl = `http://127.0.0.1:${(model.address() as AddressInfo).port}/v1/chat/completions`
 
 it('passes the question, the talk and the finds to the model, and what it says to the asker', async () => {
-  const { as, company } = await openCompany({ settings: { ...settings, modelService } })
+  const { as, app } = await openCompany({ settings: { ...settings, modelServiceUrl } })
   const [{ botId }] = (await as('linxm').get('/cozeAgents/myBotsList')).data as Agent[]
   const { token } = as('linxm')
   const post = (data: object) =>
-    company.request('/api/cozeAgents/chat', {
+    app.request('/api/cozeAgents/chat', {
       method: 'POST',
       headers: { Authorization: token },
       body: JSON.stringify({ botId, ...data }),
@@ -285,11 +285,11 @@ it('passes the question, the talk and the finds to the model, and what it says t
 })
 
 it('ends the minutes of a meeting when nobody waits for them any more', async () => {
-  const { as, company } = await openCompany({ settings: { ...settings, modelService } })
+  const { as, app } = await openCompany({ settings: { ...settings, modelServiceUrl } })
   const headers = { Authorization: as('linxm').token }
   const body = JSON.stringify({ contentText: '很长' })
   for (let time = 0; time < 4; time++) {
-    const minutes = await company.request('/api/office/meeting/buildMeetingResult', {
+    const minutes = await app.request('/api/office/meeting/buildMeetingResult', {
       method: 'POST',
       headers,
       body,

@@ -16,7 +16,7 @@ import { Answers } from '../ai/stream'
 import { Summaries } from '../ai/summaries'
 import { summarize } from '../ai/summary'
 import { body, listQuery, membersOnly, ok, query } from '../answers'
-import type { KnownFind } from '../search'
+import type { SearchResultOfKind } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
 const text = z
@@ -61,7 +61,7 @@ export function routes(services: Services) {
     const address = fileUrl ?? helpers.documentOf(talkId)
     const file = /\/files\/([^/]+)/.exec(address ?? '')?.[1]
     const attachment = file ? await readAttachment(file, fileName(address!), services) : undefined
-    const isReadable = attachment?.text || (attachment?.picture && settings.modelService)
+    const isReadable = attachment?.text || (attachment?.picture && settings.modelServiceUrl)
     return fileUrl || isReadable ? attachment : undefined
   }
 
@@ -71,7 +71,7 @@ export function routes(services: Services) {
       kind,
       title,
       content,
-      at,
+      relevantAt: at,
     }))
 
   /** What an answer rests on. */
@@ -82,10 +82,13 @@ export function routes(services: Services) {
     attachment?: Attachment,
   ) {
     const own = attachment?.text
-      ? [{ kind: '附件', title: attachment.name, at: now(), content: attachment.text }]
+      ? [{ kind: '附件', title: attachment.name, relevantAt: now(), content: attachment.text }]
       : []
     // Without a model each of them is named.
-    const found = await search.find(content, user, sources, { more: own, areClose: !settings.modelService })
+    const found = await search.find(content, user, sources, {
+      otherResults: own,
+      isStrict: !settings.modelServiceUrl,
+    })
     // The attachment also lies among the user's files.
     const finds = found.filter(({ kind, title }) => kind === '附件' || title !== attachment?.name)
     await readFound(finds, services)
@@ -111,13 +114,13 @@ export function routes(services: Services) {
       answers.checkRoom(user.userId)
       const talkId = helpers.openTalk(conversationId, botId, user)
       const asked = { talkId, question: content, fileUrl }
-      let finds: KnownFind[] = []
+      let finds: SearchResultOfKind[] = []
       async function* write(stopped: AbortSignal) {
         const attachment = await attachmentFor(talkId, fileUrl)
         const talk = helpers.remembered(talkId)
         finds = await findsFor(content, user, sourcesOf(botName), attachment)
         // Without a model all finds are named: there only what fits the question helps.
-        if (settings.modelService || (!finds.length && !namesRecords(content, now()))) {
+        if (settings.modelServiceUrl || (!finds.length && !namesRecords(content, now()))) {
           const known = new Set(finds.map(({ title }) => title))
           const before = findsBefore(talk).filter(({ kind, title }) => kind !== '附件' && !known.has(title))
           finds = [...finds, ...before].slice(0, 10)
@@ -135,11 +138,11 @@ export function routes(services: Services) {
         { conversation_id: talkId },
         (stopped, id) => helpers.underWay.during(id, asked, write(stopped)),
         (text, id) => {
-          const itemRetriever = finds.map(({ title, content, kind, at }) => ({
+          const itemRetriever = finds.map(({ title, content, kind, relevantAt }) => ({
             document_name: title,
             content: content.slice(0, 5000),
             kind,
-            at,
+            at: relevantAt,
           }))
           helpers.keep({ ...asked, answer: text, finds: itemRetriever }, id, user)
           return [{ ...whole(text), itemRetriever }]
@@ -184,7 +187,7 @@ export function routes(services: Services) {
 /** What people call the file: the last part of its address. */
 const fileName = (address: string) => decoded(basename(address))
 
-export const companySteps = {
+export const companyMigrations = {
   'AI helpers'(services: Services, companyId: string) {
     const helpers = helpersOf(services)
     for (const sample of samples) helpers.add(companyId, sample)

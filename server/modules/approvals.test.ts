@@ -159,7 +159,7 @@ it('reminds whoever decides once of each step that has waited for too long', asy
   const ask = async (extendTitle: string, ...upLimitTime: number[]) =>
     (await chen.ask('事假申请', { extendTitle, upLimitTime, ...leave() })).data as string
   const told = async () => {
-    await services.agenda.settle()
+    await services.jobQueue.settle()
     return ['linxm', 'mawj'].map(userName =>
       noticesTo(services, userName).flatMap(({ description, info }) =>
         description === 'updTime' && info.includes('陈一诺') ? info.split('：')[0] : [],
@@ -190,9 +190,9 @@ it('reminds of approvals from before there were reminders, unless they were late
   services.db.exec(`delete from agenda where kind = 'approval overdue'`)
   wait(2)
   approvalsOf(services).remindOfWaiting()
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   wait(2)
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   const infos = noticesTo(services, 'linxm').map(({ info }) => info ?? '')
   expect(infos.filter(info => info.includes('超时：'))).toEqual([
     '即将超时：陈一诺发起的【通用申请】已超时，待你处理',
@@ -227,8 +227,8 @@ it('goes to the next one up when an approver leaves the company', async () => {
   const { data: id } = await chen.ask('通用申请', { extendTitle: '换工位' })
   const leaver = user('wujj')
   const { records } = approvalsOf(services).templates
-  const company = services.people.called('wujj').companyId
-  const { id: templateId } = records.find({ company, where: { workflowTemplateName: '通用申请' } })!
+  const companyId = services.people.called('wujj').companyId
+  const { id: templateId } = records.find({ companyId, where: { workflowTemplateName: '通用申请' } })!
   records.change(templateId, { nodes: [{ personType: 4 }] })
   await leaver.ask('通用申请', { extendTitle: '结清垫款' })
   await leaver.del('/sys/monitor/v1/online/logoutAndDel')

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, ok, query, refuseSaved } from '../answers'
+import { body, change, ok, query, refuseResubmit } from '../answers'
 import { approvalsOf } from '../approvals/approvals'
 import { completion, decision, newApproval, search, templateSearch } from '../approvals/requests'
 import { seedApprovals, seedTemplates } from '../approvals/seed'
@@ -40,7 +40,7 @@ export function routes(services: Services) {
               ? visitsOf(services).approvalOf(user.userId, visitingRecordId, create)
               : create(),
           // A visit knows its approval, however often it is asked for.
-          { again: saved => (visitingRecordId ? saved : approvals.replace(user, saved, create)) },
+          { onResubmit: saved => (visitingRecordId ? saved : approvals.replace(user, saved, create)) },
         )
       })
       .get('/workflow/v1/list', c => ok(c, approvals.list(c.get('user').userId, query(c, search))))
@@ -50,7 +50,7 @@ export function routes(services: Services) {
       )
       .put('/workflow/v1/updWorkflowStaus', async c => {
         const made = await body(c, decision)
-        refuseSaved(c)
+        refuseResubmit(c)
         return change(c, () => approvals.decide(c.get('user'), made))
       })
       .put('/workflow/v1/updWorkflowCompletionProgress', async c => {
@@ -67,10 +67,10 @@ export function routes(services: Services) {
   )
 }
 
-export const steps = {
+export const migrations = {
   'reminders of approvals': (services: Services) => approvalsOf(services).remindOfWaiting(),
 }
-export const companySteps = {
+export const companyMigrations = {
   'approval templates': seedTemplates,
   'approval samples': seedApprovals,
 }

@@ -179,7 +179,7 @@ it('keeps a night shift open for the overtime after it, and reminds of its end l
     ],
   ] as const) {
     set(time)
-    await services.agenda.settle()
+    await services.jobQueue.settle()
     expect(he.reminders()).toEqual(told)
   }
   set('2025-03-05T14:59')
@@ -193,7 +193,7 @@ it('reminds people of their clocks while they lack one', async () => {
   /** Notices come one by one, in the time between requests. */
   async function pass(time: string, who: typeof chen, told: unknown[]) {
     set(time)
-    services.agenda.run()
+    services.jobQueue.run()
     await expect.poll(who.reminders).toEqual(told)
   }
   const morning: ApprovalSample = {

@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
-import { body, change, checked, listQuery, ok, query } from '../answers'
+import { body, change, validate, listQuery, ok, query } from '../answers'
 import { approvalsOf } from '../approvals/approvals'
 import { attendanceOf } from '../attendance/attendance'
 import { Reminders } from '../attendance/reminders'
@@ -85,7 +85,7 @@ export function routes(services: Services) {
         return clock(c, attendance.dayOf(me(c), checkinRecordId), made)
       })
       .get('/attendanceNew/checkinRecord/getComprehensiveRule/:date', c => {
-        const { date } = checked(c.req.param(), z.object({ date: day }))
+        const { date } = validate(c.req.param(), z.object({ date: day }))
         return ok(c, attendance.ruleOn(me(c), date))
       })
       .get('/attendanceNew/checkinRecord/queryList', c => {
@@ -115,7 +115,7 @@ export function routes(services: Services) {
         const card = query(c, earlierCard)
         const create = () => earlier.makeUp(c.get('user'), card)
         return change(c, create, {
-          again: saved => approvalsOf(services).replace(c.get('user'), saved, create),
+          onResubmit: saved => approvalsOf(services).replace(c.get('user'), saved, create),
         })
       })
       .get('/attendanceNew/rule/findByUserId/:id', c => ok(c, makeupRule))
@@ -136,4 +136,4 @@ export function routes(services: Services) {
   )
 }
 
-export const companySteps = { 'attendance samples': seedAttendance }
+export const companyMigrations = { 'attendance samples': seedAttendance }

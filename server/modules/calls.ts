@@ -45,7 +45,7 @@ export function routes(services: Services) {
   function enter(c: Context<CompanyEnv>, take: (userCode: string) => Call) {
     const { userCode } = c.get('user')
     const work = () => ({ call: take(userCode), iceServers: iceServers(services, userCode) })
-    return change(c, work, { isSecret: true })
+    return change(c, work, { hasToken: true })
   }
   return new Hono<CompanyEnv>()
     .post('/calls', async c => {

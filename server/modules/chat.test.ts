@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
-import { steps } from './chat'
+import { migrations } from './chat'
 
 it('keeps a history of what was really sent, for those who may read it', async () => {
   const { services, as } = await openCompany()
@@ -93,8 +93,8 @@ it('finds messages by their kind and by what people read in them, as they are no
 
   // What earlier versions did not read in notices is found after an update.
   services.db.exec(`update chat_entry set words = '' where kind > 4`)
-  steps['words of notices'](services)
-  await services.agenda.settle()
+  migrations['words of notices'](services)
+  await services.jobQueue.settle()
   expect(await find({ msgBody: '启明' })).toEqual([visit])
 
   chat.threads.changeData(from, file, { fileName: '合同.docx' })

@@ -8,8 +8,8 @@ import {
   listQuery,
   membersOnly,
   ok,
-  okText,
-  pageText,
+  okStream,
+  streamPage,
   query,
   readJson,
   Refused,
@@ -53,7 +53,11 @@ export function routes({ chat, people, access, search }: Services) {
       const { nick } = chat.profiles.of(message.sender)
       const place = chat.threads.group(message.thread)?.name ?? '单聊'
       const at = message.time * 1000
-      return { title: beginningOf(said, 40), at, content: `${nick}，${place}，${formatDate(at)}\n\n${said}` }
+      return {
+        title: beginningOf(said, 40),
+        relevantAt: at,
+        content: `${nick}，${place}，${formatDate(at)}\n\n${said}`,
+      }
     }),
   )
 
@@ -86,11 +90,11 @@ export function routes({ chat, people, access, search }: Services) {
         return change(
           c,
           () => chat.history.keep(userCode, { ID: MsgKey, groupID: GroupId, sequence: MsgSeq }),
-          { isQuiet: true },
+          { isMinor: true },
         )
       })
       .get('/im/record/v1/list', c => {
-        return okText(c, pageText(chat.history.page(c.get('user').userCode, query(c, historyQuery))))
+        return okStream(c, streamPage(chat.history.page(c.get('user').userCode, query(c, historyQuery))))
       })
       .get('/im/record/v1/queryPageNum', c =>
         ok(c, chat.history.pagesTo(c.get('user').userCode, c.req.query('id') ?? '', 20)),
@@ -100,8 +104,8 @@ export function routes({ chat, people, access, search }: Services) {
 
 export const attach = ({ chat }: Services, server: Server) => attachChat(chat, server)
 
-export const steps = {
+export const migrations = {
   'chat samples': seedChat,
   'entries of the history': ({ chat }: Services) => chat.history.takeOver(),
-  'words of notices': ({ agenda }: Services) => agenda.afterwards(noticesToRead, ''),
+  'words of notices': ({ jobQueue }: Services) => jobQueue.enqueueLast(noticesToRead, ''),
 }

@@ -66,7 +66,7 @@ it('goes by the friends of today, and takes the posts of who has left along', as
 
   const open = await post('zhaozx', { scope: 1 })
   people.leave(people.called('zhaozx').userId)
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(await readersOf(open, ['linxm', 'tangym'])).toEqual([])
 })
 

@@ -17,13 +17,13 @@ export function routes(services: Services) {
     .get('/businessCircle/getDetailById/:id', c => {
       const { viewTime } = query(c, postQuery)
       return change(c, () => circle.open(c.get('user'), c.req.param('id'), viewTime), {
-        isQuiet: true,
+        isMinor: true,
       })
     })
     .post('/businessCircle/add', async c => {
       const post = await body(c, postForm)
       return change(c, () => circle.add(c.get('user'), post), {
-        again: id => circle.addAgain(c.get('user'), id, post),
+        onResubmit: id => circle.resubmit(c.get('user'), id, post),
       })
     })
     .delete('/businessCircle/delete/:id', c =>
@@ -50,4 +50,4 @@ export function routes(services: Services) {
     )
 }
 
-export const companySteps = { 'circle samples': seedCircle }
+export const companyMigrations = { 'circle samples': seedCircle }

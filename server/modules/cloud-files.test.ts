@@ -40,7 +40,7 @@ const file = {
 }
 
 it('shows a file to those whom it was sent to, once per code', async () => {
-  const { as, company, services } = await openCompany()
+  const { as, app, services } = await openCompany()
   const { data } = await as('chenyn').post('/system/list/addFile', file)
   // Asked again because the answer was lost.
   expect((await as('chenyn').post('/system/list/addFile', file)).data.pkid).toBe(data.pkid)
@@ -57,10 +57,10 @@ it('shows a file to those whom it was sent to, once per code', async () => {
   expect(await rights()).toEqual([0, 0, 0, 5])
 
   const { data: address } = await view('linxm')
-  const page = await (await company.request(address)).text()
+  const page = await (await app.request(address)).text()
   expect(page).toContain('href="/files/abc.docx"')
   expect(page).toContain('方案&lt;b&gt;.docx')
-  expect(await (await company.request(address)).text()).toContain('页面已失效')
+  expect(await (await app.request(address)).text()).toContain('页面已失效')
 
   expect(await view('zhaozx')).toMatchObject({ code: 1001 })
   expect((await as('linxm').get('/system/list/list?listType=1&parentPkid=0')).rows).toEqual([])
@@ -191,7 +191,7 @@ it('moves, deletes and restores a folder with all it holds', async () => {
 
 it('copies a folder as it is at that moment, whatever becomes of either while that goes on', async () => {
   const { who, later, services } = await openDrive()
-  const { agenda, chat, files, people } = services
+  const { jobQueue, chat, filesFolder, people } = services
   const drive = driveOf(services)
   const chen = who('chenyn')
   const outer = await chen.addFolder('外层')
@@ -212,20 +212,20 @@ it('copies a folder as it is at that moment, whatever becomes of either while th
   const { userCode: to } = people.called('linxm')
   const { id: place } = drive.chatFolder(user, 1, to)
   const copyFor = (message: string) => drive.copy(outer, place, user, { message, isApart: true }).id
-  const counts = () => [drive.entries.count(), readdirSync(files).length]
+  const counts = () => [drive.entries.count(), readdirSync(filesFolder).length]
   const counted = counts()
   const message = { ID: 'message-1', from: user.userCode, to, conversationType: 'C2C' } as const
   chat.threads.append({ ...message, type: 'TIMTextElem', payload: { text: '' } })
   copyFor(message.ID)
   chat.threads.recall(user.userCode, message.ID)
-  await agenda.settle()
+  await jobQueue.settle()
   expect(counts()).toEqual(counted)
 
   await chen.post(`/system/list/recover/${copy.pkid},${outer}`)
   later(30)
   const last = copyFor('message-2')
   drive.addFolder('新', inner, user)
-  await agenda.settle()
+  await jobQueue.settle()
   expect(drive.entries.get(outer)).toBeUndefined()
   expect(below(last)).toEqual(before)
 })
@@ -237,7 +237,7 @@ it('empties the bin after 30 days, but for what a form or a chat still shows', a
   const accessory = [{ name: '合同.pdf', url: shown.filePath, pkid: shown.pkid }]
   await lin.post('/marked/key/v1/add', { content: '看合同', source: 4, accessory })
   await chen.post(`/system/list/recover/${shown.pkid},${unused.pkid}`)
-  const isStored = ({ filePath }: typeof shown) => existsSync(join(services.files, basename(filePath)))
+  const isStored = ({ filePath }: typeof shown) => existsSync(join(services.filesFolder, basename(filePath)))
 
   later(29)
   expect(await chen.names({ status: 0 })).toHaveLength(2)
@@ -303,7 +303,7 @@ it('lists shared files that do not open without their addresses', async () => {
 })
 
 it('tells how far an upload is until it has come or broken off', async () => {
-  const { company, as } = await openCompany()
+  const { app, as } = await openCompany()
   const { token, get } = as('chenyn')
   const running = async () => (await get('/oss/transfer/list')).rows
   const ended = async () => (await get('/oss/transfer/list?transferType=1&pageNum=1&pageSize=15')).rows
@@ -311,7 +311,7 @@ it('tells how far an upload is until it has come or broken off', async () => {
   function begin() {
     const stream = new TransformStream<Uint8Array, Uint8Array>()
     const writer = stream.writable.getWriter()
-    const answer = company.request('/api/system/list', {
+    const answer = app.request('/api/system/list', {
       method: 'POST',
       headers: {
         Authorization: token,
@@ -375,7 +375,7 @@ it('takes a document from the folder of a chat, and from its bin, when its messa
   await lin.post(`/system/list/recover/${listed.pkid}`)
   chat.threads.recall(from, 'message-2')
   expect((await lin.get('/system/list/list?status=0')).rows).toEqual([])
-  expect(existsSync(join(services.files, basename(filePath)))).toBe(false)
+  expect(existsSync(join(services.filesFolder, basename(filePath)))).toBe(false)
   // The phone lists it only now.
   expect((await register('message-2')).msg).toBe('消息已撤回')
   expect(await names()).toBe(0)
@@ -391,7 +391,7 @@ it('takes the shared samples from all companies but the sample one, and nothing 
   const { userId, companyId } = services.people.called('songjn')
   const share = (fileShowName: string, fileType: string, place: string, by = '') => {
     const filePath = fileType === 'list' ? '' : `/files/${fileShowName}`
-    if (filePath) writeFileSync(join(services.files, fileShowName), fileShowName)
+    if (filePath) writeFileSync(join(services.filesFolder, fileShowName), fileShowName)
     return drive.add({ fileShowName, fileType, filePath, fileSize: 1, place }, { companyId, userId: by })
   }
   const top = `2:${companyId}`
@@ -404,12 +404,12 @@ it('takes the shared samples from all companies but the sample one, and nothing 
   await song.post('/marked/key/v1/add', { content: '看', source: 4, accessory })
 
   services.db.prepare(`delete from steps where name like 'shared files of%'`).run()
-  services.steps.run(services)
+  services.migrations.run(services)
   expect(await song.names({ listType: 2 })).toEqual(['有'])
   expect(await song.names({ parentPkid: folders[1].id })).toEqual(['我们的.txt'])
   expect(await song.names({ listType: 1 })).toEqual(['存.txt'])
   expect((await song.get(`/oss/auth/getAuth?pkid=${sent.id}`)).data).toBe(0)
-  const isStored = ({ filePath }: typeof sent) => existsSync(join(services.files, basename(filePath)))
+  const isStored = ({ filePath }: typeof sent) => existsSync(join(services.filesFolder, basename(filePath)))
   expect([unused, saved, sent].map(isStored)).toEqual([false, true, true])
   expect(await lin.names({ listType: 2 })).toEqual(samples)
 })

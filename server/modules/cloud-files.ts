@@ -3,14 +3,14 @@ import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { CloudFile } from '../../src/api/records/cloud'
 import { formatDate } from '../../src/app/dates'
-import { body, change, checked, listQuery, ok, query, Refused, rows } from '../answers'
+import { body, change, validate, listQuery, ok, query, Refused, okRows } from '../answers'
 import { driveOf, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
 import { filePage } from '../cloud-files/filePage'
 import { folderOf, placeOf } from '../cloud-files/places'
 import { removeSharedFiles, seedSharedFiles } from '../cloud-files/seed'
 import { Transfers } from '../cloud-files/transfers'
-import { batch, filled, oneOf, storedPath } from '../fields'
-import { noteFiles } from '../filePlaces'
+import { batchIds, filled, oneOf, storedPath } from '../fields'
+import { addFileReferences } from '../fileReferences'
 import { plainPage } from '../plainPage'
 import { pageOf } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -60,7 +60,7 @@ const chat = z.object({
 })
 const copying = chat.extend({ pkid: z.string(), message: ofMessage })
 
-export const steps = {
+export const migrations = {
   /** Records and messages of earlier versions. */
   'places of files'({ db }: Services) {
     const rows = db
@@ -69,7 +69,8 @@ export const steps = {
           union all select id, payload from chat_message where instr(payload, 'files/')`,
       )
       .all() as { id: string; text: string }[]
-    for (const { id, text } of rows) noteFiles((sql, ...values) => db.prepare(sql).run(values), id, text)
+    for (const { id, text } of rows)
+      addFileReferences((sql, ...values) => db.prepare(sql).run(values), id, text)
   },
   /** They were all their owner's. */
   'areas of the drive'(services: Services) {
@@ -80,11 +81,11 @@ export const steps = {
   'shared files of the sample company alone': removeSharedFiles,
 }
 
-export const companySteps = {
+export const companyMigrations = {
   'shared files': seedSharedFiles,
 }
 
-const movement = destination.extend({ pkid: z.coerce.string().pipe(batch) })
+const movement = destination.extend({ pkid: z.coerce.string().pipe(batchIds) })
 const folderName = z.string().trim().min(1, '请输入内容').max(300)
 /** A chat's folder has the name of the chat. */
 const newFolder = destination.extend({ fileShowName: z.string().nullish() })
@@ -95,7 +96,7 @@ const transfersQuery = listQuery({ transferType: z.string().optional() })
 
 /** The files that people keep on the server. Every attachment is one of its sender's own files. */
 export function routes(services: Services) {
-  const { codes, settings } = services
+  const { oneTimeCodes, settings } = services
   const drive = driveOf(services)
   const transfers = new Transfers(services)
 
@@ -130,12 +131,12 @@ export function routes(services: Services) {
       const where = (entry: StoredEntry) => (isEverywhere ? { where: drive.whereIs(entry, user) } : {})
       const page =
         status === 0 ? drive.binned(filter, user) : drive.list({ ...filter, own: !!auther }, filter, user)
-      return rows(c, { ...page, list: page.list.map(entry => ({ ...show(c, entry), ...where(entry) })) })
+      return okRows(c, { ...page, list: page.list.map(entry => ({ ...show(c, entry), ...where(entry) })) })
     })
     .post('/system/list', takesFile, async c => {
       const user = c.get('user')
       return transfers.receive(c, user, ({ fields, name, path: filePath, size: fileSize }) => {
-        const { fileShowName, ...where } = checked({ fileShowName: name, ...fields }, uploadFields)
+        const { fileShowName, ...where } = validate({ fileShowName: name, ...fields }, uploadFields)
         const fileType = extname(filePath).slice(1) || where.fileType
         const place = drive.placeFor(where, user)
         return show(c, drive.add({ fileShowName, fileType, filePath, fileSize, place }, user))
@@ -154,7 +155,7 @@ export function routes(services: Services) {
       return change(c, () => drive.move(pkid, where, c.get('user')))
     })
     .post('/system/list/recover/:ids', c =>
-      change(c, () => drive.delete(checked(c.req.param('ids'), batch), c.get('user'))),
+      change(c, () => drive.delete(validate(c.req.param('ids'), batchIds), c.get('user'))),
     )
     .get('/system/list/lookFile/:pkid', c => ok(c))
     .get('/oss/transfer/list', c => {
@@ -164,7 +165,7 @@ export function routes(services: Services) {
       const { list, total } = transferType
         ? transfers.page(page, user)
         : pageOf(running(), { pageSize: 1000 })
-      return rows(c, {
+      return okRows(c, {
         list: list.map(({ filePath, ...transfer }) => ({ ...transfer, fileUrl: addressOf(c, filePath) })),
         total,
       })
@@ -179,9 +180,9 @@ export function routes(services: Services) {
       const { cooperateType, cooperateAuther } = where
       if (cooperateAuther)
         return change(c, () => show(c, drive.chatFolder(user, cooperateType, cooperateAuther)))
-      const name = checked(fileShowName ?? '', folderName)
+      const name = validate(fileShowName ?? '', folderName)
       return change(c, () => show(c, drive.addFolder(name, drive.placeFor(where, user), user)), {
-        again: ({ pkid }) => show(c, drive.callNewFolder(pkid, name, user)),
+        onResubmit: ({ pkid }) => show(c, drive.callNewFolder(pkid, name, user)),
       })
     })
     .post('/system/list/addFile', async c => {
@@ -213,14 +214,17 @@ export function routes(services: Services) {
     .get('/system/list/editFile', c => {
       const { fileid = '' } = c.req.query()
       if (drive.rightOn(fileid, c.get('user')) !== 0) throw new Refused('文件不存在')
-      return ok(c, `${serverAddress(settings, c.req)}/webView/file?code=${codes.give('file', fileid)}`)
+      return ok(
+        c,
+        `${serverAddress(settings, c.req)}/webView/file?code=${oneTimeCodes.issue('file', fileid)}`,
+      )
     })
 }
 
 export function pages(services: Services) {
   const { entries } = driveOf(services)
   return new Hono().get('/webView/file', c => {
-    const file = entries.get(services.codes.take('file', c.req.query('code') ?? '') ?? '')
+    const file = entries.get(services.oneTimeCodes.redeem('file', c.req.query('code') ?? '') ?? '')
     return c.html(plainPage(file && filePage(file, pathOf(file))))
   })
 }

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
 import type { SessionUser } from '../../src/api/records/session'
 import { isAdministrator } from '../../src/app/organization'
-import { body, change, okText, Refused } from '../answers'
+import { body, change, okStream, Refused } from '../answers'
 import { commentsOf, type Comment } from '../comments'
 import { attachments, id, idOrNone } from '../fields'
 import type { Stored } from '../records'
@@ -18,10 +18,10 @@ const form = z.object({
 
 /** Comments on the records of every domain. */
 export function routes(services: Services) {
-  const { access, people, agenda } = services
+  const { access, people, jobQueue } = services
   const comments = commentsOf(services)
   const { records } = comments
-  agenda.on('reply to remove', id => records.remove(id))
+  jobQueue.on('reply to remove', id => records.remove(id))
 
   /** Of who has left the administrators can. */
   const canRemove = ({ createId, companyId }: Stored<Comment>, user: SessionUser) =>
@@ -32,7 +32,7 @@ export function routes(services: Services) {
     .get('/comment/v1/getInfoBybusinessId/:id', c => {
       const businessId = c.req.param('id')
       access.checkReadComments(businessId, c.get('user'))
-      return okText(c, comments.on(businessId))
+      return okStream(c, comments.streamThreads(businessId))
     })
     .post('/comment/v1/reply', async c => {
       const user = c.get('user')
@@ -49,7 +49,7 @@ export function routes(services: Services) {
         voucher: voucher ?? [],
       }
       return change(c, () => comments.add(user, comment), {
-        again: saved => comments.addAgain(user, saved, comment),
+        onResubmit: saved => comments.resubmit(user, saved, comment),
       })
     })
     .delete('/comment/v1/remove/:id', c => {
@@ -58,7 +58,7 @@ export function routes(services: Services) {
       if (!comment || !canRemove(comment, user)) throw new Refused('只能删除自己的评论')
       return change(c, () => {
         // There may be thousands: they go between the requests of others.
-        agenda.forEach('reply to remove', records.ids({ where: { threadId: comment.id } }))
+        jobQueue.enqueueAll('reply to remove', records.ids({ where: { threadId: comment.id } }))
         return records.remove(comment.id)
       })
     })

@@ -105,11 +105,11 @@ it('shows customers to nobody but colleagues', async () => {
 })
 
 it('passes on what somebody who leaves has followed and was to audit', async () => {
-  const { people, agenda } = services
+  const { people, jobQueue } = services
   people.leave(people.called('huangyt').userId)
   people.leave(people.called('liusy').userId)
-  agenda.run()
-  await agenda.settle()
+  jobQueue.run()
+  await jobQueue.settle()
   const zhou = people.called('zhoumy').userId
   expect(await named('启明医疗', zheng)).toMatchObject({ followUpPersonId: zhou })
   expect((await named('江南建工', zheng)).auditVoList).toMatchObject([{ approvalPersonId: zhou }])
@@ -128,10 +128,10 @@ it('names all customers, the newest first', async () => {
   const { companyId } = customer
   services.db.transaction(() => {
     for (let number = 1; number <= 2000; number++)
-      records.insert({ ...customer, customerName: `客户${number}` }, { company: companyId })
+      records.insert({ ...customer, customerName: `客户${number}` }, { companyId })
   })()
   const { data } = await zheng.get('/customer/v1/customerlist')
-  expect(data.length).toBe(records.count({ company: companyId }))
+  expect(data.length).toBe(records.count({ companyId }))
   expect([data[0].customerName, data[1999].customerName]).toEqual(['客户2000', '客户1'])
 })
 

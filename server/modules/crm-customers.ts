@@ -36,7 +36,7 @@ export function routes(services: Services) {
     .put('/customer/v1/customerAddOrUpd', async c => {
       const form = await body(c, customerForm)
       const save = (added?: string) => customers.save(c.get('user'), form, added)
-      return change(c, save, { again: save })
+      return change(c, save, { onResubmit: save })
     })
     .put('/customer/v1/statusChange', async c => {
       const { customerId, ...decision } = await body(c, customerDecision)
@@ -55,4 +55,4 @@ export function routes(services: Services) {
 }
 
 /** Products come first: the samples of all modules about customers name some. */
-export const companySteps = { products: seedProducts, 'customer samples': seedCustomers }
+export const companyMigrations = { products: seedProducts, 'customer samples': seedCustomers }

@@ -23,14 +23,15 @@ export function routes(services: Services) {
     .put('/customerPersonnel/customerPersonnelAddOrUdp', async c => {
       const form = await body(c, contactForm)
       return change(c, () => contacts.save(c.get('user'), form), {
-        again: customerPersonnelId => contacts.save(c.get('user'), { ...form, customerPersonnelId }),
+        onResubmit: customerPersonnelId => contacts.save(c.get('user'), { ...form, customerPersonnelId }),
       })
     })
     .get('/customerFollowRecord/page', c => ok(c, followUps.list(c.get('user'), query(c, followUpSearch))))
     .put('/customerFollowRecord/addOrUdp', async c => {
       const form = await body(c, followUpForm)
       return change(c, () => followUps.save(c.get('user'), form), {
-        again: customerFollowRecordId => followUps.save(c.get('user'), { ...form, customerFollowRecordId }),
+        onResubmit: customerFollowRecordId =>
+          followUps.save(c.get('user'), { ...form, customerFollowRecordId }),
       })
     })
     .delete('/customerFollowRecord/delete/:id', c =>
@@ -49,7 +50,7 @@ export function routes(services: Services) {
     })
 }
 
-export const companySteps = {
+export const companyMigrations = {
   'customer contact samples': seedContacts,
   'product intention samples': seedIntentions,
 }

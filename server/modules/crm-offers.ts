@@ -22,7 +22,7 @@ export function routes(services: Services) {
     .put('/contract/addOrUpdate', async c => {
       const form = await body(c, contractForm)
       const save = (added?: string) => contracts.save(c.get('user'), form, added)
-      return change(c, save, { again: save })
+      return change(c, save, { onResubmit: save })
     })
     .put('/contract/contractStatusChange', async c => {
       const { contractId, ...decision } = await body(c, contractDecision)
@@ -39,7 +39,7 @@ export function routes(services: Services) {
     .put('/quotation/quotationAddOrUpdBo', async c => {
       const form = await body(c, quotationForm)
       const save = (added?: string) => quotations.save(c.get('user'), form, added)
-      return change(c, save, { again: save })
+      return change(c, save, { onResubmit: save })
     })
     .put('/quotation/quotationStatusChange', async c => {
       const { quotationId, ...decision } = await body(c, quotationDecision)
@@ -50,4 +50,4 @@ export function routes(services: Services) {
     )
 }
 
-export const companySteps = { 'contract and quotation samples': seedOffers }
+export const companyMigrations = { 'contract and quotation samples': seedOffers }

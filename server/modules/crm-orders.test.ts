@@ -261,10 +261,10 @@ it('leaves the open orders of who has left to the next one up, and counts them a
     ...{ ...plan, orderInfoId, isReminder: 1, reminderTimes: '2026-03-20 09:00:00' },
     reminderIds: people.called('liusy').userId,
   })
-  const superior = people.successorOf(people.called('liusy').userId)!
+  const superior = people.successorIdOf(people.called('liusy').userId)!
   const next = as(people.accounts.get(superior)!.userName)
   people.leave(people.called('liusy').userId)
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(await total(next, { queryType: 1, orderName: '交接' })).toBe(1)
   expect(await get(orderInfoId, next)).toMatchObject({ createBy: '刘思远（已离职）', canChange: true })
   time = Date.parse('2026-03-20T09:01:00')

@@ -21,7 +21,7 @@ export function routes(services: Services) {
         form.isStorageStatus
           ? orders.keepDraft(c.get('user'), form, added)
           : orders.save(c.get('user'), form, added)
-      return change(c, save, { again: save })
+      return change(c, save, { onResubmit: save })
     })
     .put('/order/orderStatusChange', async c => {
       const { orderInfoId, ...decision } = await body(c, orderDecision)
@@ -33,7 +33,7 @@ export function routes(services: Services) {
     .put('/order/collectionPlanAddOrUpd', async c => {
       const plan = await body(c, paymentPlan)
       return change(c, () => payments.addPlan(c.get('user'), plan), {
-        again: () => payments.replacePlan(c.get('user'), plan),
+        onResubmit: () => payments.replacePlan(c.get('user'), plan),
       })
     })
     .get('/order/collectionPlanFlowSelect/:id', c =>
@@ -42,10 +42,10 @@ export function routes(services: Services) {
     .put('/order/collectionPlanFlowSubmit', async c => {
       const received = await body(c, payment)
       return change(c, () => payments.pay(c.get('user'), received), {
-        again: id => payments.replacePayment(c.get('user'), id, received),
+        onResubmit: id => payments.replacePayment(c.get('user'), id, received),
       })
     })
 }
 
-export const steps = { 'orders that were stuck': freeOrders }
-export const companySteps = { 'order samples': seedOrders }
+export const migrations = { 'orders that were stuck': freeOrders }
+export const companyMigrations = { 'order samples': seedOrders }

@@ -42,7 +42,11 @@ it('takes types with all below them, and audits by their outcome', async () => {
 it('adds up orders by their creation and payments by their day, without what was cancelled or rejected', async () => {
   const { records } = ordersOf(services)
   const [order] = records.list({ where: { orderStatus: 4 } })
-  const then = { company: order.companyId, owner: order.createId, at: new Date(2025, 5, 3).getTime() }
+  const then = {
+    companyId: order.companyId,
+    ownerId: order.createId,
+    createdAt: new Date(2025, 5, 3).getTime(),
+  }
   for (let count = 0; count < 5; count++) records.insert({ ...order, orderStatus: 1 }, then)
   const { monthCountVo, rowthThrendCountVoList } = await figures('getOrderCount')
   expect(monthCountVo).toMatchObject({ monthCount: 3, monthYoy: -40, monthSum: 87992 })

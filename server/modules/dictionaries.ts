@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { listQuery, ok, query, rows } from '../answers'
+import { listQuery, ok, query, okRows } from '../answers'
 import { customerSources, customerTypes } from '../dictionaries/customers'
 import { dictionaries } from '../dictionaries/entries'
 import { regions } from '../dictionaries/regions'
@@ -14,7 +14,7 @@ const entriesOf = (type = '') => dictionaries.get(type) ?? []
 export const openRoutes = () =>
   new Hono<CompanyEnv>().get('/system/dict/data/list', c => {
     const { dictType, pageNum, pageSize = 1000 } = query(c, entriesQuery)
-    return rows(c, pageOf(entriesOf(dictType), { pageNum, pageSize }))
+    return okRows(c, pageOf(entriesOf(dictType), { pageNum, pageSize }))
   })
 
 export const routes = ({ settings }: Services) =>
@@ -24,9 +24,9 @@ export const routes = ({ settings }: Services) =>
     .get('/tCustomerSource/getTCustomerSource', c => ok(c, customerSources))
     .get('/tCustomerType/getTCustomerType', c => ok(c, customerTypes))
     .get('/sys/params/v1/list', c => {
-      const params = { QDXV: settings.serviceMarket }
+      const params = { QDXV: settings.serviceMarketCompany }
       const list = Object.entries(params)
         .filter(([name, value]) => value && name === c.req.query('configName'))
         .map(([configName, configValue]) => ({ configName, configValue }))
-      return rows(c, { list, total: list.length })
+      return okRows(c, { list, total: list.length })
     })

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { markHeader } from '../repeats'
+import { idempotencyHeader } from '../idempotency'
 import { openCompany } from '../testing'
 
 it('shows the newest notice of a group, which its owner alone publishes and deletes', async () => {
-  const { services, as, company } = await openCompany()
+  const { services, as, app } = await openCompany()
   const { chat, people } = services
   const [lin, chen, tang] = ['linxm', 'chenyn', 'tangym'].map(as)
   const [owner, member] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
@@ -35,9 +35,9 @@ it('shows the newest notice of a group, which its owner alone publishes and dele
 
   // Its answer was lost, and the owner has written something else.
   const again = (text: string, sentAt: number) =>
-    company.request('/api/im/notice', {
+    app.request('/api/im/notice', {
       method: 'POST',
-      headers: { Authorization: lin.token, [markHeader]: `form;${sentAt};${sentAt}` },
+      headers: { Authorization: lin.token, [idempotencyHeader]: `form;${sentAt};${sentAt}` },
       body: JSON.stringify({ groupId, groupNotice: text }),
     })
   for (const [index, text] of ['三', '四'].entries()) await again(text, index + 1)

@@ -36,12 +36,12 @@ export function routes({ db, chat, people }: Services) {
       return change(
         c,
         () => {
-          const { id } = notices.insert({ groupId, groupNotice }, { company: companyId, owner: userId })
+          const { id } = notices.insert({ groupId, groupNotice }, { companyId, ownerId: userId })
           publish()
           return id
         },
         {
-          again(id) {
+          onResubmit(id) {
             const isNewest = notices.find({ where: { groupId } })?.id === id
             if (!isNewest || !notices.change(id, { groupNotice })) throw savedAlready()
             publish()

@@ -3,8 +3,8 @@ import { z } from 'zod'
 import type { KeyItem } from '../../src/api/records/keyItems'
 import { formatDate } from '../../src/app/dates'
 import { body, change, listQuery, ok, query, Refused } from '../answers'
-import { attachments, id, orAll, text } from '../fields'
-import { keyItemsOf, type KeptKeyItem } from '../keyItems'
+import { attachments, id, numberFilter, text } from '../fields'
+import { keyItemsOf, type StoredKeyItem } from '../keyItems'
 import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
 
@@ -31,8 +31,8 @@ const itemsQuery = listQuery({
     .string()
     .optional()
     .transform(label => (label === '0' ? undefined : label)),
-  source: orAll,
-  status: orAll,
+  source: numberFilter,
+  status: numberFilter,
 })
 
 /** What people have marked as important. Everyone sees and changes their own only. */
@@ -40,7 +40,7 @@ export function routes(services: Services) {
   const { now } = services
   const keyItems = keyItemsOf(services)
 
-  const show = ({ createdAt, ...item }: Stored<KeptKeyItem>): KeyItem => ({
+  const show = ({ createdAt, ...item }: Stored<StoredKeyItem>): KeyItem => ({
     ...item,
     sourceName: sources[item.source - 1],
     createTime: formatDate(createdAt),
@@ -52,14 +52,14 @@ export function routes(services: Services) {
     return item
   }
 
-  const set = (c: Context<CompanyEnv>, itemId: string, fields: Partial<KeptKeyItem>) =>
+  const set = (c: Context<CompanyEnv>, itemId: string, fields: Partial<StoredKeyItem>) =>
     change(c, () => void keyItems.change(mine(c, itemId).id, fields))
 
   return new Hono<CompanyEnv>()
     .get('/marked/key/v1/list', c => {
       const { content, label, source, status, ...page } = query(c, itemsQuery)
       const { list, total } = keyItems.page(page, {
-        owner: c.get('user').userId,
+        ownerId: c.get('user').userId,
         where: { content: { contains: content }, label, source, status },
         order: { isTop: 'desc' },
       })
@@ -67,7 +67,7 @@ export function routes(services: Services) {
     })
     .get('/marked/key/v1/getkeyinfo/:id', c => ok(c, show(mine(c, c.req.param('id')))))
     .get('/marked/key/v1/groupByStatus', c => {
-      const totals = keyItems.countBy('status', { owner: c.get('user').userId })
+      const totals = keyItems.countBy('status', { ownerId: c.get('user').userId })
       return ok(
         c,
         [1, 2, 3].map(status => ({ status, total: totals.get(status) ?? 0 })),
@@ -77,14 +77,14 @@ export function routes(services: Services) {
       const { userId, companyId } = c.get('user')
       const item = await body(c, form)
       if (!item.content.trim()) throw new Refused('请输入重点内容')
-      const kept: KeptKeyItem = {
+      const kept: StoredKeyItem = {
         ...item,
         businessId: item.businessId ?? null,
         accessory: item.accessory ? JSON.stringify(item.accessory) : '',
         status: 1,
       }
-      return change(c, () => keyItems.insert(kept, { company: companyId, owner: userId, at: now() }).id, {
-        again: saved => void keyItems.change(mine(c, saved).id, kept),
+      return change(c, () => keyItems.insert(kept, { companyId, ownerId: userId, createdAt: now() }).id, {
+        onResubmit: saved => void keyItems.change(mine(c, saved).id, kept),
       })
     })
     .put('/marked/key/v1/updateStatus', async c => {

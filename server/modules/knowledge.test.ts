@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { noticesTo, openCompany } from '../testing'
 
-const { services, as, company } = await openCompany()
+const { services, as, app } = await openCompany()
 const { people, search } = services
 const idOf = (userName: string) => people.called(userName).userId
 const departmentsOf = (...names: string[]) =>
-  people.departments.ids({ company: people.called('linxm').companyId, where: { name: names } })
+  people.departments.ids({ companyId: people.called('linxm').companyId, where: { name: names } })
 
 const [type] = (await as('linxm').get('/repository/v2/repositoryTypeTree')).data
 let count = 0
@@ -92,7 +92,7 @@ it.each([
   // Whoever has the link may read what is for the whole company.
   expect(opened).toEqual(openers)
   expect(await finds('chenyn', title)).toBe(true)
-  const page = await (await company.request(`/publicDetails?id=${id}`)).text()
+  const page = await (await app.request(`/publicDetails?id=${id}`)).text()
   expect(page.includes('今天的安排')).toBe(scope === all)
 })
 
@@ -321,10 +321,10 @@ it('gives what waits to the next one up when the last auditor leaves', async () 
   const cards = (userName: string) =>
     noticesTo(services, userName).filter(({ repositoryId }) => repositoryId === id)
   people.leave(idOf('mawj'))
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(cards('zhoumy')).toEqual([])
   people.leave(idOf('linxm'))
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(cards('zhoumy')).toMatchObject([{ description: 'knowledgeBaseReview', status: 1 }])
   expect(await pass(id, 'zhoumy')).toMatchObject({ code: 1000 })
   const next = await write()
@@ -364,7 +364,7 @@ it('lets somebody finish what a member of a space has left there, also from outs
   const [author, superior] = ['xuhc', 'songjn'].map(name => services.people.called(name).userId)
   services.people.accounts.change(author, { superiorId: superior })
   services.people.leave(author)
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect((await typesFor('songjn')).data[0].spaceTypeTypeId).toBe(typeId)
   const { put, post } = as('songjn')
   expect((await put('/smarkSpace/updRepository', { ...form, repositoryId })).code).toBe(1000)
@@ -377,18 +377,18 @@ it('starts also where people of the samples have left', async () => {
     `delete from steps where name in ('knowledge base', 'class samples', 'audit card samples')`,
   )
   services.people.leave(services.people.called('sunrx').userId)
-  expect(() => services.steps.run(services)).not.toThrow()
+  expect(() => services.migrations.run(services)).not.toThrow()
 })
 
 it('has types and an auditor for a company that comes later', async () => {
   const newCompany = people.companies.insert(
     { companyCode: 'NEW', companyName: '新公司' },
-    { company: '' },
+    { companyId: '' },
   ).id
   const personId = people.accounts.get(idOf('xuhc'))!.personId
   const account = { personId, userName: 'founder', nickName: '创始人', deptId: '', postName: '管理员' }
-  people.accounts.insert(account, { company: newCompany })
-  services.steps.run(services)
+  people.accounts.insert(account, { companyId: newCompany })
+  services.migrations.run(services)
   const [first] = (await as('founder').get('/repository/v2/repositoryTypeTree')).data
   const { id, title } = await write({ typeId: first.repositoryTypeId }, 'founder')
   expect(await pass(id, 'founder')).toMatchObject({ code: 1000 })

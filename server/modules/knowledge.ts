@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
-import { body, change, checked, ok, query } from '../answers'
-import { batch } from '../fields'
+import { body, change, validate, ok, query } from '../answers'
+import { batchIds } from '../fields'
 import { articlePage } from '../knowledge/articlePage'
 import { articlesOf } from '../knowledge/articles'
 import { publishingOf } from '../knowledge/publishing'
@@ -30,7 +30,7 @@ export function routes(services: Services) {
   const articles = articlesOf(services)
   const publishing = publishingOf(services)
 
-  const idsOf = (c: Context) => checked(c.req.param('ids'), batch)
+  const idsOf = (c: Context) => validate(c.req.param('ids'), batchIds)
   const app = new Hono<CompanyEnv>()
 
   // Articles and classes
@@ -39,7 +39,7 @@ export function routes(services: Services) {
     // Reading is counted, and so are its seconds: this changes something, by GET.
     app.get(`${base}/getInfoById/:id/:seconds`, c => {
       const [user, id] = [c.get('user'), c.req.param('id')]
-      const seconds = checked(c.req.param('seconds'), readingSeconds)
+      const seconds = validate(c.req.param('seconds'), readingSeconds)
       const { leaves, sharing } = c.req.query()
       return change(
         c,
@@ -47,7 +47,7 @@ export function routes(services: Services) {
           leaves
             ? void articles.read(user, id, seconds)
             : articles.get(user, id, seconds, { sharing: !!sharing }),
-        { isQuiet: true },
+        { isMinor: true },
       )
     })
 
@@ -109,7 +109,7 @@ export function routes(services: Services) {
     .post('/repository/v2/addRepository', async c => {
       const form = await body(c, newArticle)
       return change(c, () => publishing.save(c.get('user'), 'article', form), {
-        again: id => publishing.saveAgain(c.get('user'), 'article', form, { id }),
+        onResubmit: id => publishing.saveAgain(c.get('user'), 'article', form, { id }),
       })
     })
     .put('/repository/v2/updRepository', async c => {
@@ -149,7 +149,7 @@ export function routes(services: Services) {
     .post('/smarkSpace/addRepository', async c => {
       const { spaceId, ...form } = await body(c, newSpaceArticle)
       return change(c, () => publishing.save(c.get('user'), 'space article', form, { spaceId }), {
-        again: id => publishing.saveAgain(c.get('user'), 'space article', form, { id, spaceId }),
+        onResubmit: id => publishing.saveAgain(c.get('user'), 'space article', form, { id, spaceId }),
       })
     })
     .put('/smarkSpace/updRepository', async c => {
@@ -167,4 +167,4 @@ export function pages(services: Services) {
   })
 }
 
-export const companySteps = { 'knowledge base': seedKnowledge }
+export const companyMigrations = { 'knowledge base': seedKnowledge }

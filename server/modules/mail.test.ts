@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { EmailInfo } from '../../src/api/records/mail'
 import { openCompany } from '../testing'
 
-const { as, company, services } = await openCompany()
+const { as, app, services } = await openCompany()
 // Nobody of these has a sample account, but huangyt.
 const [he, gao, song, huang] = ['hejs', 'gaoyh', 'songjn', 'huangyt'].map(as)
 type Asker = typeof he
@@ -206,21 +206,24 @@ it('takes the accounts of who leaves: mail to them fails', async () => {
 
 it('tells how to get a code, without the app', async () => {
   const [{ authCodeDetail }] = (await he.get('/email/emailPlatform/typeList')).data
-  expect(await (await company.request(authCodeDetail)).text()).toContain('授权码')
+  expect(await (await app.request(authCodeDetail)).text()).toContain('授权码')
 })
 
 it('opens a page of an inbox of 10,000 mails as fast as one of 100', async () => {
   const { mailsOf } = await import('../mail/mails')
   const { records } = mailsOf(services)
-  const { userId, companyId: company } = services.people.called('linxm')
-  const [mail] = records.list({ owner: userId, where: { boxType: 2 } })
+  const { userId, companyId } = services.people.called('linxm')
+  const [mail] = records.list({ ownerId: userId, where: { boxType: 2 } })
   services.db.transaction(() => {
-    for (const [owner, count] of [
+    for (const [ownerId, count] of [
       ['small', 100],
       ['large', 10_000],
     ] as const)
       for (let index = 0; index < count; index++)
-        records.insert({ ...mail, readed: index % 2 ? 1 : 0 }, { company, owner, at: mail.createdAt + index })
+        records.insert(
+          { ...mail, readed: index % 2 ? 1 : 0 },
+          { companyId, ownerId, createdAt: mail.createdAt + index },
+        )
   })()
   const steps = (person: string, role: string) => {
     const begin = performance.now()

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
-import { body, change, checked, ok, okText, query } from '../answers'
-import { batch } from '../fields'
+import { body, change, validate, ok, okStream, query } from '../answers'
+import { batchIds } from '../fields'
 import { mailsOf } from '../mail/mails'
 import { codeHelp, companyMail, helpPath, platforms } from '../mail/platforms'
 import {
@@ -12,7 +12,7 @@ import {
   stateChange,
 } from '../mail/requests'
 import { seedMails } from '../mail/seed'
-import { remembering } from '../people'
+import { memoize } from '../people'
 import { writtenPage } from '../plainPage'
 import type { CompanyEnv, Services } from '../services'
 import { serverAddress } from '../settings'
@@ -20,9 +20,9 @@ import { serverAddress } from '../settings'
 /** What takes too long for each request in a company of thousands: it is made anew when `changes` has risen. */
 function keptWhile<Value>(changes: () => unknown, make: (companyId: string) => Value) {
   let at: unknown
-  let known = remembering(make)
+  let known = memoize(make)
   return (companyId: string) => {
-    if (at !== changes()) known = remembering(make)
+    if (at !== changes()) known = memoize(make)
     at = changes()
     return known(companyId)
   }
@@ -60,18 +60,18 @@ export function routes(services: Services) {
     .get('/email/emailUser/userList', c => ok(c, accounts.senders(c.get('user'))))
     .get('/email/emailUser/liaisonCombo', async c => {
       const user = c.get('user')
-      await people.readAll(user.companyId)
+      await people.preloadTree(user.companyId)
       const company = people.isColleague(user.userId, user.companyId)
         ? contactsOf(user.companyId)
         : JSON.stringify(contacts.in(people.visitorTree(user.userId)))
       const common = JSON.stringify(contacts.recent(user))
-      return okText(c, [`{"common":${common},"company":${company}}`])
+      return okStream(c, [`{"common":${common},"company":${company}}`])
     })
     .get('/email/emailUser/:id', c => ok(c, accounts.get(c.get('user'), c.req.param('id'))))
     .post('/email/emailUser', async c => {
       const form = await body(c, accountForm)
       return change(c, () => accounts.save(c.get('user'), form), {
-        again: id => accounts.save(c.get('user'), form, id),
+        onResubmit: id => accounts.save(c.get('user'), form, id),
       })
     })
     .put('/email/emailUser', async c => {
@@ -88,7 +88,7 @@ export function routes(services: Services) {
     .post('/email/emailBox', async c => {
       const form = await body(c, mailForm)
       return change(c, () => mails.save(c.get('user'), form), {
-        again: ({ id }) => mails.saveAgain(c.get('user'), id, form),
+        onResubmit: ({ id }) => mails.saveAgain(c.get('user'), id, form),
       })
     })
     .put('/email/emailBox', async c => {
@@ -100,17 +100,20 @@ export function routes(services: Services) {
       )
     })
     .delete('/email/emailBox/:ids', c =>
-      change(c, () => mails.remove(c.get('user'), checked(c.req.param('ids'), batch))),
+      change(c, () => mails.remove(c.get('user'), validate(c.req.param('ids'), batchIds))),
     )
 }
 
 export const pages = () => new Hono().get(helpPath, c => writtenPage(c, codeHelp))
 
-export const companySteps = {
+export const companyMigrations = {
   'mail samples': seedMails,
-  'domains of company mail'(services: Services, company: string) {
+  'domains of company mail'(services: Services, companyId: string) {
     const { accounts } = mailsOf(services)
-    for (const { address } of accounts.records.list({ company, where: { emailType: companyMail } }))
-      accounts.noteDomain(company, address)
+    for (const { address } of accounts.records.list({
+      companyId,
+      where: { emailType: companyMail },
+    }))
+      accounts.noteDomain(companyId, address)
   },
 }

@@ -10,9 +10,9 @@ import { renewMeetings } from '../meetings/earlier'
 import { meetingsOf } from '../meetings/meetings'
 import type { Recording } from '../meetings/meetings'
 import { recordingsOf } from '../meetings/recordings'
-import { markHeader } from '../repeats'
+import { idempotencyHeader } from '../idempotency'
 import { settings } from '../settings'
-import { createCompany } from '../app'
+import { createApp } from '../app'
 import { noticesTo, openCompany, textsTo } from '../testing'
 
 let isAway = false
@@ -35,11 +35,14 @@ const speechService = `http://127.0.0.1:${(speech.address() as AddressInfo).port
 const begin = new Date('2025-03-05T08:00').getTime()
 
 /** linxm plans a meeting with chenyn and zhaozx; sunrx is not invited. */
-async function openMeeting({ form = {}, speechService }: { form?: object; speechService?: string } = {}) {
+async function openMeeting({
+  form = {},
+  speechService: speechServiceUrl,
+}: { form?: object; speechService?: string } = {}) {
   let time = begin
-  const { as, services, company } = await openCompany({
+  const { as, services, app } = await openCompany({
     now: () => time,
-    settings: { ...settings, speechService },
+    settings: { ...settings, speechServiceUrl },
   })
   const idOf = (userName: string) => services.people.called(userName).userId
   const people = (...names: string[]) => names.map(name => ({ id: idOf(name) }))
@@ -54,7 +57,7 @@ async function openMeeting({ form = {}, speechService }: { form?: object; speech
   type Phone = typeof lin
   const open = async (phone: Phone, id = meetingId) => phone.get(`/office/meeting/detail/${id}`)
   return {
-    ...{ as, services, company, lin, chen, zhao, sun, meetingId, people, open },
+    ...{ as, services, company: app, lin, chen, zhao, sun, meetingId, people, open },
     save: async (phone: Phone, changes: object) =>
       (await phone.post('/office/meeting/addOrUpd', { meetingId, ...changes })).code,
     setStatus: async (phone: Phone, status: number, every?: number) =>
@@ -68,7 +71,7 @@ async function openMeeting({ form = {}, speechService }: { form?: object; speech
     after: (milliseconds: number) => (time += milliseconds),
     /** The start on each card, of invitations and reminders. */
     cards: async (userName: string) => {
-      await services.agenda.settle()
+      await services.jobQueue.settle()
       return noticesTo(services, userName)
         .filter(notice => notice.meetingId === meetingId)
         .map(({ stime }) => stime.slice(11, 16))
@@ -165,7 +168,7 @@ it('stores each recording once, in the order of their starts, also late ones', a
   expect(await record(chen, '1741140000001-a.mp3')).toBe(1000)
   expect(await record(chen, '1741140000002-b.mp3')).toBe(1000)
   expect(await record(zhao, '1741140000003-c.mp3')).toBe(1001)
-  expect(readdirSync(services.files).filter(name => name.endsWith('mp3'))).toHaveLength(2)
+  expect(readdirSync(services.filesFolder).filter(name => name.endsWith('mp3'))).toHaveLength(2)
 
   const { attachment } = (await open(lin)).data
   const texts = attachment.split(',').map(async (address: string) => {
@@ -238,10 +241,10 @@ it('writes down what was recorded before there was a speech service, behind new 
   await parse()
   await transcript('录音1：未配置语音识别，暂无文字\n录音2：未配置语音识别，暂无文字')
   await record(chen, '1741140000003-c.mp3', '丙')
-  services.settings.speechService = speechService
+  services.settings.speechServiceUrl = speechService
   heard.length = 0
-  await createCompany(services)
-  await services.agenda.settle()
+  await createApp(services)
+  await services.jobQueue.settle()
   await transcript('听到甲\n听到乙\n听到丙')
   expect(heard).toEqual(['丙', '甲', '乙'])
 })
@@ -370,7 +373,7 @@ it('changes the meeting that it has made when its form comes again with another 
   const plan = async (meetingName: string, sentAt: number) => {
     const response = await company.request('/api/office/meeting/addOrUpd', {
       method: 'POST',
-      headers: { Authorization: lin.token, [markHeader]: `form;${sentAt};${sentAt}` },
+      headers: { Authorization: lin.token, [idempotencyHeader]: `form;${sentAt};${sentAt}` },
       body: JSON.stringify({ meetingName, joinPersonList: people('chenyn') }),
     })
     return (await response.json()) as { data: string }
@@ -383,7 +386,7 @@ it('changes the meeting that it has made when its form comes again with another 
 it('goes on with the next one up when its host leaves', async () => {
   const { services, lin, chen, open, meetingId } = await openMeeting()
   const host = (await open(lin)).data.createId
-  const successor = services.people.successorOf(host)
+  const successor = services.people.successorIdOf(host)
   services.people.leave(host)
   expect((await open(chen, meetingId)).data.createId).toBe(successor)
 })

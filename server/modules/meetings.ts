@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import { Hono } from 'hono'
 import { Answers } from '../ai/stream'
 import { minutesOf } from '../ai/summary'
-import { body, change, checked, membersOnly, ok, okText, pageText, query } from '../answers'
+import { body, change, validate, membersOnly, ok, okStream, streamPage, query } from '../answers'
 import { renewMeetings } from '../meetings/earlier'
 import { meetingsOf } from '../meetings/meetings'
 import { recordingsOf } from '../meetings/recordings'
@@ -24,7 +24,7 @@ export function routes(services: Services) {
 
   return new Hono<CompanyEnv>()
     .get('/office/meeting/list', c =>
-      okText(c, pageText(meetings.list(c.get('user'), query(c, meetingsQuery)))),
+      okStream(c, streamPage(meetings.list(c.get('user'), query(c, meetingsQuery)))),
     )
     .get('/office/meeting/detail/:id', c =>
       ok(c, meetings.open(c.get('user'), c.req.param('id'), serverAddress(settings, c.req))),
@@ -32,7 +32,7 @@ export function routes(services: Services) {
     .post('/office/meeting/addOrUpd', async c => {
       const form = await body(c, meetingForm)
       return change(c, () => meetings.save(c.get('user'), form), {
-        again: meetingId => meetings.save(c.get('user'), { ...form, meetingId }),
+        onResubmit: meetingId => meetings.save(c.get('user'), { ...form, meetingId }),
       })
     })
     .delete('/office/meeting/delete/:id', c =>
@@ -50,11 +50,11 @@ export function routes(services: Services) {
       let isNew = false
       try {
         return change(c, () => {
-          const { meetingId } = checked(fields, uploadForm)
+          const { meetingId } = validate(fields, uploadForm)
           isNew = recordings.add(c.get('user'), meetingId, name, path)
         })
       } finally {
-        if (!isNew) await rm(join(services.files, basename(path)), { force: true })
+        if (!isNew) await rm(join(services.filesFolder, basename(path)), { force: true })
       }
     })
     .post('/office/meeting/meetingRecordParse/:id', c =>
@@ -72,8 +72,8 @@ export function routes(services: Services) {
     })
 }
 
-export const steps = {
+export const migrations = {
   'meetings of earlier versions': renewMeetings,
-  'meetings by status': (services: Services) => meetingsOf(services).records.relist(),
+  'meetings by status': (services: Services) => meetingsOf(services).records.reindexPeople(),
 }
-export const companySteps = { 'meeting samples': seedMeetings }
+export const companyMigrations = { 'meeting samples': seedMeetings }

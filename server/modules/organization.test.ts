@@ -14,10 +14,10 @@ it('shows the company to its own people only', async () => {
 })
 
 it('sends the tree again only when somebody has changed', async () => {
-  const { as, company, services } = await openCompany()
+  const { as, app, services } = await openCompany()
   const { token } = as('chenyn')
   const ask = (tag = '') =>
-    company.request('/api/todos/v1/organizing', { headers: { Authorization: token, 'If-None-Match': tag } })
+    app.request('/api/todos/v1/organizing', { headers: { Authorization: token, 'If-None-Match': tag } })
   const first = await ask()
   const tag = first.headers.get('ETag')!
   expect((await ask(tag)).status).toBe(304)

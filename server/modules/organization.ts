@@ -8,11 +8,11 @@ import type { CompanyEnv, Services } from '../services'
 
 const pack = promisify(gzip)
 
-export { steps } from '../leavers'
+export { migrations } from '../leavers'
 
 /** The answer with a company's tree: half a megabyte for thousands of people, a tenth of it on the line. */
 async function treeAnswer(people: People, companyId: string) {
-  await people.readAll(companyId)
+  await people.preloadTree(companyId)
   const text = JSON.stringify({ code: 1000, msg: '操作成功', data: people.tree(companyId) })
   const tag = `"${createHash('sha256').update(text).digest('base64url')}"`
   return { text, tag, packed: new Uint8Array(await pack(text)) }

@@ -12,9 +12,9 @@ interface Parcel extends Required<Pick<ParcelTracking, 'state' | 'data'>> {
 
 const parcelsOf = ({ db }: Services) => new Records<Parcel>(db, 'parcel', { fields: ['logisticCode'] })
 
-export const steps = {
+export const migrations = {
   'parcel samples'(services: Services) {
-    for (const parcel of sampleParcels) parcelsOf(services).insert(parcel, { company: '' })
+    for (const parcel of sampleParcels) parcelsOf(services).insert(parcel, { companyId: '' })
   },
 }
 

@@ -9,7 +9,7 @@ import { body, ok, Refused } from '../answers'
 import { inherit } from '../leavers'
 import { foundUser } from '../people'
 import { pageOf } from '../records'
-import { ranked } from '../search'
+import { rankByWords } from '../search'
 import type { CompanyEnv, Services } from '../services'
 
 const has = (name: string, text: string) => name.toLowerCase().includes(text.trim().toLowerCase())
@@ -20,42 +20,43 @@ const userQuery = z.object({
   nickName: z.string().optional(),
 })
 
-export const companySteps = {
+export const companyMigrations = {
   administrators({ people }: Services, companyId: string) {
     people.appointAdministrator(companyId)
-    if (people.isSample(companyId)) people.accounts.change(people.called('mawj').userId, { isAdmin: true })
+    if (people.hasSamplePeople(companyId))
+      people.accounts.change(people.called('mawj').userId, { isAdmin: true })
   },
 }
 
 /** Finding people: colleagues by name, anyone by the number or the chat account that the caller knows. */
 export function routes(services: Services) {
-  const { people, search, settings, chat, tries } = services
+  const { people, search, settings, chat, rateLimiter } = services
   const worksHere = ({ userId, companyId }: SessionUser) => people.isColleague(userId, companyId)
 
   // Their host is the only one whom they know here.
   inherit(services, '分享客户', people.accounts, {
-    open: sharedBy => ({ owner: undefined, where: { sharedBy, gone: false } }),
-    holder: ({ sharedBy = '' }) => sharedBy,
-    give: (guest, sharedBy) => people.accounts.change(guest, { sharedBy }),
+    openRecords: sharedBy => ({ ownerId: undefined, where: { sharedBy, gone: false } }),
+    responsibleId: ({ sharedBy = '' }) => sharedBy,
+    passOn: (guest, sharedBy) => people.accounts.change(guest, { sharedBy }),
   })
 
   search.add('同事', (words, user) => {
     if (!worksHere(user)) return []
-    const { companyId: company } = user
+    const { companyId } = user
     const named = (name: string) => words.map(word => ({ [name]: { contains: word } }))
-    const departments = people.departments.list({ company, any: named('name') })
+    const departments = people.departments.list({ companyId, any: named('name') })
     const found = people.accounts.list({
-      company,
+      companyId,
       where: { gone: false, visitor: false },
       any: [...named('nickName'), ...named('postName'), { deptId: departments.map(({ id }) => id) }],
     })
     const nameOf = new Map(departments.map(({ id, name }) => [id, name]))
     const textOf = ({ nickName, postName, deptId = '' }: (typeof found)[number]) =>
       `${nickName} ${postName} ${nameOf.get(deptId) ?? ''}`
-    return ranked(found, words, textOf).map(({ id }) => {
+    return rankByWords(found, words, textOf).map(({ id }) => {
       const { nickName, dept, postName, phonenumber } = people.user(id)!
       const content = `${dept?.deptName} ${postName}\n电话：${phonenumber}`
-      return { title: nickName, at: 0, content }
+      return { title: nickName, relevantAt: 0, content }
     })
   })
 
@@ -67,7 +68,7 @@ export function routes(services: Services) {
 
   const departments = (companyId: string, parentId?: string): DepartmentNode[] =>
     people.departments
-      .list({ company: companyId, where: { parentId: parentId ?? null }, oldestFirst: true })
+      .list({ companyId, where: { parentId: parentId ?? null }, isOldestFirst: true })
       .map(({ id, name }) => ({ deptCode: id, deptName: name, deptInfo: departments(companyId, id) }))
 
   return (
@@ -76,7 +77,7 @@ export function routes(services: Services) {
         const number = phoneDigits(c.req.query('phoneNumber') ?? '')
         // The search field asks at each digit.
         if (!isPhoneNumber(number)) return ok(c, [])
-        tries.count('phoneNumbers', c.get('user').userId)
+        rateLimiter.count('phoneNumbers', c.get('user').userId)
         const accounts = people.accountsOfPhone(number)
         return ok(
           c,
@@ -91,7 +92,7 @@ export function routes(services: Services) {
           deptName: user.dept?.deptName,
           postName: user.postName,
           // Whoever has deleted their account can't be called.
-          phoneNumber: people.isHere(user.userCode) ? user.phonenumber : '',
+          phoneNumber: people.isActive(user.userCode) ? user.phonenumber : '',
         })
       })
       .post('/sys/user/v1/getAllUserList', async c => {
@@ -124,7 +125,7 @@ export function routes(services: Services) {
       // No mini program sends its files here.
       .post('/mini/customer/shareTempCache', c => ok(c))
       .get('/mini/customer/pageList', c => {
-        const service = people.companies.find({ where: { companyCode: settings.customerService } })
+        const service = people.companies.find({ where: { companyCode: settings.customerServiceCompany } })
         const { name, ...page } = c.req.query()
         const { list, total } = service ? people.page(service.id, page, name) : { list: [], total: 0 }
         const providers = list.map(({ userId, userCode, nickName, avatar }): ServiceProvider => ({

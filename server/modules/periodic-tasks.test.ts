@@ -31,12 +31,12 @@ const weekly = {
 async function open(changed: Partial<typeof settings> = {}) {
   const { as, services } = await openCompany({ now, settings: { ...settings, ...changed } })
   const { people } = services
-  const company = people.called('linxm').companyId
+  const companyId = people.called('linxm').companyId
   const user = (name: string) => ({ userId: people.called(name).userId })
   const told = (name: string) =>
     noticesTo(services, name).filter(({ description }) => description === 'periodic_task_reminded')
   const department = (name: string) => ({ deptId: people.departments.find({ where: { name } })!.id })
-  return { as, services, people, companies: [{ companyId: company }], user, told, department }
+  return { as, services, people, companies: [{ companyId }], user, told, department }
 }
 
 it('reminds everybody who then belongs to a department, and counts the times', async () => {
@@ -63,7 +63,7 @@ it('reminds everybody who then belongs to a department, and counts the times', a
   people.leave(people.called('wujj').userId)
   people.accounts.change(people.called('huangyt').userId, department('客户端组'))
   at('2025-03-10 09:00:01')
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   for (const name of ['linxm', 'chenyn', 'sunrx', 'huangyt'])
     expect(told(name).at(-1)).toEqual({
       description: 'periodic_task_reminded',
@@ -77,7 +77,7 @@ it('reminds everybody who then belongs to a department, and counts the times', a
   at('2025-03-31 12:00:00')
   expect(await read()).toMatchObject({ status: 1 })
   at('2025-04-30 12:00:00')
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(told('sunrx')).toHaveLength(before + 2)
 
   // Switched on again it begins anew; people and schedule stay, whatever the phone has sent.
@@ -87,7 +87,7 @@ it('reminds everybody who then belongs to a department, and counts the times', a
   expect(await read()).toMatchObject({ status: 0, scheduleId, remindedUserNames: '研发中心' })
   for (const monday of ['2025-05-05', '2025-05-12', '2025-05-19']) {
     at(`${monday} 09:00:00`)
-    await services.agenda.settle()
+    await services.jobQueue.settle()
   }
   expect(told('sunrx')).toHaveLength(before + 4)
   expect(told('sunrx').at(-1)!.content).toContain('交周报')

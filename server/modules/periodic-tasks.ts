@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, ok, okText, pageText, query, Refused } from '../answers'
+import { body, change, ok, okStream, streamPage, query, Refused } from '../answers'
 import { periodicTasksOf } from '../periodic-tasks/periodicTasks'
 import { changedTask, membersQuery, taskForm, tasksQuery } from '../periodic-tasks/requests'
 import type { CompanyEnv, Services } from '../services'
@@ -9,7 +9,7 @@ export function routes(services: Services) {
   const tasks = periodicTasksOf(services)
 
   return new Hono<CompanyEnv>()
-    .get('/periodictask/list', c => okText(c, pageText(tasks.page(c.get('user'), query(c, tasksQuery)))))
+    .get('/periodictask/list', c => okStream(c, streamPage(tasks.page(c.get('user'), query(c, tasksQuery)))))
     .get('/periodictask/remindeduser/list', c => ok(c, tasks.members(c.get('user'), query(c, membersQuery))))
     .get('/periodictask/:id', c => ok(c, tasks.open(c.get('user'), c.req.param('id'))))
     .post('/periodictask', async c => {
@@ -17,7 +17,7 @@ export function routes(services: Services) {
       if (!services.people.isColleague(userId, companyId)) throw new Refused('访客不能新增周期事务')
       const form = await body(c, taskForm)
       return change(c, () => tasks.save(c.get('user'), form), {
-        again: id => tasks.saveAgain(c.get('user'), form, id),
+        onResubmit: id => tasks.saveAgain(c.get('user'), form, id),
       })
     })
     .put('/periodictask', async c => {

@@ -4,7 +4,7 @@ import { pictures } from '../../src/app/pictureTable'
 import { appIcons } from '../pictures/designs'
 import { openCompany } from '../testing'
 
-const { company } = await openCompany()
+const { app } = await openCompany()
 
 it('has a picture for every address that the app uses', async () => {
   const fixed = Object.values(pictures(path => `/${path}`)).flatMap(group => Object.values<string>(group))
@@ -15,10 +15,10 @@ it('has a picture for every address that the app uses', async () => {
       named.push(`/oss/icon/app${picture}`)
   }
   for (const address of [...fixed, ...named, '/oss/icon/avatar_21.png']) {
-    const picture = await company.request(address)
+    const picture = await app.request(address)
     const answer = [picture.status, picture.headers.get('Content-Type')]
     expect(answer, `${address} is drawn by a line in \`appIcons\``).toEqual([200, 'image/svg+xml'])
     expect(await picture.text()).toMatch(/^<svg .*<\/svg>\s*$/s)
   }
-  expect((await company.request('/oss/icon/app/constructor.png')).status).toBe(404)
+  expect((await app.request('/oss/icon/app/constructor.png')).status).toBe(404)
 })

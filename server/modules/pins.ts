@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, change, listQuery, listText, okText, pageText, readJson } from '../answers'
+import { body, change, listQuery, streamList, okStream, streamPage, readJson } from '../answers'
 import type { CompanyEnv, Services } from '../services'
 
 const pin = z.object({ imId: z.string(), content: z.string() })
@@ -18,11 +18,11 @@ export const routes = ({ chat: { pins } }: Services) =>
     })
     .post('/im/topMsg/queryUnReadImTopMsg', async c => {
       const { imId } = await c.req.parseBody()
-      return okText(c, listText(pins.unread(c.get('user'), String(imId ?? ''))))
+      return okStream(c, streamList(pins.unread(c.get('user'), String(imId ?? ''))))
     })
     .post('/im/topMsg/queryImTopMsgPage', async c => {
       const { imId, ...page } = await body(c, pinsQuery)
-      return okText(c, pageText(pins.page(c.get('user'), imId, page)))
+      return okStream(c, streamPage(pins.page(c.get('user'), imId, page)))
     })
     .delete('/im/topMsg/:id', c => change(c, () => pins.remove(c.get('user'), c.req.param('id'))))
     .post('/imTopMsgRead/confirmReadTopMsg/:id', c =>

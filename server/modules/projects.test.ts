@@ -5,7 +5,7 @@ import { noticesTo, openCompany, textsTo } from '../testing'
 /** A company on a Thursday at nine, whose people plan projects. */
 async function openOnThursday() {
   let now = new Date('2025-03-06T09:00').getTime()
-  const { as, company, services } = await openCompany({ now: () => now })
+  const { as, app, services } = await openCompany({ now: () => now })
   const idOf = (userName: string) => services.people.called(userName).userId
   const step = (by: string, more: object = {}) => ({
     assignStaff: idOf(by),
@@ -72,7 +72,7 @@ async function openOnThursday() {
     idOf,
     step,
     project,
-    company,
+    app,
     services,
     wait: (days: number) => (now += days * 24 * 3600_000),
   }
@@ -257,19 +257,19 @@ it('goes on when somebody leaves: their superior reviews and does what was their
   services.people.leave(idOf('liusy'))
   expect((await chen.edit(waiting, '灰度发布', people)).code).toBe(1000)
   services.people.leave(idOf('wujj'))
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect((await lin.todo()).map(({ title }) => title)).toContain('发布说明')
   expect((await lin.find(waiting))?.userType).toBe('2')
   expect(lin.told().slice(-2)).toEqual(['发布说明 2', '灰度发布 0'])
   // The next one is a reviewer already.
   services.people.leave(idOf('linxm'))
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect((await zhou.find(waiting))?.userType).toBe('2')
   expect(await zhou.decide(waiting, 2)).toBe(1000)
   expect((await chen.open(published)).status).toBe(4)
   // What the creator was in charge of is the next one's, with its buttons.
   services.people.leave(idOf('chenyn'))
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(await zhou.find(published)).toMatchObject({ createName: '周明远', principalName: '周明远' })
 })
 
@@ -316,11 +316,11 @@ it('finds projects by who is in charge, type, state and tab, and counts them', a
 })
 
 it('shows a plan that is a sheet on a page of its own, once', async () => {
-  const { user, company } = await openOnThursday()
+  const { user, app } = await openOnThursday()
   const lin = user('linxm')
   const [sheet] = await lin.list({ title: '办公室搬迁' })
   const { data: address } = await lin.get(`/target-plan/v1/getSheetPage/${sheet.targetPlanId}`)
-  expect(await (await company.request(address)).text()).toContain('周六上午')
-  expect(await (await company.request(address)).text()).toContain('页面已失效')
+  expect(await (await app.request(address)).text()).toContain('周六上午')
+  expect(await (await app.request(address)).text()).toContain('页面已失效')
   expect((await user('liusy').get(`/target-plan/v1/getSheetPage/${sheet.targetPlanId}`)).code).toBe(1001)
 })

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, listText, ok, okText, pageText, Refused } from '../answers'
+import { body, change, streamList, ok, okStream, streamPage, Refused } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
 import { writtenPage } from '../plainPage'
 import { projectsOf } from '../projects/projects'
@@ -23,7 +23,7 @@ export function routes(services: Services) {
       ),
     )
     .post('/target-plan/v1/pageList', async c =>
-      okText(c, pageText(projects.list(c.get('user'), await body(c, search)))),
+      okStream(c, streamPage(projects.list(c.get('user'), await body(c, search)))),
     )
     .post('/target-plan/v1/totalGroupByStatus', async c =>
       ok(c, projects.counts(c.get('user'), await body(c, search))),
@@ -34,7 +34,7 @@ export function routes(services: Services) {
     .post('/target-plan/v1/processTipCount', c => ok(c, projects.countSteps(c.get('user'))))
     .get('/target-plan/v1/getTargetPlanInfo/:id', c => ok(c, projects.get(c.get('user'), c.req.param('id'))))
     .get('/target-plan/v1/detailHisByDetailId/:id', c =>
-      okText(c, listText(projects.history(c.get('user'), c.req.param('id')))),
+      okStream(c, streamList(projects.history(c.get('user'), c.req.param('id')))),
     )
     .get('/target-plan/v1/getSheetPage/:id', c =>
       change(
@@ -42,22 +42,22 @@ export function routes(services: Services) {
         () => {
           const { targetPlanId: id, ctype } = projects.get(c.get('user'), c.req.param('id'))
           if (!ctype) throw new Refused('该项目没有计划表格')
-          const code = services.codes.give('project', { id, reader: c.get('user').userId })
+          const code = services.oneTimeCodes.issue('project', { id, reader: c.get('user').userId })
           return `${serverAddress(services.settings, c.req)}/webView/targetPlanLuckySheet?code=${code}`
         },
-        { isQuiet: true },
+        { isMinor: true },
       ),
     )
     .post('/target-plan/v1/addTargetPlan', async c => {
       const form = await body(c, project)
       return change(c, () => projects.save(c.get('user'), form), {
-        again: id => projects.saveAgain(c.get('user'), form, id),
+        onResubmit: id => projects.saveAgain(c.get('user'), form, id),
       })
     })
     .put('/target-plan/v1/updTargetPlan', async c => {
       const { targetPlanId, ...form } = await body(c, changedProject)
       return change(c, () => projects.save(c.get('user'), form, targetPlanId), {
-        again: id => projects.saveAgain(c.get('user'), form, id),
+        onResubmit: id => projects.saveAgain(c.get('user'), form, id),
       })
     })
     .put('/target-plan/v1/updPlanStatus', async c => {
@@ -70,7 +70,7 @@ export function routes(services: Services) {
     .put('/target-plan/v1/updDetailStatus', async c => {
       const form = await body(c, report)
       return change(c, () => projects.report(c.get('user'), form), {
-        again: id => projects.reportAgain(c.get('user'), form, id),
+        onResubmit: id => projects.reportAgain(c.get('user'), form, id),
       })
     })
 }
@@ -79,13 +79,13 @@ export function routes(services: Services) {
 export function pages(services: Services) {
   const projects = projectsOf(services)
   return new Hono().get('/webView/targetPlanLuckySheet', c => {
-    const code = services.codes.take('project', c.req.query('code') ?? '')
+    const code = services.oneTimeCodes.redeem('project', c.req.query('code') ?? '')
     const reader = code && services.people.user(code.reader)
     return writtenPage(c, reader && sheetPage(projects.get(reader, code.id)))
   })
 }
 
-export const steps = {
-  'projects by status': (services: Services) => projectsOf(services).records.relist(),
+export const migrations = {
+  'projects by status': (services: Services) => projectsOf(services).records.reindexPeople(),
 }
-export const companySteps = { 'project samples': seedProjects }
+export const companyMigrations = { 'project samples': seedProjects }

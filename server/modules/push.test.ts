@@ -8,7 +8,7 @@ import { serve } from '../serve'
 import { openServices } from '../services'
 import { noticesTo, openCompany } from '../testing'
 
-const services = openServices({ memory: true })
+const services = openServices({ isInMemory: true })
 const server = await serve(services)
 afterAll(server.close)
 
@@ -175,14 +175,14 @@ it('lets go of a phone whose session is over', async () => {
 it('wakes nobody with what a new day brings by itself', async () => {
   let now = new Date('2025-03-04T23:50').getTime()
   const { services } = await openCompany({ now: () => now })
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   const send = vi.spyOn(services.push, 'send')
   const told = noticesTo(services, 'chenyn').length
   now = new Date('2025-03-05T00:01').getTime()
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(noticesTo(services, 'chenyn').length).toBeGreaterThan(told)
   expect(send).not.toHaveBeenCalled()
   now = new Date('2025-03-05T08:51').getTime()
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(send).toHaveBeenCalled()
 })

@@ -5,11 +5,11 @@ import { pushAlias, type NoticeExtras } from '../../src/api/records/push'
 import { TYPES } from '../../src/chat/client/types'
 import { body, membersOnly, ok, readJson, Refused } from '../answers'
 import { groupThread, threadOf } from '../chat/threads'
-import { takeConnections } from '../connections'
-import { tell } from '../push'
+import { acceptWebSockets } from '../connections'
+import { sendItem } from '../push'
 import type { CompanyEnv, Services } from '../services'
 
-const address = '/api/jPush/connection'
+const path = '/api/jPush/connection'
 
 /**
  * Whose phones may announce the sender's message: the receiver's, unless the sender is blocked, or those of the
@@ -67,7 +67,7 @@ const word = z.object({
 /** The connection over which a phone gets its notices. It says first who is signed in there. */
 export function attach(company: Services, server: Server) {
   const { push } = company
-  takeConnections(server, { address, largestFrame: 4096 }, (phone, letIn) => {
+  acceptWebSockets(server, { path, maxFrameSize: 4096 }, (phone, letIn) => {
     let token = ''
     phone.on('message', text => {
       const said = word.safeParse(readJson(String(text))).data
@@ -75,8 +75,8 @@ export function attach(company: Services, server: Server) {
       const { id, name, data } = said
       if (name === 'login') token = data?.token ?? ''
       // Asked each time: a session can run out while its phone is connected.
-      const user = company.people.user(company.sessions.userOf(token) ?? '')
-      tell(phone, { id, code: user ? 0 : 1 })
+      const user = company.people.user(company.sessions.userIdOf(token) ?? '')
+      sendItem(phone, { id, code: user ? 0 : 1 })
       if (!user) return phone.close()
       const alias = pushAlias(user.userCode)
       if (name === 'login') {
@@ -86,7 +86,7 @@ export function attach(company: Services, server: Server) {
           'close',
           company.sessions.onEnd(session, () => phone.close()),
         )
-        push.join(alias, phone)
+        push.addPhone(alias, phone)
       }
       if (name === 'received') push.confirm(alias, data?.messageID ?? '')
     })

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { isAccountName, isPhoneNumber, isStrongPassword } from '../../src/features/sign-in/rules'
-import { body, change, ok, Refused, refuseSaved } from '../answers'
+import { body, change, ok, Refused, refuseResubmit } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
@@ -40,7 +40,9 @@ export function openRoutes(services: Services) {
   const isTaken = (companyName: string) =>
     people.companies
       .list({ where: { companyName } })
-      .some(({ id: company }) => people.accounts.find({ company, where: { gone: false, visitor: false } }))
+      .some(({ id: companyId }) =>
+        people.accounts.find({ companyId, where: { gone: false, visitor: false } }),
+      )
 
   function freeCode(): string {
     const code = Array.from({ length: 6 }, () => codeLetters[randomInt(codeLetters.length)]).join('')
@@ -54,7 +56,7 @@ export function openRoutes(services: Services) {
     .get('/getSmsCodeNew', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
     .post('/system/user/register', async c => {
       const form = await body(c, registrationForm)
-      refuseSaved(c, '刚才已注册成功，请返回登录')
+      refuseResubmit(c, '刚才已注册成功，请返回登录')
       const { companyName, creditCode, nickName, userName, password, phonenumber } = form
       const industry = dictionaries
         .get('industry')
@@ -78,27 +80,27 @@ export function openRoutes(services: Services) {
         checkNames()
         const company = people.companies.insert(
           { companyName, companyCode: freeCode(), industry, creditCode },
-          { company: '' },
+          { companyId: '' },
         )
-        const scope = { company: company.id }
+        const scope = { companyId: company.id }
         const department = people.departments.insert({ name: '总经办' }, scope)
         // Someone with accounts in other companies keeps one password: the latest that came with a code.
         // Whoever has none may be the next owner of the number: the WeChat account of the last one opens nothing.
         const [known] = people.accountsOfPhone(phonenumber)
         if (known) changePassword(services, known.personId, hashed)
         const person = { name: nickName, phonenumber, avatar: '', password: hashed }
-        const personId = known?.personId ?? people.persons.insert(person, { company: '' }).id
+        const personId = known?.personId ?? people.persons.insert(person, { companyId: '' }).id
         people.accounts.insert(
           { personId, userName, nickName, deptId: department.id, postName: '管理员' },
           scope,
         )
-        services.steps.run(services)
+        services.migrations.run(services)
       })
     })
     .post('/system/company/request', async c => {
       const request = await body(c, requestForm)
-      return change(c, () => requests.insert(request, { company: '' }).id, {
-        again: id => void requests.change(id, request),
+      return change(c, () => requests.insert(request, { companyId: '' }).id, {
+        onResubmit: id => void requests.change(id, request),
       })
     })
 }

@@ -5,7 +5,7 @@ import { noticesTo, openCompany } from '../testing'
 /** A company on a Thursday at nine, whose people write reports. */
 async function openOnThursday() {
   let now = new Date('2025-03-06T09:00').getTime()
-  const { as, company, services } = await openCompany({ now: () => now })
+  const { as, app, services } = await openCompany({ now: () => now })
   const to = (...names: string[]) =>
     names.map(name => {
       const { userId, dept } = services.people.called(name)
@@ -43,7 +43,7 @@ async function openOnThursday() {
         ).data.list,
     }
   }
-  return { user, to, company, services, wait: (hours: number) => (now += hours * 3600_000) }
+  return { user, to, app, services, wait: (hours: number) => (now += hours * 3600_000) }
 }
 
 const titles = (list: ReportSummary[]) => list.map(({ title }) => title)
@@ -209,7 +209,7 @@ it('lists a long report by its beginning', async () => {
 })
 
 it('opens a report of another kind on a page of its own, once', async () => {
-  const { user, company } = await openOnThursday()
+  const { user, app: company } = await openOnThursday()
   const picture = `/files/${'ab'.repeat(16)}.png`
   const content = `<p>季度数据</p><img src="http://10.0.0.9:5180${picture}"><script>alert(1)</script>`
   const { data: id } = await user('chenyn').add('公司季度经营', { ctype: '2', content })

@@ -1,5 +1,5 @@
 import { Hono } from 'hono'
-import { body, change, ok, okText, pageText, query, Refused, withField } from '../answers'
+import { body, change, ok, okStream, streamPage, query, Refused, streamWithField } from '../answers'
 import { commentsOf } from '../comments'
 import { atomic } from '../database'
 import { writtenPage } from '../plainPage'
@@ -19,35 +19,35 @@ export function routes(services: Services) {
 
   return new Hono<CompanyEnv>()
     .post('/report-logic/report/v1/list', async c =>
-      okText(c, pageText(reports.list(c.get('user'), await body(c, search)))),
+      okStream(c, streamPage(reports.list(c.get('user'), await body(c, search)))),
     )
     .post('/report-logic/report/v1/defaultData', c => ok(c, reports.defaults(c.get('user'))))
     .post('/report-logic/report/v1/add', async c => {
       const form = await body(c, report)
       return change(c, () => reports.save(c.get('user'), form), {
-        again: id => reports.revise(c.get('user'), form, id),
+        onResubmit: id => reports.revise(c.get('user'), form, id),
       })
     })
     .put('/report-logic/report/v1/edit', async c => {
       const { id, ...form } = await body(c, changedReport)
       return change(c, () => reports.save(c.get('user'), form, id), {
-        again: saved => reports.revise(c.get('user'), form, saved),
+        onResubmit: saved => reports.revise(c.get('user'), form, saved),
       })
     })
     .get('/report-logic/report/v1/getInfo/:id', c => {
       const id = c.req.param('id')
       const report = atomic(services.db, () => reports.open(c.get('user'), id))
-      return okText(c, withField(report, 'commentInfo', comments.on(id)))
+      return okStream(c, streamWithField(report, 'commentInfo', comments.streamThreads(id)))
     })
     .get('/report-logic/report/v1/getWebPage/:id', c =>
       change(
         c,
         () => {
           const { id } = reports.open(c.get('user'), c.req.param('id'))
-          const code = services.codes.give('report', { id, reader: c.get('user').userId })
+          const code = services.oneTimeCodes.issue('report', { id, reader: c.get('user').userId })
           return `${serverAddress(services.settings, c.req)}/webView/workReport?code=${code}`
         },
-        { isQuiet: true },
+        { isMinor: true },
       ),
     )
     .get('/question/form/getQuestionFormByPost', c => ok(c, questions.offered(c.get('user'))))
@@ -56,7 +56,7 @@ export function routes(services: Services) {
       const { questionFormId, questionFormResultDetailList } = await body(c, filledForm)
       const submit = (former?: string) =>
         questions.submit(c.get('user'), questionFormId, questionFormResultDetailList, former)
-      return change(c, () => submit(), { again: submit })
+      return change(c, () => submit(), { onResubmit: submit })
     })
     .get('/question/reslut/getQuestionFormPageResult', c => {
       const user = c.get('user')
@@ -70,13 +70,13 @@ export function routes(services: Services) {
 export function pages(services: Services) {
   const reports = reportsOf(services)
   return new Hono().get('/webView/workReport', c => {
-    const code = services.codes.take('report', c.req.query('code') ?? '')
+    const code = services.oneTimeCodes.redeem('report', c.req.query('code') ?? '')
     const reader = code && services.people.user(code.reader)
     return writtenPage(c, reader && reportPage(reports.open(reader, code.id)))
   })
 }
 
-export const companySteps = {
+export const companyMigrations = {
   'question forms': seedForms,
   'report samples': seedReports,
 }

@@ -8,9 +8,9 @@ import type { CompanyEnv, Services } from '../services'
 const sampleWords = ['赌博', '诈骗', '色情', '毒品', '枪支']
 const wordsOf = ({ db }: Pick<Services, 'db'>) => new Records<{ word: string }>(db, 'sensitive-word')
 
-export const steps = {
+export const migrations = {
   'sensitive words'(services: Services) {
-    for (const word of sampleWords) wordsOf(services).insert({ word }, { company: '' })
+    for (const word of sampleWords) wordsOf(services).insert({ word }, { companyId: '' })
   },
 }
 

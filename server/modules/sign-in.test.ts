@@ -8,7 +8,7 @@ const phoneOfLin = '13800000002'
 
 async function start(changed: Partial<typeof settings> = {}) {
   let time = Date.now()
-  const { as, withToken, company } = await openCompany({
+  const { as, withToken, app } = await openCompany({
     settings: { ...fixed, ...changed },
     now: () => time,
   })
@@ -32,7 +32,7 @@ async function start(changed: Partial<typeof settings> = {}) {
     return (await stranger.get(`/getSmsCode?phoneNumber=${phone}`)).data.uuid
   }
   const whoIs = async (token: string) => (await withToken(token).get('/getInfo')).data?.user.userName
-  return { as, withToken, company, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
+  return { as, withToken, app, stranger, signIn, sendCode, whoIs, wait: (ms: number) => (time += ms) }
 }
 
 it('opens a session for the right password and captcha only', async () => {
@@ -120,9 +120,9 @@ it('opens a session for guests with the account of a visitor, never with a colle
 
 /** A server behind a proxy, which names the address of each guest. */
 async function startForGuests() {
-  const { company, signIn } = await start({ publicUrl: 'https://office.example' })
+  const { app, signIn } = await start({ publicUrl: 'https://office.example' })
   async function enter(from: string, username: string, password = settings.password) {
-    const response = await company.request('/api/loginDebug', {
+    const response = await app.request('/api/loginDebug', {
       method: 'POST',
       headers: { 'X-Forwarded-For': from },
       body: JSON.stringify({ username, password }),

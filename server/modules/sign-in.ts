@@ -7,13 +7,13 @@ import { edition, industries } from '../dictionaries/entries'
 import type { Account } from '../people'
 import type { Stored } from '../records'
 import type { CompanyEnv, Services } from '../services'
-import { phoneAddress, serverAddress } from '../settings'
+import { clientAddress, serverAddress } from '../settings'
 import { drawCaptcha } from '../sign-in/captcha'
 import { publicKey } from '../sign-in/passwordKey'
 import { changePassword, guestPasswordFits, hashPassword, passwordFits } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
 import { weChatIdOf } from '../sign-in/weChat'
-import { inTurn, queueLength } from '../turns'
+import { runInQueue, queueLength } from '../queues'
 
 const text = z.string().trim().max(64)
 
@@ -36,10 +36,10 @@ const switchForm = z.object({ companyId: z.coerce.string() })
 /** Guests from one address who wait for each other: the last one for five seconds. */
 const mostGuests = 100
 
-const begin = (c: Context<CompanyEnv>, work: () => unknown) => change(c, work, { isSecret: true })
+const begin = (c: Context<CompanyEnv>, work: () => unknown) => change(c, work, { hasToken: true })
 
 export function openRoutes(services: Services) {
-  const { people, sessions, codes, tries, settings } = services
+  const { people, sessions, oneTimeCodes, rateLimiter, settings } = services
   const sms = new SmsCodes(services)
 
   const companyOf = ({ companyId }: Stored<Account>) => ({
@@ -55,7 +55,7 @@ export function openRoutes(services: Services) {
           type: 3,
           value: accounts.map(account => ({
             ...companyOf(account),
-            clientId: codes.give('company', account.id),
+            clientId: oneTimeCodes.issue('company', account.id),
           })),
         }
 
@@ -68,27 +68,31 @@ export function openRoutes(services: Services) {
     fitsWith = passwordFits,
   ) {
     const whose = account?.personId ?? username.toLowerCase()
-    const from = `${whose} ${phoneAddress(c, settings)}`
-    tries.count('password', from)
-    tries.count('passwordAnywhere', whose)
+    const from = `${whose} ${clientAddress(c, settings)}`
+    rateLimiter.count('password', from)
+    rateLimiter.count('passwordAnywhere', whose)
     const expected = () => account && people.persons.get(account.personId)?.password
     const held = expected()
     const fits = await fitsWith(password, held)
     // The password may have been changed meanwhile, or the account deleted.
     if (!account || !fits || held !== expected() || people.user(account.id)!.hasLeft)
       throw new Refused('账号或密码错误')
-    tries.forget('password', from)
+    rateLimiter.reset('password', from)
     return account
   }
 
   return new Hono<CompanyEnv>()
     .get('/captchaImage', async c => {
       const { img, text } = drawCaptcha()
-      return ok(c, { img, uuid: codes.give('captcha', settings.fixedCode ?? text), pk: await publicKey() })
+      return ok(c, {
+        img,
+        uuid: oneTimeCodes.issue('captcha', settings.fixedCode ?? text),
+        pk: await publicKey(),
+      })
     })
     .get('/getSmsCode', async c => ok(c, await sms.send(c.req.query('phoneNumber') ?? '')))
     .get('/selectMoreCompany/:name', c => {
-      tries.count('companies', phoneAddress(c, settings))
+      rateLimiter.count('companies', clientAddress(c, settings))
       // There is nothing to choose from a single one, so nobody learns where someone works.
       const companies = people.accountsNamed(c.req.param('name').trim()).map(companyOf)
       return ok(c, companies.length > 1 ? companies : [])
@@ -105,7 +109,7 @@ export function openRoutes(services: Services) {
         return begin(c, () => sessions.start(account.id))
       }
 
-      if (!codes.take('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
+      if (!oneTimeCodes.redeem('captcha', uuid, letters => letters.toUpperCase() === code.toUpperCase()))
         throw new Refused('图片验证码错误或已失效')
       const account = await prove(c, username, chosen(people.accountsNamed(username)), password)
       return begin(c, () => sessions.start(account.id))
@@ -115,14 +119,14 @@ export function openRoutes(services: Services) {
       const { username, password } = await body(c, guestForm)
       const guest = people.accountsNamed(username).find(({ visitor }) => visitor)
       // Whoever guesses holds up no readers elsewhere.
-      const queue = `guests from ${phoneAddress(c, settings)}`
+      const queue = `guests from ${clientAddress(c, settings)}`
       // With this code the page offers to try again.
       if (queueLength(queue) >= mostGuests) throw new Refused('访问人数较多，请稍后再试', 500)
-      const { id, personId } = await inTurn(queue, () =>
+      const { id, personId } = await runInQueue(queue, () =>
         prove(c, username, guest, password, guestPasswordFits),
       )
       // All guests are one person.
-      tries.forget('passwordAnywhere', personId)
+      rateLimiter.reset('passwordAnywhere', personId)
       return begin(c, () => sessions.startForGuest(id))
     })
     .post('/resetPwd', async c => {
@@ -133,8 +137,8 @@ export function openRoutes(services: Services) {
       if (!account) throw new Refused('该手机号尚未注册')
       const { personId } = account
       const hashed = await hashPassword(password)
-      tries.forget('password', `${personId} ${phoneAddress(c, settings)}`)
-      tries.forget('passwordAnywhere', personId)
+      rateLimiter.reset('password', `${personId} ${clientAddress(c, settings)}`)
+      rateLimiter.reset('passwordAnywhere', personId)
       return change(c, () => changePassword(services, personId, hashed))
     })
     .post('/weixin/appWxinLogin', async c => {
@@ -143,7 +147,9 @@ export function openRoutes(services: Services) {
       const person = people.persons.find({ where: { weChatId } })
       const accounts = person ? people.accountsOf(person.id) : []
       return begin(c, () =>
-        accounts.length ? signInOrChoose(accounts) : { type: 1, value: codes.give('weChat', weChatId) },
+        accounts.length
+          ? signInOrChoose(accounts)
+          : { type: 1, value: oneTimeCodes.issue('weChat', weChatId) },
       )
     })
     .post('/weixin/appBindPhone', async c => {
@@ -151,7 +157,7 @@ export function openRoutes(services: Services) {
       sms.check(phone, code, uuid)
       const accounts = people.accountsOfPhone(phone)
       if (!accounts.length) throw new Refused('该手机号尚未注册')
-      const weChatId = codes.take('weChat', appOpenid)
+      const weChatId = oneTimeCodes.redeem('weChat', appOpenid)
       if (!weChatId) throw new Refused('微信登录已失效，请重试')
       return begin(c, () => {
         const former = people.persons.find({ where: { weChatId } })
@@ -162,7 +168,7 @@ export function openRoutes(services: Services) {
     })
     .post('/autoBindLogin', async c => {
       const { clientId } = await body(c, offeredForm)
-      const userId = codes.take('company', clientId)
+      const userId = oneTimeCodes.redeem('company', clientId)
       // The account may be deleted before its company is chosen.
       if (!userId || people.user(userId)!.hasLeft) throw new Refused('登录已失效，请重新登录')
       return begin(c, () => sessions.start(userId))

@@ -16,7 +16,7 @@ await once(server, 'listening')
 afterAll(() => server.close())
 const speechService = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
 
-const openWith = (speechService?: string) => openCompany({ settings: { ...settings, speechService } })
+const openWith = (speechServiceUrl?: string) => openCompany({ settings: { ...settings, speechServiceUrl } })
 const sound = () => new File(['sound'], 'a.m4a')
 const recordings = (folder: string) => readdirSync(folder).filter(name => name.includes('.m4a'))
 
@@ -27,7 +27,7 @@ it('hands a recording to the speech service and keeps nothing of it', async () =
   ] as const) {
     const { as, services } = await openWith(address)
     expect(await as('chenyn').upload('/office/meeting/recordingToText', sound())).toMatchObject(answer)
-    expect(recordings(services.files)).toEqual([])
+    expect(recordings(services.filesFolder)).toEqual([])
   }
 })
 
@@ -38,6 +38,6 @@ it('writes down a voice message, which stays', async () => {
   const ask = (fileUrl: string) => chen.post('/cozeAgents/voiceToText', { fileUrl })
   const { code, data } = await ask(`https://office.example${path}`)
   expect([code, JSON.parse(data)]).toEqual([1000, { data: { text: '听到：sound' } }])
-  expect(recordings(services.files)).toHaveLength(1)
+  expect(recordings(services.filesFolder)).toHaveLength(1)
   expect(await ask('/files/../company.db')).toMatchObject({ code: 1001 })
 })

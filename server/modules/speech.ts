@@ -5,7 +5,7 @@ import { z } from 'zod'
 import { body, ok } from '../answers'
 import { storedPath } from '../fields'
 import type { CompanyEnv, Services } from '../services'
-import { wordsOf } from '../speech'
+import { transcribe } from '../speech'
 import { receiveFile, takesFile } from '../uploads'
 
 const voice = z.object({ fileUrl: storedPath })
@@ -16,13 +16,13 @@ export const routes = (services: Services) =>
     .post('/office/meeting/recordingToText', takesFile, async c => {
       const { path } = await receiveFile(c, services)
       try {
-        return ok(c, await wordsOf(path, services))
+        return ok(c, await transcribe(path, services))
       } finally {
-        await rm(join(services.files, basename(path)), { force: true })
+        await rm(join(services.filesFolder, basename(path)), { force: true })
       }
     })
     /** A voice message of the chat, by its address. */
     .post('/cozeAgents/voiceToText', async c => {
       const { fileUrl } = await body(c, voice)
-      return ok(c, JSON.stringify({ data: { text: await wordsOf(fileUrl, services) } }))
+      return ok(c, JSON.stringify({ data: { text: await transcribe(fileUrl, services) } }))
     })

@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { openCompany } from '../testing'
 
-const { as, company, services } = await openCompany()
+const { as, app, services } = await openCompany()
 const store = (content: BlobPart, name: string) =>
   as('linxm').upload('/storage/v1/uploadAvatar', new File([content], name), { flag: '1019' })
 
@@ -53,7 +53,7 @@ it.each([
   expect(code).toBe(1000)
   expect(data).toMatch(/^\/files\/[0-9a-f]{32}/)
   expect(data).toMatch(stored)
-  const file = await company.request(data)
+  const file = await app.request(data)
   expect(file.headers.get('Content-Type')).toBe(type)
   expect(file.headers.get('Content-Disposition')).toBe(shown)
   expect(file.headers.get('X-Content-Type-Options')).toBe('nosniff')
@@ -62,13 +62,13 @@ it.each([
 
 it('serves a file under a path that ends in its name', async () => {
   const { data } = await store('content', '报价单.txt')
-  const file = await company.request(`${data}/${encodeURIComponent('报价单 (1), 折扣5%.txt')}`)
+  const file = await app.request(`${data}/${encodeURIComponent('报价单 (1), 折扣5%.txt')}`)
   expect([file.status, await file.text()]).toEqual([200, 'content'])
 })
 
 it('lets players jump', async () => {
   const { data } = await store('0123456789', 'voice.m4a')
-  const part = await company.request(data, { headers: { Range: 'bytes=3-5' } })
+  const part = await app.request(data, { headers: { Range: 'bytes=3-5' } })
   expect([part.status, await part.text(), part.headers.get('Content-Range')]).toEqual([
     206,
     '345',
@@ -84,7 +84,7 @@ it('serves nothing but stored files', async () => {
     `/files/${'0'.repeat(32)}/..%2Fcompany.db`,
     `/files/${'0'.repeat(32)}`,
   ])
-    expect((await company.request(path)).status, path).toBe(404)
+    expect((await app.request(path)).status, path).toBe(404)
 })
 
 it('takes large forms only where files are stored', async () => {
@@ -95,7 +95,7 @@ it('takes large forms only where files are stored', async () => {
 })
 
 it('refuses a form without a file, cut short or with a book beside the file, and leaves nothing behind', async () => {
-  const before = readdirSync(services.files)
+  const before = readdirSync(services.filesFolder)
   const { token } = as('linxm')
   const forms = [
     '--x\r\nContent-Disposition: form-data; name="flag"\r\n\r\n1\r\n--x--\r\n',
@@ -104,12 +104,12 @@ it('refuses a form without a file, cut short or with a book beside the file, and
       '--x\r\nContent-Disposition: form-data; name="file"; filename="a.txt"\r\n\r\nwhole\r\n--x--\r\n',
   ]
   for (const body of forms) {
-    const answer = await company.request('/api/storage/v1/uploadAvatar', {
+    const answer = await app.request('/api/storage/v1/uploadAvatar', {
       method: 'POST',
       headers: { Authorization: token, 'Content-Type': 'multipart/form-data; boundary=x' },
       body,
     })
     expect(await answer.json()).toMatchObject({ code: 1001 })
   }
-  expect(readdirSync(services.files)).toEqual(before)
+  expect(readdirSync(services.filesFolder)).toEqual(before)
 })

@@ -11,7 +11,7 @@ import { receiveFile, takesFile } from '../uploads'
 export const routes = (services: Services) =>
   new Hono<CompanyEnv>().post('/storage/v1/uploadAvatar', takesFile, async c => {
     const { path } = await receiveFile(c, services)
-    return change(c, () => path, { isQuiet: true })
+    return change(c, () => path, { isMinor: true })
   })
 
 /** A text's MIME type says how it is written. */
@@ -29,7 +29,7 @@ async function typeOf(path: string) {
 
 const storedName = /^[0-9a-f]{32}(_\d+x\d+)?(\.\w+)?$/
 
-export const pages = ({ files }: Services) =>
+export const pages = ({ filesFolder }: Services) =>
   new Hono()
     // Behind it may stand what people call the file.
     .use('/files/:name/:shownName?', async (c, next) =>
@@ -39,7 +39,7 @@ export const pages = ({ files }: Services) =>
       '/files/:name/:shownName?',
       (c, next) =>
         serveStatic({
-          root: files,
+          root: filesFolder,
           // `serveStatic` finds nothing when the name behind it has a "," or a "%".
           path: c.req.param('name'),
           async onFound(path, c) {

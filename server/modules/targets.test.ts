@@ -62,7 +62,7 @@ const told = (userName: string, title: string) =>
 
 /** What of a tree's stored places, sums and states is not what follows from the others. */
 const astray = (rootId: string) =>
-  renewedTree(targetsOf(services).records.list({ where: { rootId }, oldestFirst: true }))
+  renewedTree(targetsOf(services).records.list({ where: { rootId }, isOldestFirst: true }))
 
 it('breaks a target down over several levels and units, and adds up what was checked', async () => {
   const root = await add(zhou, {
@@ -318,7 +318,7 @@ it('has progress checked by the superior of whoever has left', async () => {
   const [part] = (await open(chen, root)).subTargetPlans
   await report(as('liusy'), part.targetPlanId, 20)
   services.people.leave(idOf('wujj'))
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(told('linxm', '子项')).toEqual([2])
   const [record] = await progressOf(lin, part.targetPlanId)
   expect(record.checkUserName).toBe('林小满')

@@ -18,7 +18,7 @@ export function routes(services: Services) {
       const form = await body(c, newTarget)
       const user = c.get('user')
       return change(c, () => targets.add(user, form), {
-        again(id) {
+        onResubmit(id) {
           targets.takeBack(user, [id])
           return targets.add(user, form)
         },
@@ -28,7 +28,7 @@ export function routes(services: Services) {
       const form = await body(c, changedTarget)
       const user = c.get('user')
       return change(c, () => targets.change(user, form), {
-        again(newParts) {
+        onResubmit(newParts) {
           targets.takeBack(user, newParts)
           return targets.change(user, form, newParts)
         },
@@ -44,7 +44,7 @@ export function routes(services: Services) {
     .post('/targetplanv2/executeRecord', async c => {
       const form = await body(c, progress)
       return change(c, () => targets.report(c.get('user'), form), {
-        again: id => targets.reportAgain(c.get('user'), form, id),
+        onResubmit: id => targets.reportAgain(c.get('user'), form, id),
       })
     })
     .put('/targetplanv2/executeRecord/check', async c => {
@@ -53,4 +53,4 @@ export function routes(services: Services) {
     })
 }
 
-export const companySteps = { 'target samples': seedTargets }
+export const companyMigrations = { 'target samples': seedTargets }

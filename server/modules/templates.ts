@@ -20,18 +20,18 @@ interface Template {
 const templatesOf = ({ db }: Services) =>
   new Records<Template>(db, 'text-template', { fields: ['name', 'businessType'] })
 
-export const steps = {
+export const migrations = {
   'shared templates'(services: Services) {
-    for (const template of communityTemplates) templatesOf(services).insert(template, { company: '' })
+    for (const template of communityTemplates) templatesOf(services).insert(template, { companyId: '' })
   },
 }
 
-export const companySteps = {
-  'company templates'(services: Services, company: string) {
+export const companyMigrations = {
+  'company templates'(services: Services, companyId: string) {
     const templates = templatesOf(services)
     // Companies of the first version have them.
-    if (!templates.count({ company }))
-      for (const template of companyTemplates) templates.insert(template, { company })
+    if (!templates.count({ companyId }))
+      for (const template of companyTemplates) templates.insert(template, { companyId })
   },
 }
 
@@ -43,10 +43,10 @@ const templatesQuery = listQuery({
 export function routes(services: Services) {
   const templates = templatesOf(services)
 
-  const find = (c: Context<CompanyEnv>, company: string) => {
+  const find = (c: Context<CompanyEnv>, companyId: string) => {
     const { templateName, businessType, ...page } = query(c, templatesQuery)
     return templates.page(page, {
-      company,
+      companyId,
       where: { name: { contains: templateName }, businessType },
     })
   }

@@ -5,7 +5,7 @@ import { Records } from '../records'
 import { hire } from '../../tests/largeCompany'
 import { noticesTo, openCompany, textsTo } from '../testing'
 import { TaskRows } from '../todos/rows'
-import { steps } from './todos'
+import { migrations } from './todos'
 
 const start = new Date('2025-03-05T10:00').getTime()
 const hour = 3600_000
@@ -214,7 +214,7 @@ it('gives thousands the same to do', async () => {
 })
 
 it('reads the tasks of a list one by one, as they leave', async () => {
-  const { as, company, services } = await openCompany()
+  const { as, app, services } = await openCompany()
   const { token, post } = as('linxm')
   const { userId } = services.people.called('linxm')
   const times = { demandStartTime: '2025-03-05 10:00:00', demandEndTime: '2025-03-05 18:00:00' }
@@ -228,14 +228,14 @@ it('reads the tasks of a list one by one, as they leave', async () => {
     })
   const shown = vi.spyOn(TaskRows.prototype, 'show')
   const request = { method: 'POST', headers: { Authorization: token }, body: '{"content":"给大家"}' }
-  const answer = await company.request('/api/todos/v1/agencyJobMergeList', request)
+  const answer = await app.request('/api/todos/v1/agencyJobMergeList', request)
   await setTimeout(100)
   expect(shown.mock.calls.length).toBeLessThan(10)
   expect((await answer.json()).data.data).toMatchObject({ total: 10, list: { length: 10 } })
 
   // Nobody waits for the rest.
   shown.mockClear()
-  await (await company.request('/api/todos/v1/agencyJobMergeList', request)).body!.cancel()
+  await (await app.request('/api/todos/v1/agencyJobMergeList', request)).body!.cancel()
   await setTimeout(100)
   expect(shown.mock.calls.length).toBeLessThan(10)
 })
@@ -345,7 +345,7 @@ it('leaves the open to-dos of who has left to the next one up', async () => {
   const [{ jobId }] = (await chen.task()).agencyJobMergeVos
   await wu.report(jobId, 100)
   services.people.leave(idOf('chenyn'))
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect((await lin.list({ showType: 2, status: 3 })).map(({ content }) => content)).toContain('写发布说明')
   for (const content of ['清空回收站', '写日记']) expect(await lin.task(content)).toBeUndefined()
   expect(await lin.set(jobId, 6)).toMatchObject({ code: 1000 })
@@ -357,7 +357,7 @@ it('gives the note of who has left to the next one up once it is work', async ()
   const note = { content: '换投影仪灯泡', type: 2 }
   await phone('chenyn').add(['wujj', 'zhaozx'], note)
   services.people.leave(idOf('chenyn'))
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(await lin.task(note.content)).toBeUndefined()
 
   const [jobId] = (await wu.task(note.content)).jobIds
@@ -398,9 +398,9 @@ it('takes over what approvals had brought, and tells nobody', async () => {
       document: '',
     },
   }
-  const at = new Date('2025-03-01T09:00').getTime()
-  new Records(services.db, 'todo').insert(todo, { company: companyId, owner: todo.sender, at })
-  steps['to-dos of approvals as tasks'](services)
+  const createdAt = new Date('2025-03-01T09:00').getTime()
+  new Records(services.db, 'todo').insert(todo, { companyId, ownerId: todo.sender, createdAt })
+  migrations['to-dos of approvals as tasks'](services)
   expect(await phone('hejs').task('下单键盘')).toMatchObject({
     ...{ senderName: '林小满', tag: '205', type: 1 },
     agencyJobMergeVos: [{ status: 5 }],

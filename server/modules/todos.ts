@@ -1,9 +1,19 @@
 import { Hono } from 'hono'
 import type { TodoForm } from '../../src/api/records/todos'
 import { approvalsOf } from '../approvals/approvals'
-import { body, change, checked, ok, okText, pageText, Refused, refuseSaved, withField } from '../answers'
+import {
+  body,
+  change,
+  validate,
+  ok,
+  okStream,
+  streamPage,
+  Refused,
+  refuseResubmit,
+  streamWithField,
+} from '../answers'
 import { commentsOf } from '../comments'
-import { batch } from '../fields'
+import { batchIds } from '../fields'
 import { Records } from '../records'
 import type { CompanyEnv, Services } from '../services'
 import { seedPeriodicTasks } from '../periodic-tasks/seed'
@@ -28,17 +38,20 @@ export function routes(services: Services) {
       if (task.sender !== user.userId && !approvals.broughtTodo(user.userId, task.sender))
         throw new Refused('您不能以他人名义创建待办')
       if (task.demandStartTime > task.demandEndTime) throw new Refused('开始时间大于结束时间')
-      return change(c, () => tasks.add(user, task), { again: id => tasks.addAgain(user, id, task) })
+      return change(c, () => tasks.add(user, task), { onResubmit: id => tasks.resubmit(user, id, task) })
     })
     .post('/todos/v1/agencyJobMergeList', async c =>
-      okText(c, withField({}, 'data', pageText(tasks.page(c.get('user'), await body(c, search))))),
+      okStream(c, streamWithField({}, 'data', streamPage(tasks.page(c.get('user'), await body(c, search))))),
     )
     .post('/todos/v1/agencyGroupByStatus', async c =>
       ok(c, await tasks.counts(c.get('user'), await body(c, search))),
     )
     .get('/todos/v1/getInfo/:id', c => {
       const id = c.req.param('id')
-      return okText(c, withField(tasks.details(c.get('user'), id), 'commentInfo', comments.on(id)))
+      return okStream(
+        c,
+        streamWithField(tasks.details(c.get('user'), id), 'commentInfo', comments.streamThreads(id)),
+      )
     })
     .post('/todos/v1/findRecieverByCondition', async c =>
       ok(c, tasks.receiversOf(c.get('user'), await body(c, taskName))),
@@ -57,7 +70,7 @@ export function routes(services: Services) {
       const user = c.get('user')
       if (status === 4) return change(c, () => tasks.cancel(user, jobId))
       return change(c, () => tasks.review(user, jobId, review), {
-        again: () => tasks.review(user, jobId, review, true),
+        onResubmit: () => tasks.review(user, jobId, review, true),
       })
     })
     .put('/todos/v1/flashNoteEdit', async c => {
@@ -65,7 +78,7 @@ export function routes(services: Services) {
       if (type && !(work.demandStartTime < work.demandEndTime)) throw new Refused('请选择结束时间')
       const changes = type ? { type, ...work } : { content }
       return change(c, () => tasks.editNote(c.get('user'), jobId, changes), {
-        again: saved =>
+        onResubmit: saved =>
           saved === jobId
             ? tasks.editNoteAgain(c.get('user'), jobId, changes)
             : tasks.editNote(c.get('user'), jobId, changes),
@@ -73,16 +86,16 @@ export function routes(services: Services) {
     })
     .post('/todos/v1/remind', async c => {
       const { jobId, desc } = await body(c, reminder)
-      refuseSaved(c)
+      refuseResubmit(c)
       return change(c, () => tasks.remind(c.get('user'), jobId, desc))
     })
     .delete('/todos/v1/remove/:ids', c =>
-      change(c, () => tasks.remove(c.get('user'), checked(c.req.param('ids'), batch))),
+      change(c, () => tasks.remove(c.get('user'), validate(c.req.param('ids'), batchIds))),
     )
 }
 
-export const steps = { 'to-dos of approvals as tasks': takeOverTodos }
-export const companySteps = {
+export const migrations = { 'to-dos of approvals as tasks': takeOverTodos }
+export const companyMigrations = {
   'task samples': seedTasks,
   // One of them leads to a to-do.
   'periodic task samples': seedPeriodicTasks,
@@ -92,7 +105,7 @@ export const companySteps = {
 function takeOverTodos(services: Services) {
   const todos = new Records<Required<TodoForm>>(services.db, 'todo')
   const { tasks, at, finish } = pastTasks(services)
-  for (const todo of todos.list({ oldestFirst: true })) {
+  for (const todo of todos.list({ isOldestFirst: true })) {
     at(todo.createdAt)
     tasks.keep(todo.companyId, {
       type: 1,

@@ -132,7 +132,7 @@ it('lists experts, and who follows whom', async () => {
   people.leave(idOf('songjn'))
   const left = await as('hejs').post(`/universityExpert/queryExpertUser?userId=${idOf('songjn')}`)
   expect(left.data).toMatchObject({ hasLeft: true })
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   expect(await experts('hejs', { industryCode: industry })).toEqual([])
   expect(await around(0, 'hejs')).toEqual([])
 })

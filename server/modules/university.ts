@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
-import { body, change, checked, ok, query } from '../answers'
-import { batch } from '../fields'
+import { body, change, validate, ok, query } from '../answers'
+import { batchIds } from '../fields'
 import { industries } from '../dictionaries/entries'
 import { articlesOf } from '../knowledge/articles'
 import { expertsOf } from '../knowledge/experts'
@@ -40,7 +40,7 @@ export function routes(services: Services) {
       .post('/university/addUniversity', async c => {
         const form = await body(c, newClass)
         return change(c, () => publishing.save(c.get('user'), 'class', form), {
-          again: id => publishing.saveAgain(c.get('user'), 'class', form, { id }),
+          onResubmit: id => publishing.saveAgain(c.get('user'), 'class', form, { id }),
         })
       })
       .put('/university/updUniversity', async c => {
@@ -53,7 +53,7 @@ export function routes(services: Services) {
         return change(c, () => publishing.setReaders(c.get('user'), universityId, type, readers))
       })
       .delete('/university/delUniversity/:ids', c =>
-        change(c, () => publishing.remove(c.get('user'), checked(c.req.param('ids'), batch))),
+        change(c, () => publishing.remove(c.get('user'), validate(c.req.param('ids'), batchIds))),
       )
       .post('/university/pageMyPost', async c =>
         ok(c, articles.works(c.get('user'), await body(c, worksQuery))),
@@ -86,8 +86,8 @@ export function routes(services: Services) {
   )
 }
 
-export const steps = { 'types of classes': seedClassTypes }
-export const companySteps = {
+export const migrations = { 'types of classes': seedClassTypes }
+export const companyMigrations = {
   'class samples': seedClasses,
   // Behind the samples of other reminders: a chat keeps the order of time.
   'audit card samples': seedAuditCards,

@@ -7,7 +7,7 @@ import { noticesTo, openCompany } from '../testing'
 
 async function openInvited() {
   const { as, services } = await openCompany()
-  await services.agenda.settle()
+  await services.jobQueue.settle()
   const invitation = noticesTo(services, 'linxm').find(({ customerName }) => customerName === '启明医疗')!
   return { as, services, userId: services.people.called('linxm').userId, ...invitation }
 }
@@ -171,9 +171,9 @@ it.each([
   ],
   [
     'who planned it leaves',
-    ({ services: { people, agenda } }: Invited) => {
+    ({ services: { people, jobQueue } }: Invited) => {
       people.leave(people.called('liusy').userId)
-      return agenda.settle()
+      return jobQueue.settle()
     },
   ],
 ])('tells those who have agreed to come along that the visit is off when %s', async (_, end) => {
@@ -205,7 +205,7 @@ it('gives visits of earlier versions their customer, contact, purpose and kind o
     const place = { latitude: String(latitude), longitude: String(longitude) }
     const earlier = { ...kept, ...place, customerName, personnelName } as unknown as typeof visit
     records.remove(visit.id)
-    records.insert(earlier, { company: visit.companyId, owner: visit.createId }, visit.id)
+    records.insert(earlier, { companyId: visit.companyId, ownerId: visit.createId }, visit.id)
     completeVisits(services, visit.companyId)
     expect(records.get(visit.id)).toMatchObject({
       ...{ customerId, customerContactId, purpose, addressType, result, latitude, longitude },

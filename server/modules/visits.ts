@@ -18,7 +18,7 @@ export function routes(services: Services) {
     .put('/visitingRecord/addOrUpd', async c => {
       const visit = await body(c, visitForm)
       const save = (added?: string) => visits.save(c.get('user'), visit, added)
-      return change(c, save, { again: save })
+      return change(c, save, { onResubmit: save })
     })
     .post('/visitingRecord/peersConfirm', async c => {
       const answer = await body(c, peerAnswer)
@@ -26,4 +26,4 @@ export function routes(services: Services) {
     })
 }
 
-export const companySteps = { 'visit samples': seedVisits, 'visits of customers': completeVisits }
+export const companyMigrations = { 'visit samples': seedVisits, 'visits of customers': completeVisits }

@@ -721,7 +721,7 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
   const { records } = workOrdersOf(services).occurrences
   for (const id of records.ids()) records.change(id, { isForSelf: undefined })
   services.db.exec("delete from steps where name = 'work orders for oneself'")
-  services.steps.run(services)
+  services.migrations.run(services)
   await chen.del('/sys/monitor/v1/online/logoutAndDel')
   wait(day)
   const orders = await user('linxm').list('showType=1')

@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
 import { periodProblem } from '../../src/components/fields/period'
-import { body, change, ok, okText, pageText, query, refuseSaved } from '../answers'
+import { body, change, ok, okStream, streamPage, query, refuseResubmit } from '../answers'
 import { id } from '../fields'
 import type { CompanyEnv, Services } from '../services'
 import { seedWorkOrders } from '../work-orders/seed'
@@ -26,7 +26,7 @@ export function routes(services: Services) {
 
   return new Hono<CompanyEnv>()
     .get('/workOrder/queryWorkOrderDetailList', c =>
-      okText(c, pageText(orders.list(me(c), query(c, search)))),
+      okStream(c, streamPage(orders.list(me(c), query(c, search)))),
     )
     .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), query(c, search))))
     .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), query(c, search)).total))
@@ -47,7 +47,7 @@ export function routes(services: Services) {
     .post('/workOrder/insertByAddBo', async c => {
       const form = checked(await body(c, order))
       return change(c, () => orders.series.create(me(c), form), {
-        again: id => orders.series.revise(me(c), id, form),
+        onResubmit: id => orders.series.revise(me(c), id, form),
       })
     })
     .put('/workOrder/updateByWorkOrder', async c => {
@@ -62,7 +62,7 @@ export function routes(services: Services) {
         else orders.edit(me(c), workOrderDetailId, content, !!workOrderId)
         return workOrderDetailId
       }
-      return change(c, save, { again: saved => save(saved === workOrderDetailId) })
+      return change(c, save, { onResubmit: saved => save(saved === workOrderDetailId) })
     })
     .post('/workOrder/modifyWorkOrderCycle', async c => {
       const { workOrderDetailId, ...times } = await body(c, period)
@@ -71,7 +71,7 @@ export function routes(services: Services) {
         orders.changePeriod(me(c), workOrderDetailId, times, isAgain)
         return workOrderDetailId
       }
-      return change(c, save, { again: saved => save(saved === workOrderDetailId) })
+      return change(c, save, { onResubmit: saved => save(saved === workOrderDetailId) })
     })
     .put('/workOrder/markEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), true)))
     .put('/workOrder/deEmphasis/:id', c => change(c, () => orders.mark(me(c), c.req.param('id'), false)))
@@ -85,12 +85,12 @@ export function routes(services: Services) {
       const { workOrderDetailId, type, principalIds } = await body(c, people)
       if (type === 2) return change(c, () => orders.removePrincipals(me(c), workOrderDetailId, principalIds))
       const add = (former?: string[]) => orders.addPrincipals(me(c), workOrderDetailId, principalIds, former)
-      return change(c, () => add(), { again: add })
+      return change(c, () => add(), { onResubmit: add })
     })
     .put('/workOrder/workOrderDetailPrincipalTransfer', async c => {
       const { workOrderDetailPrincipalId, newPrincipal, isPerpetual } = await body(c, transfer)
       // Whoever got it has heard of it.
-      refuseSaved(c)
+      refuseResubmit(c)
       return change(c, () =>
         orders.transfer(me(c), workOrderDetailPrincipalId, newPrincipal, isPerpetual === 2),
       )
@@ -103,7 +103,7 @@ export function routes(services: Services) {
           orders.report(me(c), workOrderDetailPrincipalId, progress)
           return workOrderDetailPrincipalId
         },
-        { again: partId => orders.reportAgain(me(c), partId, progress) },
+        { onResubmit: partId => orders.reportAgain(me(c), partId, progress) },
       )
     })
     .put('/workOrder/workOrderDetailPrincipalScore', async c => {
@@ -112,14 +112,14 @@ export function routes(services: Services) {
         orders.score(me(c), workOrderDetailPrincipalId, given, isAgain)
         return workOrderDetailPrincipalId
       }
-      return change(c, save, { again: saved => save(saved === workOrderDetailPrincipalId) })
+      return change(c, save, { onResubmit: saved => save(saved === workOrderDetailPrincipalId) })
     })
     .put('/workOrder/workOrderDetailPrincipalCancel/:id', c =>
       change(c, () => orders.cancel(me(c), c.req.param('id'))),
     )
 }
 
-export const steps = {
+export const migrations = {
   'work orders listed by status': listByStatus,
   'work orders for oneself': (services: Services) => workOrdersOf(services).refreshAll(),
   'work order samples': seedWorkOrders,

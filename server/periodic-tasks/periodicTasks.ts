@@ -41,7 +41,7 @@ interface Task extends Pick<
 /** So late a task that reminds once is switched on by mistake: it may be an old draft for a whole company. */
 const longestDelay = hour
 
-/** In the agenda: a task that is due, and a text message to one of its people. */
+/** Kinds of jobs: a task that is due, and a text message to one of its people. */
 const [taskEntry, textEntry] = ['periodic-task', 'periodic-task-text']
 
 const colleague = { gone: false, visitor: false }
@@ -55,19 +55,19 @@ export class PeriodicTasks {
   readonly records
 
   constructor(private readonly services: Services) {
-    const { db, access, agenda } = services
+    const { db, access, jobQueue } = services
     this.records = new Records<Task>(db, 'periodic-task', {
       fields: ['content', 'status'],
-      unlisted: ['annex'],
+      omittedFields: ['annex'],
     })
-    agenda.on(taskEntry, id => this.happen(id))
-    agenda.on(textEntry, subject => this.sendText(...(subject.split(' ') as [string, string])))
+    jobQueue.on(taskEntry, id => this.happen(id))
+    jobQueue.on(textEntry, subject => this.sendText(...(subject.split(' ') as [string, string])))
     access.add('periodicTask', {
       find: id => this.records.get(id),
       read: this.isOpenTo,
       change: this.isOpenTo,
     })
-    inherit(services, '周期事务', this.records, { open: this.onFor })
+    inherit(services, '周期事务', this.records, { openRecords: this.onFor })
   }
 
   private isOpenTo = ({ companyId, createId }: Stored<Task>, user: SessionUser) =>
@@ -81,8 +81,8 @@ export class PeriodicTasks {
 
   page(user: SessionUser, { title, startTime, endTime, status, createUserId, ...page }: TasksQuery) {
     const filter: Filter<Task> = {
-      company: user.companyId,
-      owner: isAdministrator(user) ? undefined : user.userId,
+      companyId: user.companyId,
+      ownerId: isAdministrator(user) ? undefined : user.userId,
       where: {
         createId: createUserId,
         createdAt: { from: momentOf(startTime) || undefined, to: lastMomentOf(endTime) },
@@ -90,15 +90,15 @@ export class PeriodicTasks {
         status,
       },
     }
-    return this.records.pageInTurns(page, filter, task => this.show(task, true))
+    return this.records.lazyPage(page, filter, task => this.show(task, true))
   }
 
   /** What goes on reminding others for someone. */
-  onFor = (owner: string): Filter<Task> => {
-    const isOwn = ({ remindedType, reminded }: Task) => remindedType === 3 && reminded.join() === owner
+  onFor = (ownerId: string): Filter<Task> => {
+    const isOwn = ({ remindedType, reminded }: Task) => remindedType === 3 && reminded.join() === ownerId
     const on = { where: { status: 0 } }
-    const own = this.records.list({ ...on, owner }).filter(isOwn)
-    return { ...on, except: own.map(({ id }) => id) }
+    const own = this.records.list({ ...on, ownerId }).filter(isOwn)
+    return { ...on, exceptIds: own.map(({ id }) => id) }
   }
 
   open = (user: SessionUser, id: string) => this.show(this.get(user, id))
@@ -125,7 +125,7 @@ export class PeriodicTasks {
 
   private entriesOf(type: Task['remindedType'], ids: string[]): RemindedEntry[] {
     const { companies, departments, accounts } = this.services.people
-    const chosen = { where: { id: ids }, oldestFirst: true }
+    const chosen = { where: { id: ids }, isOldestFirst: true }
     if (type === 1)
       return companies.list(chosen).map(({ id, companyName }) => ({ companyId: id, companyName }))
     if (type === 2) return departments.list(chosen).map(({ id, name }) => ({ deptId: id, deptName: name }))
@@ -165,20 +165,20 @@ export class PeriodicTasks {
   }
 
   /** Those that are part of the company: people may have left since they were chosen. */
-  private known(ids: string[], type: Task['remindedType'], company: string) {
+  private known(ids: string[], type: Task['remindedType'], companyId: string) {
     const { departments, accounts } = this.services.people
-    if (type === 1) return ids.includes(company) ? [company] : []
+    if (type === 1) return ids.includes(companyId) ? [companyId] : []
     const where = { id: ids }
     return type === 2
-      ? departments.ids({ company, where })
-      : accounts.ids({ company, where: { ...where, ...colleague } })
+      ? departments.ids({ companyId, where })
+      : accounts.ids({ companyId, where: { ...where, ...colleague } })
   }
 
   private hasPeople = ({ reminded, remindedType }: Task, company: string) =>
     this.known(reminded, remindedType, company).length > 0
 
   private store(user: SessionUser, changes: Task | Pick<Task, 'status'>, former?: Stored<Task>) {
-    const { now, agenda } = this.services
+    const { now, jobQueue } = this.services
     const task = { ...former, ...changes } as Task
     const isOn = task.status === 0
     if (isOn && !this.hasPeople(task, user.companyId)) throw nobody()
@@ -189,10 +189,13 @@ export class PeriodicTasks {
     const runs = goesOn ? former.runs : 0
     const { id } = former
       ? this.records.change(former.id, { ...changes, runs })!
-      : this.records.insert({ ...task, runs }, { company: user.companyId, owner: user.userId, at: now() })
-    // What is due happens at once, not with the agenda: the list that the phone loads next shows how the task stands.
+      : this.records.insert(
+          { ...task, runs },
+          { companyId: user.companyId, ownerId: user.userId, createdAt: now() },
+        )
+    // What is due happens at once, not in a job: the list that the phone loads next shows how the task stands.
     const isDue = isOn && next! <= now()
-    agenda.set(taskEntry, id, isOn && !isDue ? next : undefined)
+    jobQueue.schedule(taskEntry, id, isOn && !isDue ? next : undefined)
     if (isDue) this.happen(id)
     return id
   }
@@ -207,14 +210,14 @@ export class PeriodicTasks {
 
   remove(user: SessionUser, id: string) {
     this.records.remove(this.get(user, id).id)
-    this.services.agenda.set(taskEntry, id)
+    this.services.jobQueue.schedule(taskEntry, id)
   }
 
   members(user: SessionUser, { periodicTaskId, userName, ...page }: MembersQuery): Page<RemindedUser> {
     const { remindedType, reminded } = this.get(user, periodicTaskId)
     const { list, total } = this.services.people.accounts.page(page, {
       where: { id: remindedType === 3 ? reminded : [], nickName: { contains: userName }, ...colleague },
-      oldestFirst: true,
+      isOldestFirst: true,
     })
     return {
       list: list.map(({ id, nickName }) => ({
@@ -234,30 +237,30 @@ export class PeriodicTasks {
     // Without anybody to remind it would stay on for nothing.
     const isOff = task.status === 0 && !this.hasPeople({ ...task, reminded }, task.companyId)
     this.records.change(task, { reminded, status: isOff ? 1 : task.status })
-    if (isOff) this.services.agenda.set(taskEntry, task.id)
+    if (isOff) this.services.jobQueue.schedule(taskEntry, task.id)
   }
 
   /** Its time has come. What fell due while the server was down comes once. */
   private happen(id: string) {
     const task = this.records.get(id)
     if (task?.status !== 0) return
-    const { now, agenda } = this.services
+    const { now, jobQueue } = this.services
     const runs = task.runs + 1
     const isLast = task.timeType === 5 || (task.executeMethod === 2 && runs >= task.executeNumber)
     // The last one to remind may have left.
     const isOver = isLast || !this.hasPeople(task, task.companyId)
     const done = task.timeType === 5 ? task.cronExpression : undefined
     this.records.change(id, { runs, done, status: isOver ? 1 : 0 })
-    if (!isOver) agenda.set(taskEntry, id, nextMoment(task, now()))
+    if (!isOver) jobQueue.schedule(taskEntry, id, nextMoment(task, now()))
     this.remind(task)
   }
 
   private remind(task: Stored<Task>) {
-    const { agenda, chat, settings } = this.services
+    const { jobQueue, chat, settings } = this.services
     const notice = this.noticeOf(task)
     const hasText = task.remindMethod.includes('2') && isLoopback(settings)
     if (hasText)
-      agenda.forEach(
+      jobQueue.enqueueAll(
         textEntry,
         notice.to.map(userId => `${task.id} ${userId}`),
       )
@@ -275,7 +278,7 @@ export class PeriodicTasks {
   noticeOf({ companyId, remindedType, reminded, content, linkUrl }: Stored<Task>) {
     const chosen = { 1: {}, 2: { deptId: this.withBelow(reminded) }, 3: { id: reminded } }[remindedType]
     return {
-      to: this.services.people.accounts.ids({ company: companyId, where: { ...chosen, ...colleague } }),
+      to: this.services.people.accounts.ids({ companyId, where: { ...chosen, ...colleague } }),
       description: 'periodic_task_reminded' as const,
       data: { content: asHtml(content), linkUrl },
     }

@@ -1,6 +1,6 @@
 import type { PeriodicTask } from '../../src/api/records/periodicTasks'
 import { timeToDate } from '../../src/app/dates'
-import { monthList, seasonList } from '../../src/features/periodic-tasks/tables'
+import { monthList, quarterMonthList } from '../../src/features/periodic-tasks/options'
 import { dayAfter } from '../work-orders/repetition'
 
 /** When a periodic task reminds. */
@@ -8,7 +8,7 @@ export type Schedule = Pick<PeriodicTask, 'timeType' | 'timeObj' | 'cronExpressi
 
 function isInMonth({ timeType, timeObj }: Schedule, month: number) {
   if (timeType === 1) return monthList[month] === timeObj.month
-  if (timeType === 2) return seasonList[month % 3] === timeObj.month
+  if (timeType === 2) return quarterMonthList[month % 3] === timeObj.month
   return true
 }
 

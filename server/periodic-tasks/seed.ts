@@ -15,11 +15,11 @@ interface Sample {
 }
 
 /** Monthly reminders that lead to pages without an entry elsewhere. The last ones have been read. */
-export function seedPeriodicTasks(services: Services, company: string) {
+export function seedPeriodicTasks(services: Services, companyId: string) {
   const { people, chat, now } = services
-  if (!people.isSample(company)) return
+  if (!people.hasSamplePeople(companyId)) return
   // It leads to a to-do, and both are some days old.
-  const todo = pastTasks(services).tasks.records.find({ company, where: { content: '准备周五的版本演示' } })
+  const todo = pastTasks(services).tasks.records.find({ companyId, where: { content: '准备周五的版本演示' } })
   const samples: Sample[] = [
     {
       content: '整理上月的工单和闪记，已完成的请复核',

@@ -4,14 +4,14 @@ import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { formatDate } from '../../src/app/dates'
 import { hour } from '../../src/app/moments'
-import { monthList, seasonList } from '../../src/features/periodic-tasks/tables'
+import { monthList, quarterMonthList } from '../../src/features/periodic-tasks/options'
 import { openServices } from '../services'
 import { settings } from '../settings'
 import { periodicTasksOf } from './periodicTasks'
 import { taskForm } from './requests'
 
-const data = mkdtempSync(join(tmpdir(), 'year-'))
-afterAll(() => rmSync(data, { recursive: true }))
+const dataFolder = mkdtempSync(join(tmpdir(), 'year-'))
+afterAll(() => rmSync(dataFolder, { recursive: true }))
 
 const year = 2028
 const count = 1000
@@ -63,7 +63,7 @@ it('reminds of 1,000 tasks at each of their times and once, through a year with 
   const open = () => {
     const run = { isOver: false }
     const services = openServices({
-      settings: { ...settings, data },
+      settings: { ...settings, dataFolder },
       // One that was killed does nothing more.
       now: () => (run.isOver ? 0 : clock),
     })
@@ -83,7 +83,7 @@ it('reminds of 1,000 tasks at each of their times and once, through a year with 
           timeObj: {
             list: days,
             time: time.map(part => String(part).padStart(2, '0')).join(':'),
-            month: { 1: monthList[month], 2: seasonList[month] }[timeType as number] ?? '',
+            month: { 1: monthList[month], 2: quarterMonthList[month] }[timeType as number] ?? '',
           },
           remindMethod: '1',
           remindedType: 3,
@@ -104,13 +104,13 @@ it('reminds of 1,000 tasks at each of their times and once, through a year with 
       clock = start + (day * 24 + time) * hour
       ticks.push(clock)
       if (day % 12 === 0 && time === 12) {
-        server.services.agenda.run()
+        server.services.jobQueue.run()
         server.run.isOver = true
-        await server.services.agenda.settle()
+        await server.services.jobQueue.settle()
         server.services.db.close()
         server = open()
       }
-      await server.services.agenda.settle()
+      await server.services.jobQueue.settle()
     }
   }
 

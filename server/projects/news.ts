@@ -1,4 +1,4 @@
-import { newlyAsked, type Audit } from '../audit'
+import { auditorIdsToNotify, type Audit } from '../audit'
 import type { Chat } from '../chat/chat'
 import type { People } from '../people'
 import type { Stored } from '../records'
@@ -11,7 +11,7 @@ export class ProjectNews {
   /** Tells whose turn it is, and all when the project is published. */
   announce(project: Stored<Project>, members: string[], former?: Audit) {
     const { audit, status, createId } = project
-    this.tell(project, newlyAsked(audit, former), 0)
+    this.tell(project, auditorIdsToNotify(audit, former), 0)
     if (status !== 4) return
     if (audit.entries.length) this.tell(project, [createId], 1)
     this.tell(

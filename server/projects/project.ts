@@ -1,7 +1,7 @@
 import type { PlanSums, ProjectPlan } from '../../src/api/records/projects'
 import { roles } from '../../src/features/projects/rules'
 import { readJson } from '../answers'
-import { askedOf, stateOf, type Audit } from '../audit'
+import { currentAuditorIds, stateOf, type Audit } from '../audit'
 import { dictionaries } from '../dictionaries/entries'
 import type { Stored } from '../records'
 import type { Bill, StepForm } from './requests'
@@ -67,7 +67,7 @@ export const statusAfter = (audit: Audit) =>
 
 /** While they decide, only the one whose turn it is. */
 export const reviewersOf = (audit: Audit) =>
-  statusAfter(audit) === 1 ? askedOf(audit) : audit.entries.map(({ auditor }) => auditor)
+  statusAfter(audit) === 1 ? currentAuditorIds(audit) : audit.entries.map(({ auditor }) => auditor)
 
 /** The user's roles, as the buttons of the phone go by them. */
 export function userType({ managers, audit, createId }: Stored<Project>, userId: string) {

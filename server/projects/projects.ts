@@ -13,9 +13,9 @@ import {
   timesOf,
 } from '../../src/features/projects/rules'
 import { Refused, savedAlready } from '../answers'
-import { askedOf, decide, newRound, replaceAuditor, type Audit } from '../audit'
+import { currentAuditorIds, decide, newRound, replaceAuditor, type Audit } from '../audit'
 import { inherit } from '../leavers'
-import { remembering } from '../people'
+import { memoize } from '../people'
 import { newId, Records, type Filter, type Involvement, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
 import { periodText } from '../texts'
@@ -59,7 +59,7 @@ export class Projects {
   private readonly news
 
   constructor(private readonly services: Services) {
-    const { db, access, agenda } = services
+    const { db, access, jobQueue } = services
     this.rows = new ProjectRows(services)
     this.news = new ProjectNews(services)
     this.steps = new Records<Step>(db, 'project-step', {
@@ -74,9 +74,9 @@ export class Projects {
     this.records = new Records<Project>(db, 'project', {
       fields: ['title', 'status', 'targetType', 'startTime', 'endTime'],
       people: project => this.peopleOf(project),
-      texts: project => this.textsOf(project),
-      long: ['detailedPlan'],
-      unlisted: ['fileUrl'],
+      searchTexts: project => this.textsOf(project),
+      shortenedFields: ['detailedPlan'],
+      omittedFields: ['fileUrl'],
     })
     access.add('project', {
       find: id =>
@@ -85,17 +85,17 @@ export class Projects {
       read: this.canOpen,
       change: (project, user) => this.actionsOf(project, user).includes('编辑'),
     })
-    agenda.on('project of leaver', subject => {
+    jobQueue.on('project of leaver', subject => {
       const [id, leaver] = subject.split(' ')
       this.handOver(id, leaver)
     })
     services.people.onLeave(userId => this.handOverAll(userId))
-    inherit(services, '项目', this.records, { open: { where: { status: [1, 4] } } })
+    inherit(services, '项目', this.records, { openRecords: { where: { status: [1, 4] } } })
     services.search.add('项目', {
       records: this.records,
       readable: this.readable,
-      day: 'endTime',
-      begins: 'startTime',
+      dayField: 'endTime',
+      firstDayField: 'startTime',
       state: { field: 'status', nameOf: status => planStatusType[status].label },
       show: project => ({
         facts: {
@@ -104,13 +104,13 @@ export class Projects {
           发起人: [project.createId],
           负责人: project.managers,
           参与人: [...new Set(this.stepsOf(project.id).map(({ assignStaff }) => assignStaff))],
-          待处理人: askedOf(project.audit),
+          待处理人: currentAuditorIds(project.audit),
         },
       }),
     })
   }
 
-  private stepsOf = (projectId: string) => this.steps.list({ where: { projectId }, oldestFirst: true })
+  private stepsOf = (projectId: string) => this.steps.list({ where: { projectId }, isOldestFirst: true })
 
   /** Phones show it beside the state. What came to its end late is no longer due. */
   private isLate = (project: Project) =>
@@ -188,22 +188,22 @@ export class Projects {
     const inRole = (role: number) => [
       ...new Set(planUsers.filter(({ userType }) => userType === role).map(({ userId }) => userId)),
     ]
-    const [managers, auditors, copies] = [roles.manager, roles.reviewer, roles.copy].map(inRole)
+    const [managers, auditorIds, copies] = [roles.manager, roles.reviewer, roles.copy].map(inRole)
     if (!managers.length) throw new Refused('请选择总负责人')
     const staff = planDetails.map(({ assignStaff }) => assignStaff)
     const { people } = this.services
     if (!people.isColleague(userId, companyId)) throw new Refused('访客不能新增项目')
     people.checkColleagues('总负责人', managers, companyId)
-    people.checkColleagues('审核人', auditors, companyId)
+    people.checkColleagues('审核人', auditorIds, companyId)
     // Who has got it before may have left since.
     const added = copies.filter(id => !former?.audit.copies.includes(id))
     people.checkColleagues('抄送人', added, companyId)
     people.checkColleagues('子负责人', staff, companyId)
 
-    const audit = newRound({ rule: 'in turn', auditors, copies }, former?.audit)
+    const audit = newRound({ rule: 'in turn', auditorIds, copies }, former?.audit)
     const status = statusAfter(audit)
     const projectId = former?.id ?? newId()
-    const origin = { company: companyId, owner: userId, at: this.services.now() }
+    const origin = { companyId, ownerId: userId, createdAt: this.services.now() }
     const replaced = new Set((former ? this.stepsOf(former.id) : []).map(({ id }) => id))
     replaced.forEach(id => this.steps.remove(id))
     for (const [index, { key, ...step }] of planDetails.entries()) {
@@ -212,7 +212,7 @@ export class Projects {
       const isOwn = replaced.has(key) || madeByPhone.test(key)
       const stepId = isOwn && !this.steps.get(key) ? key : newId()
       // They stay in this order.
-      this.steps.insert({ ...step, ...start }, { ...origin, at: origin.at + index }, stepId)
+      this.steps.insert({ ...step, ...start }, { ...origin, createdAt: origin.createdAt + index }, stepId)
     }
     const fields = { ...form, managers, audit, status }
     const project = former
@@ -224,7 +224,9 @@ export class Projects {
       : this.records.insert({ ...withoutGoal, ...withoutScores, ctype: 0, ...fields }, origin, projectId)
     this.announce(project, former?.audit)
     if (former) {
-      const released = askedOf(former.audit).filter(person => ![userId, ...auditors].includes(person))
+      const released = currentAuditorIds(former.audit).filter(
+        person => ![userId, ...auditorIds].includes(person),
+      )
       this.news.tellOfEnd(former, released, '已不需要您审核')
     }
     return projectId
@@ -292,10 +294,10 @@ export class Projects {
     const schedule = form.schedule ?? step.schedule
     const problem = reportProblem({ ...form, schedule, files: form.fileUrl ? 1 : 0 })
     if (problem) throw new Refused(problem)
-    const { id: projectId, companyId: company } = project
+    const { id: projectId, companyId } = project
     const { id } = this.reports.insert(
       { ...form, schedule, bills, stepId, projectId },
-      { company, owner: me.userId, at: this.services.now() },
+      { companyId, ownerId: me.userId, createdAt: this.services.now() },
     )
     this.steps.change(stepId, { schedule, ...addUp([step, ...bills]) })
     const status = this.stepsOf(projectId).every(({ schedule }) => schedule === 100) ? 6 : 4
@@ -317,9 +319,9 @@ export class Projects {
   }
 
   private concern(user: SessionUser, operation: Search['operation'] = 1, status?: number): Filter<Project> {
-    const { userId: person, companyId: company } = user
-    if (operation === 3) return { owner: person, where: { status } }
-    if (operation === 1 && isAdministrator(user)) return { company, where: { status } }
+    const { userId: person, companyId } = user
+    if (operation === 3) return { ownerId: person, where: { status } }
+    if (operation === 1 && isAdministrator(user)) return { companyId, where: { status } }
     return {
       people: { person, role: { 1: 'member', 2: 'manager', 4: 'reviewer' }[operation], state: status },
     }
@@ -331,7 +333,7 @@ export class Projects {
   private filter(me: SessionUser, { title, targetType, userId, operation, status }: Search): Filter<Project> {
     const { people = [], where, ...concern } = this.concern(me, operation, status)
     const manager = userId && {
-      person: this.services.people.behindNode(userId, me.companyId),
+      person: this.services.people.idsUnderNode(userId, me.companyId),
       role: 'manager',
     }
     return {
@@ -347,8 +349,8 @@ export class Projects {
       // Whoever reviews has to find what waits.
       first: search.operation === 4 ? { status: 1 } : undefined,
     }
-    const userOf = remembering(this.services.people.user.bind(this.services.people))
-    return this.records.pageInTurns(search, filter, project => this.rows.row(project, me.userId, userOf))
+    const userOf = memoize(this.services.people.user.bind(this.services.people))
+    return this.records.lazyPage(search, filter, project => this.rows.row(project, me.userId, userOf))
   }
 
   /** How many projects have each status. */
@@ -372,7 +374,7 @@ export class Projects {
       where: { title: { contains: title }, targetType },
       first: { schedule: { before: 100 } },
     })
-    const projectOf = remembering(id => this.records.get(id)!)
+    const projectOf = memoize(id => this.records.get(id)!)
     const rows = list.map(step => this.rows.stepToDo(step, projectOf(step.projectId), me))
     return { list: rows, total }
   }
@@ -389,15 +391,15 @@ export class Projects {
 
   /** Each is read when it is taken: some have hundreds of photos. */
   private *reportsOn(stepId: string): Generator<SubPlanProgress> {
-    const userOf = remembering(this.services.people.user.bind(this.services.people))
+    const userOf = memoize(this.services.people.user.bind(this.services.people))
     for (const id of this.reports.ids({ where: { stepId } }))
-      for (const report of this.reports.named([id])) yield this.rows.report(report, userOf)
+      for (const report of this.reports.getMany([id])) yield this.rows.report(report, userOf)
   }
 
   /** What somebody who leaves is in charge of, has to review or to do goes to the next one up. */
   handOverAll(leaver: string) {
     const open = this.records.ids({ people: { person: leaver }, where: { status: [1, 4] } })
-    this.services.agenda.forEach(
+    this.services.jobQueue.enqueueAll(
       'project of leaver',
       open.map(id => `${id} ${leaver}`),
     )
@@ -406,7 +408,7 @@ export class Projects {
   private handOver(id: string, leaver: string) {
     const project = this.records.get(id)
     if (!project || ![1, 4].includes(project.status)) return
-    const successor = this.services.people.successorOf(leaver)
+    const successor = this.services.people.successorIdOf(leaver)
     const theirs = this.stepsOf(id).filter(step => step.assignStaff === leaver && step.schedule < 100)
     if (successor) for (const step of theirs) this.steps.change(step.id, { assignStaff: successor })
     const managers = [...new Set(project.managers.map(each => (each === leaver && successor) || each))]

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { twoDecimals } from '../../src/app/money'
 import { listQuery } from '../answers'
-import { files, filled, id, idOrNone, moment, oneOf, orAll, text, longestText } from '../fields'
+import { files, filled, id, idOrNone, moment, oneOf, numberFilter, text, maxTextLength } from '../fields'
 
 /** What requests about projects have to look like. */
 
@@ -32,7 +32,7 @@ export const project = z.object({
   title: filled(200),
   targetType: idOrNone,
   /** HTML. */
-  detailedPlan: filled(longestText),
+  detailedPlan: filled(maxTextLength),
   fileUrl: files,
   planUsers: z.array(z.object({ userType: oneOf(1, 2, 3), userId: id })).max(20_000),
   planDetails: z.array(step).max(100),
@@ -88,6 +88,6 @@ export const stepSearch = listQuery({
   title: z.string().optional(),
   targetType: id.optional(),
   /** 1 not begun, 2 underway, 3 done. */
-  detailStatus: orAll,
+  detailStatus: numberFilter,
 })
 export type StepSearch = z.output<typeof stepSearch>

@@ -10,7 +10,7 @@ import type { SessionUser } from '../../src/api/records/session'
 import { formatDate } from '../../src/app/dates'
 import { sumOfMoney } from '../../src/app/money'
 import { addUp, roles, scheduleOf, stepStatus, timesOf } from '../../src/features/projects/rules'
-import { askedOf } from '../audit'
+import { currentAuditorIds } from '../audit'
 import type { People } from '../people'
 import type { Stored } from '../records'
 import { typeName, userType, type Project, type Report, type Step } from './project'
@@ -26,7 +26,7 @@ export class ProjectRows {
     const { id, title, status, targetType, startTime, endTime, managers, audit, createId } = project
     const rejecter = audit.entries.find(({ decision }) => decision === 'rejected')?.auditor
     const manager = userOf(managers[0])
-    const auditor = userOf(askedOf(audit)[0] ?? rejecter ?? audit.entries.at(-1)?.auditor ?? '')
+    const auditor = userOf(currentAuditorIds(audit)[0] ?? rejecter ?? audit.entries.at(-1)?.auditor ?? '')
     const creator = userOf(createId)
     return {
       id,

@@ -272,16 +272,16 @@ const samples: Sample[] = [
 ]
 
 /** What proves that a step is done. */
-function proofOf({ files }: Services, title: string) {
+function proofOf({ filesFolder }: Services, title: string) {
   const stored = `${randomBytes(16).toString('hex')}.txt`
-  writeFileSync(join(files, stored), `\uFEFF${title}：已完成，验收通过。\n`)
+  writeFileSync(join(filesFolder, stored), `\uFEFF${title}：已完成，验收通过。\n`)
   return JSON.stringify([{ uid: 1, name: '验收记录.txt', url: `/files/${stored}`, type: 'txt' }])
 }
 
 /** Projects of the sample people in every state. Nobody is told of them: they lie in the past. */
 export function seedProjects(services: Services, company: string) {
   const { people, now } = services
-  if (!people.isSample(company)) return
+  if (!people.hasSamplePeople(company)) return
   let clock = now()
   const then = forSamples(services, () => clock)
   const projects = new Projects(then)

@@ -6,7 +6,7 @@ import { sheetsOf } from './project'
 /** For a plan that is no text. */
 export const sheetPage = (project: ProjectPlan): WrittenPage => ({
   title: project.title,
-  about: `${project.createByName} · ${project.createTime}`,
+  subtitle: `${project.createByName} · ${project.createTime}`,
   text: html`${sheetsOf(project).map(
     ({ name, rows: [header = [], ...rows] }) =>
       html`<h2>${name}</h2>

@@ -48,7 +48,7 @@ class Questions {
 
   offered({ companyId, postName = '' }: SessionUser) {
     return this.forms
-      .list({ company: companyId, oldestFirst: true })
+      .list({ companyId, isOldestFirst: true })
       .filter(({ posts }) => posts.includes(postName))
       .map(({ id, title }) => ({ questionFormId: id, title }))
   }
@@ -96,13 +96,13 @@ class Questions {
       return { questionTitle, result }
     })
     if (former) this.results.remove(former)
-    const origin = { company: user.companyId, owner: user.userId, at: this.services.now() }
+    const origin = { companyId: user.companyId, ownerId: user.userId, createdAt: this.services.now() }
     return this.results.insert({ questionFormId, answers }, origin, former).id
   }
 
   /** The user's own answers, the newest first. */
   resultsOf({ userId }: SessionUser, questionFormId: string, page: PageQuery) {
-    const { list, total } = this.results.page(page, { owner: userId, where: { questionFormId } })
+    const { list, total } = this.results.page(page, { ownerId: userId, where: { questionFormId } })
     return { list: list.map(({ answers }) => ({ questionFormResultDetailList: answers })), total }
   }
 }

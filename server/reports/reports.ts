@@ -37,10 +37,10 @@ class Reports {
     this.records = new Records<Report>(services.db, 'report', {
       fields: ['type'],
       people: peopleOf,
-      long: ['content'],
-      unlisted: ['voucher'],
-      isForMany: true,
-      texts: report => {
+      shortenedFields: ['content'],
+      omittedFields: ['voucher'],
+      isUnlimited: true,
+      searchTexts: report => {
         const { title, typeName, reporterName, content } = this.textOf(report)
         return [title, typeName, reporterName, textOfHtml(content)]
       },
@@ -52,7 +52,7 @@ class Reports {
         createId === userId || (!isDraft && this.services.people.isColleague(userId, companyId)),
       change: ({ isDraft, createId }, { userId }) => isDraft && createId === userId,
       name: () => '成果汇报',
-      author: ({ createId }) => createId,
+      authorId: ({ createId }) => createId,
     })
     services.search.add('汇报', {
       records: this.records,
@@ -88,7 +88,7 @@ class Reports {
     return atomic(this.services.db, () => {
       // Kept anew: lists go by the age of records.
       if (formerId) this.records.remove(formerId)
-      const origin = { company: companyId, owner: userId, at: this.services.now() }
+      const origin = { companyId, ownerId: userId, createdAt: this.services.now() }
       const kept = this.records.insert(report, origin, formerId)
       if (!kept.isDraft) this.tell(kept, writer)
       return kept.id
@@ -111,9 +111,9 @@ class Reports {
   }
 
   /** Those who can still be chosen. */
-  private present(receivers: string[][], company: string) {
+  private present(receivers: string[][], companyId: string) {
     const where = { id: receivers.map(personOf), gone: false, visitor: false }
-    const here = new Set(this.services.people.accounts.ids({ company, where }))
+    const here = new Set(this.services.people.accounts.ids({ companyId, where }))
     return receivers.filter(one => here.has(personOf(one)))
   }
 
@@ -127,7 +127,7 @@ class Reports {
   list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {
     const filter: Filter<Report> = {
       people: { person: userId, role: operation === 2 ? 'drafter' : 'reader' },
-      owner: selUser.length ? selUser : undefined,
+      ownerId: selUser.length ? selUser : undefined,
       where: {
         type,
         createdAt: {
@@ -136,7 +136,7 @@ class Reports {
         },
       },
     }
-    return this.records.pageInTurns(page, filter, this.summary)
+    return this.records.lazyPage(page, filter, this.summary)
   }
 
   /** For questions. */

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { listQuery, readJson } from '../answers'
 import { dictionaries } from '../dictionaries/entries'
-import { attachments, day, filled, id, idOrNone, oneOf, text, longestText } from '../fields'
+import { attachments, day, filled, id, idOrNone, oneOf, text, maxTextLength } from '../fields'
 
 /** What requests about reports have to look like. */
 
@@ -14,7 +14,7 @@ const receivers = z.array(z.array(idOrNone).length(3)).min(1).max(5000)
 const answers = z.object({
   resultDetailList: z.array(z.object({ questionTitle: z.string(), result: z.string() })),
 })
-const formContent = text(longestText).transform((value, context) => {
+const formContent = text(maxTextLength).transform((value, context) => {
   const entries = z.array(answers).safeParse(value ? readJson(value) : [])
   if (!entries.success) context.addIssue('表单数据有误，请返回后重试')
   return JSON.stringify(entries.data ?? [])
@@ -25,7 +25,7 @@ export const report = z.object({
   type: z.coerce.string().refine(type => typeName(type), '请选择类型'),
   recipient: receivers,
   carbon: receivers,
-  content: filled(longestText),
+  content: filled(maxTextLength),
   voucher: attachments.default([]),
   ctype: id.default('1'),
   /** 1 keeps a draft, 2 submits. */

@@ -57,9 +57,9 @@ const forms: Form[] = [
   },
 ]
 
-export function seedForms(services: Services, company: string) {
+export function seedForms(services: Services, companyId: string) {
   const questions = questionsOf(services)
-  for (const form of forms) questions.forms.insert(form, { company })
+  for (const form of forms) questions.forms.insert(form, { companyId })
 }
 
 interface Sample {
@@ -136,9 +136,9 @@ const samples: Sample[] = [
 ]
 
 /** Reports of the sample people. */
-export function seedReports(services: Services, company: string) {
+export function seedReports(services: Services, companyId: string) {
   const { people, now } = services
-  if (!people.isSample(company)) return
+  if (!people.hasSamplePeople(companyId)) return
   let clock = now()
   const then = forSamples(services, () => clock)
   const reports = reportsOf(then)
@@ -186,7 +186,7 @@ export function seedReports(services: Services, company: string) {
       reports.open(people.called(name), id)
       comments.records.insert(
         { businessId: id, threadId: '', content, voucher: [] },
-        { company, owner: userId, at: Math.min(clock + 3600_000, now()) },
+        { companyId, ownerId: userId, createdAt: Math.min(clock + 3600_000, now()) },
       )
     }
   }

@@ -90,8 +90,8 @@ export function seedPeople(people: People, password: string) {
   const hashed = hashAtOnce(password)
   const personIds = new Map<string, string>()
   for (const { departments, people: staff, ...company } of samples) {
-    const companyId = people.companies.insert(company, { company: '' }).id
-    const scope = { company: companyId }
+    const companyId = people.companies.insert(company, { companyId: '' }).id
+    const scope = { companyId }
     const departmentIds = new Map<string, string>()
     for (const [name, parent] of departments)
       departmentIds.set(
@@ -104,7 +104,7 @@ export function seedPeople(people: People, password: string) {
         const phonenumber = String(13800000001 + personIds.size)
         personIds.set(
           name,
-          people.persons.insert({ name, phonenumber, avatar: '', password: hashed }, { company: '' }).id,
+          people.persons.insert({ name, phonenumber, avatar: '', password: hashed }, { companyId: '' }).id,
         )
       }
       const account = {
@@ -127,7 +127,7 @@ export function replaceSamplePassword(services: { people: People; sessions: Sess
   const { accounts, persons } = services.people
   const userName = samples.flatMap(({ people }) => people.map(({ userName }) => userName))
   const personIds = new Set(accounts.list({ where: { userName } }).map(({ personId }) => personId))
-  const staff = persons.named([...personIds])
+  const staff = persons.getMany([...personIds])
   const former = [...new Set(staff.map(({ password }) => password))].filter(hashed =>
     fitsAtOnce(samplePassword, hashed),
   )

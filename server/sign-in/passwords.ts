@@ -2,7 +2,7 @@ import { createHash, randomBytes, scrypt, scryptSync, timingSafeEqual } from 'no
 import { promisify } from 'node:util'
 import type { People } from '../people'
 import type { Sessions } from '../sessions'
-import { inTurn } from '../turns'
+import { runInQueue } from '../queues'
 import { decryptPassword } from './passwordKey'
 
 const length = 32
@@ -27,7 +27,7 @@ const guestLane = 'password of a guest'
 
 export function hashPassword(password: string) {
   const salt = newSalt()
-  return inTurn(nextLane(), async () => stored(salt, await derive(password, salt, length)))
+  return runInQueue(nextLane(), async () => stored(salt, await derive(password, salt, length)))
 }
 
 /** For accounts that don't exist: the answer takes as long as for those that do. */
@@ -41,7 +41,7 @@ async function isRight(typed: string | undefined, expected: string) {
 
 /** Checks a password as the sign-in page encrypts it. */
 export const passwordFits = (encrypted: string, expected = nobodys) =>
-  inTurn(nextLane(), async () => isRight(await decryptPassword(encrypted), expected))
+  runInQueue(nextLane(), async () => isRight(await decryptPassword(encrypted), expected))
 
 /** Of the last one that was right. All readers of a shared page send the same: hundreds at once need not wait. */
 let knownOfGuests = ''
@@ -50,7 +50,7 @@ let knownOfGuests = ''
 export async function guestPasswordFits(password: string, expected = nobodys) {
   const digest = createHash('sha256').update(`${expected} ${password}`).digest('hex')
   if (digest === knownOfGuests) return true
-  const fits = await inTurn(guestLane, () => isRight(password, expected))
+  const fits = await runInQueue(guestLane, () => isRight(password, expected))
   if (fits) knownOfGuests = digest
   return fits
 }

@@ -7,29 +7,29 @@ import { publicKey } from './passwordKey'
 
 /** Codes that show who holds a phone number. */
 export class SmsCodes {
-  constructor(private readonly services: Pick<Services, 'settings' | 'codes' | 'tries'>) {}
+  constructor(private readonly services: Pick<Services, 'settings' | 'oneTimeCodes' | 'rateLimiter'>) {}
 
   /** There is no line to a phone network: the code shows on the console of the machine it is meant for. */
   async send(phonenumber: string) {
-    const { settings, codes, tries } = this.services
+    const { settings, oneTimeCodes, rateLimiter } = this.services
     if (!isPhoneNumber(phonenumber)) throw new Refused('手机号格式不正确')
     if (!isLoopback(settings)) throw new Refused('短信服务未开通，请联系管理员')
-    tries.count('smsSent', phonenumber)
+    rateLimiter.count('smsSent', phonenumber)
     const code = settings.fixedCode ?? String(randomInt(100_000, 1_000_000))
     if (!settings.fixedCode) console.log(`${phonenumber} 的验证码：${code}`)
     return {
       msg: '短信未开通，请向管理员索取验证码',
-      uuid: codes.give('sms', { phonenumber, code }),
+      uuid: oneTimeCodes.issue('sms', { phonenumber, code }),
       pk: await publicKey(),
     }
   }
 
   check(phonenumber: string, code: string, uuid: string) {
-    const { codes, tries } = this.services
+    const { oneTimeCodes, rateLimiter } = this.services
     // For the number and not for the code: there would always be a next one.
-    tries.count('smsCode', phonenumber)
-    if (!codes.take('sms', uuid, sent => sent.phonenumber === phonenumber && sent.code === code))
+    rateLimiter.count('smsCode', phonenumber)
+    if (!oneTimeCodes.redeem('sms', uuid, sent => sent.phonenumber === phonenumber && sent.code === code))
       throw new Refused('验证码错误或已失效')
-    tries.forget('smsCode', phonenumber)
+    rateLimiter.reset('smsCode', phonenumber)
   }
 }

@@ -4,11 +4,11 @@ import type { Settings } from '../settings'
 const address = 'https://api.weixin.qq.com/sns/oauth2/access_token'
 
 /** Asks WeChat whose sign-in the phone's one-time code belongs to. */
-export async function weChatIdOf(code: string, { weChatApp, weChatSecret, weChatTestIdentity }: Settings) {
+export async function weChatIdOf(code: string, { weChatAppId, weChatSecret, weChatTestIdentity }: Settings) {
   if (weChatTestIdentity && code === weChatTestIdentity) return code
-  if (!weChatApp || !weChatSecret) throw new Refused('微信登录暂未开通')
+  if (!weChatAppId || !weChatSecret) throw new Refused('微信登录暂未开通')
   const query = new URLSearchParams({
-    appid: weChatApp,
+    appid: weChatAppId,
     secret: weChatSecret,
     code,
     grant_type: 'authorization_code',

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { listQuery } from '../answers'
-import { day, files, filled, id, idOrNone, moment, oneOf, orAll, text } from '../fields'
+import { day, files, filled, id, idOrNone, moment, oneOf, numberFilter, text } from '../fields'
 
 /** Phones send what was typed. */
 const number = z
@@ -49,7 +49,7 @@ export const targetsQuery = listQuery({
   createUserId: id.optional(),
   startTime: z.union([day, moment]).optional(),
   endTime: z.union([day, moment]).optional(),
-  status: orAll,
+  status: numberFilter,
 })
 export type TargetsQuery = z.output<typeof targetsQuery>
 
@@ -63,6 +63,6 @@ export const progress = z.object({
 })
 export type ProgressForm = z.output<typeof progress>
 
-export const progressQuery = listQuery({ targetPlanId: id, status: orAll })
+export const progressQuery = listQuery({ targetPlanId: id, status: numberFilter })
 
 export const check = z.object({ targetPlanExecuteRecordId: id, status: oneOf(2, 3) })

@@ -155,7 +155,7 @@ const trees: Tree[] = [
 /** Targets of several people, on every level and in every state. Nobody is told of them. */
 export function seedTargets(services: Services, company: string) {
   const { people, now } = services
-  if (!people.isSample(company)) return
+  if (!people.hasSamplePeople(company)) return
   const dayOf = (days: number) => {
     const date = new Date(now())
     date.setDate(date.getDate() + days)
@@ -209,5 +209,5 @@ export function seedTargets(services: Services, company: string) {
     if (cancelled) targets.cancel(creator, id)
   }
   clock = now()
-  then.agenda.run(Infinity)
+  then.jobQueue.run(Infinity)
 }

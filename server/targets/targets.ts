@@ -15,11 +15,11 @@ import {
 } from '../../src/features/targets/rules'
 import { placeInTree, rootFields, totalsOf, type Counted } from '../../src/features/targets/treeFields'
 import { Refused, savedAlready } from '../answers'
-import { giveBack, inherit } from '../leavers'
-import { grouped, remembering } from '../people'
+import { askToReassign, inherit } from '../leavers'
+import { groupBy, memoize } from '../people'
 import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { briefTitles, periodText } from '../texts'
+import { shortenTitles, periodText } from '../texts'
 import { domain, type Services } from '../services'
 import { cancelled, outcomeOf, renewedTree, type Target } from './tree'
 import type { ChangedTarget, NewTarget, ProgressForm, TargetFields, TargetsQuery } from './requests'
@@ -81,13 +81,13 @@ export class Targets {
   private readonly progress
 
   constructor(private readonly services: Services) {
-    const { db, access, agenda, search } = services
+    const { db, access, jobQueue, search } = services
     this.records = new Records<Target>(db, 'target', {
       fields: ['title', 'rootId', 'parentId', 'headUserId', 'startTime', 'endTime', 'outcome'],
-      long: ['content'],
-      unlisted: ['annex'],
-      textFields: ['title', 'content', 'targetAmountNote', 'sprintAmountNote', 'dareAmountNote'],
-      texts: ({ title, content, targetAmountNote, sprintAmountNote, dareAmountNote }) => [
+      shortenedFields: ['content'],
+      omittedFields: ['annex'],
+      searchFields: ['title', 'content', 'targetAmountNote', 'sprintAmountNote', 'dareAmountNote'],
+      searchTexts: ({ title, content, targetAmountNote, sprintAmountNote, dareAmountNote }) => [
         title,
         textOfHtml(content),
         ...[targetAmountNote, sprintAmountNote, dareAmountNote].filter(Boolean),
@@ -111,8 +111,8 @@ export class Targets {
     search.add('目标', {
       records: this.records,
       readable: user => this.seenBy(user),
-      day: 'endTime',
-      begins: 'startTime',
+      dayField: 'endTime',
+      firstDayField: 'startTime',
       show: target => ({
         facts: {
           时间: periodText(target.startTime, target.endTime),
@@ -123,14 +123,14 @@ export class Targets {
         },
       }),
     })
-    for (const [kind, handle] of Object.entries(this.tasks)) agenda.on(kind, handle)
+    for (const [kind, handle] of Object.entries(this.tasks)) jobQueue.on(kind, handle)
     services.people.onLeave(userId => this.handOver(userId))
     const goesOn = () => ({ outcome: 0, endTime: { from: this.now } })
-    inherit(services, '目标', this.records, { open: () => ({ where: goesOn() }) })
-    giveBack(services, '请更换其目标的负责人', leaver =>
+    inherit(services, '目标', this.records, { openRecords: () => ({ where: goesOn() }) })
+    askToReassign(services, '请更换其目标的负责人', leaver =>
       this.records
         .list({ where: { headUserId: leaver, ...goesOn() } })
-        .map(target => ({ title: target.title, giver: this.checkerOf(target) })),
+        .map(target => ({ title: target.title, assignerId: this.checkerOf(target) })),
     )
   }
 
@@ -154,13 +154,13 @@ export class Targets {
     'target progress of leaver': (id: string) => this.findChecker(this.progress.get(id)),
     /** Where progress counts goes by the units. */
     'target tree to renew': (rootId: string) => {
-      const tree = this.records.list({ where: { rootId }, oldestFirst: true })
+      const tree = this.records.list({ where: { rootId }, isOldestFirst: true })
       for (const { id, fields } of renewedTree(tree)) this.records.change(id, fields)
     },
   }
 
   private doSoon(task: keyof typeof this.tasks, subjects: string[]) {
-    this.services.agenda.forEach(task, subjects)
+    this.services.jobQueue.enqueueAll(task, subjects)
   }
 
   private doEach(task: keyof typeof this.tasks, subjects: string[]) {
@@ -180,14 +180,14 @@ export class Targets {
 
   /** Whoever heads or has made a target, or checks for a head who has left, sees all of its tree. */
   private seenBy = (user: SessionUser): Filter<Target> => {
-    const { userId, companyId: company } = user
-    if (isAdministrator(user)) return { company }
+    const { userId, companyId } = user
+    if (isAdministrator(user)) return { companyId }
     const trees = [
-      this.records.valuesOf('rootId', { company, where: { headUserId: userId } }),
-      this.records.valuesOf('rootId', { company, owner: userId }),
+      this.records.valuesOf('rootId', { companyId, where: { headUserId: userId } }),
+      this.records.valuesOf('rootId', { companyId, ownerId: userId }),
       this.progress.valuesOf('rootId', { people: { person: userId, role: 'checker' } }),
     ]
-    return { company, where: { rootId: { among: trees } } }
+    return { companyId, where: { rootId: { among: trees } } }
   }
 
   private isSeenBy({ rootId, companyId }: Stored<Target>, user: SessionUser) {
@@ -220,11 +220,11 @@ export class Targets {
     return target
   }
 
-  private partsOf = (id: string) => this.records.list({ where: { parentId: id }, oldestFirst: true })
+  private partsOf = (id: string) => this.records.list({ where: { parentId: id }, isOldestFirst: true })
 
   /** Describes targets to someone. */
   private show(targets: Stored<Target>[], { userId }: SessionUser): TargetPlanV2[] {
-    const userOf = remembering(id => this.services.people.user(id))
+    const userOf = memoize(id => this.services.people.user(id))
     const checks = this.progress.countBy('targetPlanId', {
       people: { person: userId, role: 'checker', state: 1 },
       where: { targetPlanId: targets.map(({ id }) => id) },
@@ -255,7 +255,7 @@ export class Targets {
     })
     const found = this.records.page(page, {
       ...seen,
-      owner: createUserId,
+      ownerId: createUserId,
       where: {
         ...where,
         title: { contains: title },
@@ -296,8 +296,8 @@ export class Targets {
   }
 
   add(user: SessionUser, { subTargetPlans, ...form }: NewTarget) {
-    const { userId: editor, companyId: company } = user
-    if (!this.services.people.isColleague(editor, company)) throw new Refused('访客不能新增目标')
+    const { userId: editor, companyId } = user
+    if (!this.services.people.isColleague(editor, companyId)) throw new Refused('访客不能新增目标')
     const parts = form.createSubtarget ? subTargetPlans : []
     this.checkForms(
       user,
@@ -305,7 +305,7 @@ export class Targets {
     )
     const id = newId()
     const createdAt = this.services.now()
-    const origin = { company, owner: editor, at: createdAt }
+    const origin = { companyId, ownerId: editor, createdAt }
     this.records.insert({ ...form, ...rootFields(id), ...nothingDone }, origin, id)
     this.saveParts(
       parts.map(fields => ({ id: newId(), parentId: id, fields, createdAt, editor, isNews: false })),
@@ -315,7 +315,7 @@ export class Targets {
 
   /** Takes back what a form has saved, which comes again with another text since the answer got lost. */
   takeBack({ userId }: SessionUser, ids: string[]) {
-    const tree = this.records.named(this.withBelow(ids))
+    const tree = this.records.getMany(this.withBelow(ids))
     const isUsed =
       !ids.every(id => tree.some(target => target.id === id)) ||
       tree.some(({ createId }) => createId !== userId) ||
@@ -403,7 +403,7 @@ export class Targets {
       const form = fields as TargetFields
       this.records.insert(
         { ...form, ...placeInTree(above, form), ...nothingDone },
-        { company: above.companyId, owner: editor, at: createdAt },
+        { companyId: above.companyId, ownerId: editor, createdAt },
         id,
       )
     } else {
@@ -436,7 +436,7 @@ export class Targets {
   }
 
   private remove(id: string) {
-    const gone = this.records.named(this.withBelow([id]))
+    const gone = this.records.getMany(this.withBelow([id]))
     for (const target of gone) this.records.remove(target.id)
     this.count(gone.map(target => ({ ...target, done: -target.done, doneRatio: -target.doneRatio })))
     this.doSoon(
@@ -458,9 +458,9 @@ export class Targets {
 
   /** Targets with those below them that fit. */
   private endingWith = (top: Stored<Target>[], where: Filter<Target>['where']) =>
-    this.records.brief(['title', 'headUserId', 'createId'], {
+    this.records.pluck(['title', 'headUserId', 'createId'], {
       where: { ...where, id: this.withBelow(top.map(({ id }) => id)) },
-      oldestFirst: true,
+      isOldestFirst: true,
     })
 
   /** Who has or has made some of what ends hears so. */
@@ -486,8 +486,8 @@ export class Targets {
     theirs: { person: string; title: string }[],
     news: (titles: string) => string,
   ) {
-    for (const [person, own] of grouped(theirs, ({ person }) => person)) {
-      const titles = briefTitles(own.map(({ title }) => title))
+    for (const [person, own] of groupBy(theirs, ({ person }) => person)) {
+      const titles = shortenTitles(own.map(({ title }) => title))
       if (person !== userId) this.services.chat.write([person], nickName + news(titles))
     }
   }
@@ -496,7 +496,7 @@ export class Targets {
   private checkerOf({ parentId, createId, companyId }: Stored<Target>) {
     const { people } = this.services
     const checker = this.records.get(parentId)?.headUserId ?? createId
-    return people.isColleague(checker, companyId) ? checker : people.successorOf(checker)!
+    return people.isColleague(checker, companyId) ? checker : people.successorIdOf(checker)!
   }
 
   /** Has waiting progress checked by whoever does that now. */
@@ -533,7 +533,7 @@ export class Targets {
         checkUserId,
         status: isPassed ? 2 : 1,
       },
-      { company: target.companyId, owner: user.userId, at: this.services.now() },
+      { companyId: target.companyId, ownerId: user.userId, createdAt: this.services.now() },
     )
     if (isPassed) this.pass(target, record)
     else this.tell(checkUserId, target, 2)

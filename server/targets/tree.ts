@@ -1,6 +1,6 @@
 import { reachedStatus } from '../../src/features/targets/rules'
 import { placeInTree, rootFields, totalsOf } from '../../src/features/targets/treeFields'
-import { grouped } from '../people'
+import { groupBy } from '../people'
 import type { Stored } from '../records'
 import type { TargetFields } from './requests'
 
@@ -23,7 +23,7 @@ export const outcomeOf = (target: Target) =>
 
 /** The targets of a tree whose place, sums or state differ from what follows from the others, with these fields. */
 export function renewedTree(targets: Stored<Target>[]) {
-  const partsOf = grouped(targets, ({ parentId }) => parentId)
+  const partsOf = groupBy(targets, ({ parentId }) => parentId)
   const tree = partsOf.get('')!.map(target => ({ target, place: rootFields(target.id) }))
   // What it finds below a target, the walk comes to later.
   for (const { target, place } of tree) {

@@ -1,5 +1,5 @@
 import type { Records, Stored } from '../records'
-import { brief } from '../texts'
+import { shorten } from '../texts'
 import type { Services } from '../services'
 import { taskIdOf, type Job, type Task } from './task'
 
@@ -14,7 +14,7 @@ interface News {
   info?: string
 }
 
-/** What receivers hear, by its kind in the agenda. */
+/** What receivers hear, by the kind of the job. */
 const toReceivers = {
   'task job': ({ description }: Task): News => ({ type: 2, hint: '您有新的工单', desc: description }),
   'task job overdue': (): News => ({ newsType: 1, hint: '工单已逾期' }),
@@ -29,19 +29,19 @@ const mostInReminder = 200
 /** Tells the people of a task what has become of it. */
 export class TaskNews {
   constructor(
-    private readonly services: Pick<Services, 'people' | 'agenda'> & {
+    private readonly services: Pick<Services, 'people' | 'jobQueue'> & {
       chat: Pick<Services['chat'], 'notify' | 'write'>
     },
     private readonly records: Records<Task>,
   ) {
     for (const [kind, news] of Object.entries(toReceivers))
-      services.agenda.on(kind, jobId => this.tellReceiver(jobId, news))
+      services.jobQueue.on(kind, jobId => this.tellReceiver(jobId, news))
   }
 
   /** Tells the receivers of these jobs, thousands too, but not who has done it. */
   tellReceivers(kind: keyof typeof toReceivers, jobs: Job[], doer: string) {
     const told = jobs.filter(({ reciever }) => reciever !== doer)
-    this.services.agenda.forEach(
+    this.services.jobQueue.enqueueAll(
       kind,
       told.map(({ id }) => id),
     )
@@ -63,20 +63,20 @@ export class TaskNews {
   /** Nothing is left that a card could lead to. */
   tellOfRemoval({ type, content, createId }: Stored<Task>, jobs: Job[]) {
     const doers = jobs.flatMap(({ reciever }) => (reciever === createId ? [] : reciever))
-    if (type === 1) this.services.chat.write(doers, `工单“${brief(content, 50)}”已删除，无需继续处理`)
+    if (type === 1) this.services.chat.write(doers, `工单“${shorten(content, 50)}”已删除，无需继续处理`)
   }
 
   /** The note of a leaver has become work. */
   tellSuccessor(userId: string, { content, createId }: Stored<Task>) {
     const { people, chat } = this.services
-    chat.write(userId, `${people.nameOf(createId)}的闪记“${brief(content, 50)}”已转为工单，由您继续处理`)
+    chat.write(userId, `${people.nameOf(createId)}的闪记“${shorten(content, 50)}”已转为工单，由您继续处理`)
   }
 
   tellSender = (task: Stored<Task>, job: Job, news: News) => this.tell(task.createId, task, job, news)
 
   tell(to: string, task: Stored<Task>, job: Job, news: News) {
     const { people, chat } = this.services
-    const content = brief(task.content, mostInReminder)
+    const content = shorten(task.content, mostInReminder)
     const data = {
       id: job.id,
       sender: people.nameOf(task.createId),
@@ -86,7 +86,7 @@ export class TaskNews {
       // A reminder that comes by itself has the content in its first line, the others have it in their last.
       ...(news.newsType
         ? { content }
-        : { info: `内容：${content}`, desc: brief(news.desc || '--', mostInReminder) }),
+        : { info: `内容：${content}`, desc: shorten(news.desc || '--', mostInReminder) }),
     }
     chat.notify({ to, description: 'agencyJob_remind', data })
   }

@@ -14,14 +14,14 @@ export function pastTasks(services: Services) {
   let clock = services.now()
   const then = forSamples(services, () => clock)
   // Reminders that wait for their turn would take it when the company's own are due.
-  then.agenda.forEach = () => {}
+  then.jobQueue.enqueueAll = () => {}
   return {
     tasks: new Tasks(then),
     at: (time: number) => void (clock = Math.min(time, services.now())),
     /** Brings them to today: some have run out since. */
     finish() {
       clock = services.now()
-      then.agenda.run(Infinity)
+      then.jobQueue.run(Infinity)
     },
   }
 }
@@ -126,9 +126,9 @@ const samples: Sample[] = [
 ]
 
 /** To-dos and flash notes of the sample people, in all states. */
-export function seedTasks(services: Services, company: string) {
-  const { people, now, files } = services
-  if (!people.isSample(company)) return
+export function seedTasks(services: Services, companyId: string) {
+  const { people, now, filesFolder } = services
+  if (!people.hasSamplePeople(companyId)) return
   const { tasks, at, finish } = pastTasks(services)
   const comments = commentsOf(services)
   const today = new Date(now()).setHours(0, 0, 0, 0)
@@ -136,7 +136,7 @@ export function seedTasks(services: Services, company: string) {
 
   function store([name, text]: [string, string]) {
     const url = `/files/${randomBytes(16).toString('hex')}.txt`
-    writeFileSync(join(files, url.slice('/files/'.length)), `\uFEFF${text}`)
+    writeFileSync(join(filesFolder, url.slice('/files/'.length)), `\uFEFF${text}`)
     return JSON.stringify([{ uid: 0, name, url, type: 'txt' }])
   }
 
@@ -145,7 +145,7 @@ export function seedTasks(services: Services, company: string) {
     const begin = today + (days?.[0] ?? -1) * day + 9 * 3600_000
     at(begin)
     const tag = dictionaries.get('job_tag')!.find(({ dictLabel }) => dictLabel === sample.tag)
-    const { jobs } = tasks.keep(company, {
+    const { jobs } = tasks.keep(companyId, {
       type: days ? 1 : 2,
       contentType: 1,
       content,
@@ -175,7 +175,7 @@ export function seedTasks(services: Services, company: string) {
     const [userName, said] = sample.comment
     comments.records.insert(
       { businessId: jobOf(userName), threadId: '', content: said, voucher: [] },
-      { company, owner: idOf(userName), at: Math.min(begin + day, now()) },
+      { companyId, ownerId: idOf(userName), createdAt: Math.min(begin + day, now()) },
     )
   }
   finish()

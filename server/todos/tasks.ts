@@ -2,11 +2,11 @@ import type { TodoCounts, TodoStatus } from '../../src/api/records/todos'
 import type { SessionUser } from '../../src/api/records/session'
 import { formatDate, timeToDate } from '../../src/app/dates'
 import { partsOfCode } from '../../src/app/organization'
-import { breathe } from '../../src/app/timing'
-import { chipOf } from '../../src/features/todos/states'
+import { yieldIfNeeded } from '../../src/app/timing'
+import { statusChip } from '../../src/features/todos/statusList'
 import { Refused, savedAlready } from '../answers'
-import { giveBack, inherit } from '../leavers'
-import { grouped } from '../people'
+import { askToReassign, inherit } from '../leavers'
+import { groupBy } from '../people'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import { periodText } from '../texts'
 import type { Services } from '../services'
@@ -79,17 +79,17 @@ export class Tasks {
   private readonly news
 
   constructor(private readonly services: Services) {
-    const { db, agenda } = services
+    const { db, jobQueue } = services
     this.records = new Records<Task>(db, 'task', {
       fields: ['type', 'contentType', 'content', 'demandStartTime', 'demandEndTime'],
       people: involved,
-      isForMany: true,
-      texts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
+      isUnlimited: true,
+      searchTexts: task => [task.content, task.description, ...this.namesOf(peopleOf(task))],
     })
     this.rows = new TaskRows(services)
     this.news = new TaskNews(services, this.records)
-    agenda.on('task overdue', id => this.runOut(id))
-    agenda.on('task joining', id => {
+    jobQueue.on('task overdue', id => this.runOut(id))
+    jobQueue.on('task joining', id => {
       const task = this.records.get(id)
       if (task?.waiting)
         this.takeIn(
@@ -103,24 +103,24 @@ export class Tasks {
       change: this.isSender,
       name: () => '工单事项',
     })
-    inherit(services, '待办', this.records, { open: this.openOf })
-    giveBack(services, '请转派其负责的工单事项', leaver =>
+    inherit(services, '待办', this.records, { openRecords: this.openOf })
+    askToReassign(services, '请转派其负责的工单事项', leaver =>
       this.records
-        .brief(['content', 'createId'], {
+        .pluck(['content', 'createId'], {
           people: { person: leaver, role: 'receiver', state: [1, 2, 5] },
           where: { type: 1 },
         })
-        .map(({ content, createId }) => ({ title: content, giver: createId })),
+        .map(({ content, createId }) => ({ title: content, assignerId: createId })),
     )
     services.search.add('工单', {
       records: this.records,
       readable: ({ userId }) => ({ people: { person: userId } }),
-      day: 'demandEndTime',
-      begins: 'demandStartTime',
+      dayField: 'demandEndTime',
+      firstDayField: 'demandStartTime',
       show: ({ demandStartTime, demandEndTime, createId, jobs }) => ({
         facts: {
           时间: periodText(demandStartTime, demandEndTime),
-          状态: [...new Set(jobs.map(({ status }) => chipOf(status).label))].join('、'),
+          状态: [...new Set(jobs.map(({ status }) => statusChip(status).label))].join('、'),
           发起人: [createId],
           负责人: jobs.map(({ reciever }) => reciever),
           待处理人: jobs.filter(isOpen).map(({ reciever }) => reciever),
@@ -165,7 +165,7 @@ export class Tasks {
     const { people, chat } = this.services
     if (search.showType === 6) {
       const excluded = new Set(search.excludedObjectId)
-      return people.accounts.ids({ company: companyId }).filter(id => !excluded.has(id))
+      return people.accounts.ids({ companyId }).filter(id => !excluded.has(id))
     }
     if (search.showType !== 4) return
     const codes = search.imGroup
@@ -196,20 +196,20 @@ export class Tasks {
   openOf = (sender: string): Filter<Task> => ({
     people: { person: sender, role: [1, 2, 3, 5].map(status => `sender ${status}`) },
     where: { type: 1 },
-    except: this.records
+    exceptIds: this.records
       .list({ people: { person: sender, role: `with ${sender}` } })
       .flatMap(({ id, jobs }) => (jobs.every(({ reciever }) => reciever === sender) ? id : [])),
   })
 
   /** The newest first. */
   page = (user: SessionUser, search: Search & PageQuery) =>
-    this.records.pageInTurns(search, this.filter(user, search), task => this.rows.show(task, user))
+    this.records.lazyPage(search, this.filter(user, search), task => this.rows.show(task, user))
 
   /** Counts go by the same conditions as the list, whatever status it shows. */
   async counts(user: SessionUser, search: Search): Promise<TodoCounts> {
     const count = async (status: TodoStatus) => {
       // Other requests get their turn in between.
-      await breathe()
+      await yieldIfNeeded()
       return this.records.count(this.filter(user, search, status))
     }
     return {
@@ -232,9 +232,9 @@ export class Tasks {
   // ---- Changing
 
   /** Work may go to visitors too, but not to people who have left. */
-  private checkReceivers(company: string, userIds: string[]) {
+  private checkReceivers(companyId: string, userIds: string[]) {
     const { accounts } = this.services.people
-    const here = accounts.count({ company, where: { id: userIds, gone: false } })
+    const here = accounts.count({ companyId, where: { id: userIds, gone: false } })
     if (here < userIds.length) throw new Refused('负责人中有人已离职，请重新选择')
   }
 
@@ -242,14 +242,14 @@ export class Tasks {
   add({ companyId, userId }: SessionUser, task: NewTask) {
     this.checkReceivers(companyId, task.recievers)
     // Some come of an approval whose sponsor has left meanwhile.
-    const sender = this.services.people.inChargeFor(task.sender) ?? task.sender
+    const sender = this.services.people.selfOrSuccessorId(task.sender) ?? task.sender
     const kept = this.keep(companyId, { ...task, sender })
     this.tellOfNew(userId, kept, kept.jobs)
     return kept.jobs[0].id
   }
 
   /** Its form comes again with another text, since the answer got lost. What receivers were told leads to it still. */
-  addAgain({ userId }: SessionUser, firstJob: string, task: NewTask) {
+  resubmit({ userId }: SessionUser, firstJob: string, task: NewTask) {
     const former = this.find(firstJob)
     if (!former || former.jobs.some(({ status, schedule }) => status > 1 || schedule)) throw savedAlready()
     const { recievers, voucher } = task
@@ -278,11 +278,11 @@ export class Tasks {
     return saved.jobs[0].id
   }
 
-  keep(company: string, { sender, recievers, voucher, ...content }: NewTask) {
+  keep(companyId: string, { sender, recievers, voucher, ...content }: NewTask) {
     const id = newId()
     const jobs = newJobs(id, 0, recievers)
     const task = { ...content, voucher: voucher || undefined, jobs, jobCount: jobs.length }
-    const kept = this.records.insert(task, { company, owner: sender, at: this.services.now() }, id)
+    const kept = this.records.insert(task, { companyId, ownerId: sender, createdAt: this.services.now() }, id)
     this.planEnd(kept)
     return kept
   }
@@ -379,7 +379,7 @@ export class Tasks {
 
   /** Work needs somebody who reviews it: what a leaver has noted is the next one's from then on. */
   private inCharge(note: Stored<Task>, { userId }: SessionUser) {
-    const sender = this.services.people.inChargeFor(note.createId) ?? userId
+    const sender = this.services.people.selfOrSuccessorId(note.createId) ?? userId
     if (sender === note.createId) return note
     if (sender !== userId) this.news.tellSuccessor(sender, note)
     return this.records.handOver(note.id, sender)!
@@ -396,7 +396,7 @@ export class Tasks {
 
   /** The jobs that their sender has chosen, by their tasks: each of these is saved once. */
   private chosen(user: SessionUser, jobIds: string[], isAgain = false) {
-    return [...grouped(jobIds, taskIdOf)].map(([taskId, ids]) => {
+    return [...groupBy(jobIds, taskIdOf)].map(([taskId, ids]) => {
       const task = this.sentBy(user, taskId)
       const jobs = ids.map(id => jobOf(task, id))
       if (!isAgain && jobs.some(({ status }) => status === 6)) throw new Refused('工单已复核')
@@ -440,7 +440,7 @@ export class Tasks {
 
   private drop(taskId: string) {
     this.records.remove(taskId)
-    this.services.agenda.set('task overdue', taskId)
+    this.services.jobQueue.schedule('task overdue', taskId)
   }
 
   // ---- Reminders
@@ -448,7 +448,7 @@ export class Tasks {
   private planEnd(task: Stored<Task>) {
     const isOpen = task.type === 1 && task.jobs.some(({ status }) => status <= 2)
     const end = isOpen ? timeToDate(task.demandEndTime)?.getTime() : undefined
-    this.services.agenda.set('task overdue', task.id, end)
+    this.services.jobQueue.schedule('task overdue', task.id, end)
   }
 
   private runOut(id: string) {

@@ -8,7 +8,7 @@ import { formatDate, timeToDate } from '../../src/app/dates'
 import { tabs, tabStatusKey } from '../../src/features/work-orders/rules'
 import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
 import { textOfHtml } from '../../src/app/textOfHtml'
-import { brief, periodText } from '../texts'
+import { shorten, periodText } from '../texts'
 import type { Services } from '../services'
 import { reminderTime } from './reminders'
 import type { Occasion } from './repetition'
@@ -155,17 +155,17 @@ export class Occurrences {
         'isForSelf',
       ],
       people: occurrence => this.involved(occurrence),
-      long: ['description'],
-      unlisted: ['attachment', 'cooperativeFile'],
-      isForMany: true,
-      texts: ({ title, description, createId, parts }) => [
+      shortenedFields: ['description'],
+      omittedFields: ['attachment', 'cooperativeFile'],
+      isUnlimited: true,
+      searchTexts: ({ title, description, createId, parts }) => [
         title,
         textOfHtml(description),
         ...this.namesOf([createId, ...peopleOf(parts)]),
       ],
     })
-    services.agenda.on('work-order-due-soon', id => this.remindOpen(id, 'dueSoon'))
-    services.agenda.on('work-order-overdue', id => {
+    services.jobQueue.on('work-order-due-soon', id => this.remindOpen(id, 'dueSoon'))
+    services.jobQueue.on('work-order-overdue', id => {
       this.change(id, {})
       this.remindOpen(id, 'overdue')
     })
@@ -181,7 +181,7 @@ export class Occurrences {
     this.records.get(partId.split('-')[0]) ?? this.records.find({ people: { person: partId } })
 
   /** The oldest first. */
-  ofOrder = (workOrderId: string) => this.records.list({ where: { workOrderId }, oldestFirst: true })
+  ofOrder = (workOrderId: string) => this.records.list({ where: { workOrderId }, isOldestFirst: true })
 
   /** A list of principals goes by the status of their own part, the others by that of the whole. */
   private involved({ id, createId, carbon, parts, status, endTime }: Stored<Occurrence>): Involvement[] {
@@ -214,7 +214,7 @@ export class Occurrences {
 
   /** The newest first. */
   page = <Shown>(me: string, search: Search & PageQuery, show: (occurrence: Stored<Occurrence>) => Shown) =>
-    this.records.pageInTurns(search, this.filter(me, search, search.status), show)
+    this.records.lazyPage(search, this.filter(me, search, search.status), show)
 
   /** Of thousands of people the first 20: the texts of a work order have no place for more. */
   private namesOf = (userIds: string[]) =>
@@ -239,7 +239,7 @@ export class Occurrences {
     const { initiator, principal, startTime, endTime } = search
     const others = distinct([...(initiator ?? []), ...(principal ?? [])]).filter(person => person !== me)
     return {
-      owner: initiator,
+      ownerId: initiator,
       people: [
         { person: me, role, state },
         ...(principal ? [{ person: principal, role: 'principal' }] : []),
@@ -264,13 +264,13 @@ export class Occurrences {
   add(
     occurrence: Omit<Occurrence, 'parts' | 'readers' | 'status' | 'hasCooperativeFile' | 'isForSelf'>,
     principals: string[],
-    owner: { company: string; owner: string; at: number },
+    origin: { companyId: string; ownerId: string; createdAt: number },
   ) {
     const id = newId()
     const whole = { ...occurrence, parts: newParts(id, principals), readers: [] }
     const kept = this.records.insert(
-      { ...whole, ...this.derived({ ...whole, createId: owner.owner }) },
-      owner,
+      { ...whole, ...this.derived({ ...whole, createId: origin.ownerId }) },
+      origin,
       id,
     )
     this.planReminders(kept)
@@ -306,7 +306,7 @@ export class Occurrences {
   /** The company's words about a work order. Of a series they name the day, unless they are about all of it. */
   write(userIds: string[], { title, day, isRepetition }: Occurrence, news: string, isForAll: boolean) {
     const ofDay = isForAll || isRepetition === 1 ? '' : `${day.slice(5)} 的`
-    this.services.chat.write(userIds, `${ofDay}工单“${brief(title, 50)}”${news}`)
+    this.services.chat.write(userIds, `${ofDay}工单“${shorten(title, 50)}”${news}`)
   }
 
   /** What follows from the rest of an occurrence. */
@@ -330,17 +330,17 @@ export class Occurrences {
 
   remove(id: string) {
     this.records.remove(id)
-    this.services.agenda.set('work-order-due-soon', id)
-    this.services.agenda.set('work-order-overdue', id)
+    this.services.jobQueue.schedule('work-order-due-soon', id)
+    this.services.jobQueue.schedule('work-order-overdue', id)
   }
 
   private planReminders(occurrence: Stored<Occurrence>) {
-    const { agenda, now } = this.services
+    const { jobQueue, now } = this.services
     const open = isUnfinished(occurrence) && occurrence.endTime
     const later = (moment: Date | null) =>
       open && moment && moment.getTime() > now() ? moment.getTime() : undefined
-    agenda.set('work-order-due-soon', occurrence.id, later(reminderTime(occurrence)))
-    agenda.set('work-order-overdue', occurrence.id, later(timeToDate(occurrence.endTime)))
+    jobQueue.schedule('work-order-due-soon', occurrence.id, later(reminderTime(occurrence)))
+    jobQueue.schedule('work-order-overdue', occurrence.id, later(timeToDate(occurrence.endTime)))
   }
 
   private remindOpen(id: string, reason: 'dueSoon' | 'overdue') {

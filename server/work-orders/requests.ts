@@ -2,7 +2,18 @@ import { z } from 'zod'
 import { periodProblem } from '../../src/components/fields/period'
 import { repetitionProblem } from '../../src/features/work-orders/rules'
 import { listQuery, Refused } from '../answers'
-import { files, filled, id, ids, idsOrNone, moment, momentOrNone, oneOf, text, longestText } from '../fields'
+import {
+  files,
+  filled,
+  id,
+  ids,
+  idsOrNone,
+  moment,
+  momentOrNone,
+  oneOf,
+  text,
+  maxTextLength,
+} from '../fields'
 import type { Order } from './series'
 
 /** What requests about work orders have to look like. */
@@ -19,7 +30,7 @@ const number = (most: number) =>
 
 const texts = {
   title: filled(500),
-  description: text(longestText),
+  description: text(maxTextLength),
   attachment: files,
   cooperativeFile: files,
 }

@@ -139,7 +139,7 @@ const samples: Sample[] = [
 /** Sample work orders in every status and role. */
 export function seedWorkOrders(services: Services) {
   const { people } = services
-  if (!people.isSample(people.called('linxm').companyId)) return
+  if (!people.hasSamplePeople(people.called('linxm').companyId)) return
   let clock = services.now()
   const then = forSamples(services, () => clock)
   const orders = new WorkOrders(then)
@@ -192,5 +192,5 @@ export function seedWorkOrders(services: Services) {
 
   clock = services.now()
   // What has begun or run out since.
-  then.agenda.run(Infinity)
+  then.jobQueue.run(Infinity)
 }

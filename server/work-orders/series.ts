@@ -47,8 +47,8 @@ export class Series {
     private readonly services: Services,
     private readonly occurrences: Occurrences,
   ) {
-    this.orders = new Records<KeptOrder>(services.db, 'work-order', { isForMany: true })
-    services.agenda.on('work-order', (id, at) => this.repeat(id, at))
+    this.orders = new Records<KeptOrder>(services.db, 'work-order', { isUnlimited: true })
+    services.jobQueue.on('work-order', (id, at) => this.repeat(id, at))
   }
 
   /** The work order as its form edits it. */
@@ -62,7 +62,7 @@ export class Series {
       status: 1,
       principal: principal.join(),
       names: Object.fromEntries(
-        people.unknownTo(me, principal).map(userId => [userId, people.nameOf(userId)]),
+        people.idsHiddenFrom(me, principal).map(userId => [userId, people.nameOf(userId)]),
       ),
       skipDayOfWeek: skipDayOfWeek.join(),
       carbonList: carbon.map(userId => ({ carbon: userId })),
@@ -81,12 +81,12 @@ export class Series {
 
   create(me: string, order: Order) {
     this.checkPeople(me, [...order.principal, ...order.carbon])
-    const at = this.services.now()
-    const first = this.firstOccasion(order, at)
-    const { companyId: company } = this.services.people.user(me)!
-    const kept = this.orders.insert({ ...order, lastDay: first.day }, { company, owner: me, at })
-    this.begin(kept, first, at, me)
-    this.plan(kept, at)
+    const createdAt = this.services.now()
+    const first = this.firstOccasion(order, createdAt)
+    const { companyId } = this.services.people.user(me)!
+    const kept = this.orders.insert({ ...order, lastDay: first.day }, { companyId, ownerId: me, createdAt })
+    this.begin(kept, first, createdAt, me)
+    this.plan(kept, createdAt)
     return kept.id
   }
 
@@ -218,7 +218,7 @@ export class Series {
   /** Brings no more occurrences. */
   remove(id: string) {
     this.orders.remove(id)
-    this.services.agenda.set('work-order', id)
+    this.services.jobQueue.schedule('work-order', id)
   }
 
   /** Work goes to colleagues, and to friends outside the company. */
@@ -227,10 +227,10 @@ export class Series {
     const { userCode } = people.user(me)!
     const isFriend = (userId: string) => {
       const friend = people.user(userId)?.userCode
-      return !!friend && people.isHere(friend) && chat.friends.areFriends(userCode, friend)
+      return !!friend && people.isActive(friend) && chat.friends.areFriends(userCode, friend)
     }
     const others = distinct(userIds).filter(userId => userId !== me)
-    if (!people.unknownTo(me, others).every(isFriend)) throw new Refused('所选人员不在通讯录中')
+    if (!people.idsHiddenFrom(me, others).every(isFriend)) throw new Refused('所选人员不在通讯录中')
   }
 
   /** Sets the time of the next occurrence: the beginning of its first day. */
@@ -238,7 +238,7 @@ export class Series {
     let day = new Date(from)
     if (order.lastDay >= formatDate(day, 'YYYY-MM-DD')) day = dayAfter(timeToDate(order.lastDay)!)
     const next = order.isRepetition === 2 ? nextOccasion(order, day) : undefined
-    this.services.agenda.set('work-order', order.id, next && timeToDate(next.day)!.getTime())
+    this.services.jobQueue.schedule('work-order', order.id, next && timeToDate(next.day)!.getTime())
   }
 
   private repeat(id: string, at: number) {
@@ -252,7 +252,7 @@ export class Series {
   private begin(
     order: Stored<KeptOrder>,
     { day, startTime, endTime }: Occasion,
-    at: number,
+    createdAt: number,
     writer?: string,
   ) {
     const occurrence = this.occurrences.add(
@@ -274,7 +274,7 @@ export class Series {
         marks: [],
       },
       distinct(order.principal),
-      { company: order.companyId, owner: order.createId, at },
+      { companyId: order.companyId, ownerId: order.createId, createdAt },
     )
     this.occurrences.tell(occurrence, 'created', [...order.principal, ...order.carbon], writer)
   }

@@ -61,8 +61,8 @@ export class WorkOrders {
     services.search.add('工单', {
       records: this.occurrences.records,
       readable: ({ userId }) => ({ people: { person: userId } }),
-      day: 'endTime',
-      begins: 'startTime',
+      dayField: 'endTime',
+      firstDayField: 'startTime',
       state: { field: 'status', nameOf: status => labelOf(tabs, status) },
       show: this.describe,
     })

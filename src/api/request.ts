@@ -2,7 +2,7 @@ import mitt from 'mitt'
 import { networkTimeout, serverConfig } from '@/platform/settings'
 import { sessionToken } from './currentSession'
 import { refusalListener } from './refusals'
-import { formAtWork, markRequest } from './repeats'
+import { captureForm, trackRequest } from './idempotency'
 
 /** Every answer of the server. 1000 is success; 1002 and 1004 mean that the session is over. */
 export interface ServerResponse<Data = unknown, Row = unknown> {
@@ -84,27 +84,27 @@ export async function request<Data = unknown, Row = unknown>(
   const isOurs = baseUrl === serverConfig.apiBaseUrl
   const token = sessionToken.value
   const listener = refusalListener()
-  const goOnWithForm = formAtWork()
+  const restoreForm = captureForm()
   const refused = () => {
     listener?.()
     if (writes) requestEvents.emit('refused')
   }
-  const marked =
+  const tracked =
     writes && isOurs
-      ? markRequest(`${token} ${url.split('/')[1]}`, `${method} ${url}`, content ?? query, {
+      ? trackRequest(`${token} ${url.split('/')[1]}`, `${method} ${url}`, content ?? query, {
           isOfForm: !quiet,
         })
       : undefined
 
   async function send() {
-    marked?.begin()
+    tracked?.begin()
     try {
       const response = await fetch(baseUrl + url + (query && (url.includes('?') ? '&' : '?') + query), {
         method,
         headers: {
           'Content-Type': isForm ? 'application/x-www-form-urlencoded' : 'application/json;charset=utf-8',
           Authorization: token,
-          ...(marked && { 'Idempotency-Key': marked.header }),
+          ...(tracked && { 'Idempotency-Key': tracked.header }),
         },
         body: content,
         signal: AbortSignal.timeout(patience ?? networkTimeout),
@@ -113,10 +113,10 @@ export async function request<Data = unknown, Row = unknown>(
       const text = await response.text()
       const body = dataType === 'json' ? parse<ServerResponse<Data, Row>>(text) : (text as never)
       // A page of a proxy says nothing of what the server did.
-      marked?.end(!!body)
+      tracked?.end(!!body)
       return { body }
     } catch (error) {
-      marked?.end(false)
+      tracked?.end(false)
       console.error(url, error)
       return { body: null, error: error as Error }
     }
@@ -124,14 +124,14 @@ export async function request<Data = unknown, Row = unknown>(
 
   let { body, error } = await send()
   // Before the sign-in a captcha holds once. Whoever asks quietly asks again.
-  for (const pause of marked && token && !quiet ? pauses : []) {
+  for (const pause of tracked && token && !quiet ? pauses : []) {
     // Old browsers call a timeout an `AbortError`.
     if (body || (error instanceof DOMException && !patience)) break
     await new Promise(resolve => setTimeout(resolve, pause))
-    if (sessionToken.value !== token || marked?.isOvertaken()) break
+    if (sessionToken.value !== token || tracked?.isSuperseded()) break
     ;({ body, error } = await send())
   }
-  if (!quiet) goOnWithForm()
+  if (!quiet) restoreForm()
   if (error && sessionToken.value === token) {
     if (!quiet) requestEvents.emit('failed', ['网络异常', noAnswer])
     return

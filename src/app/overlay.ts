@@ -21,7 +21,7 @@ export function catchBack(close: () => void) {
  * Puts a component over the page. It goes when it emits `close`, with the back action or with the page, or
  * with the function that this yields.
  */
-export function showOver(component: Component, props: Record<string, unknown>) {
+export function showOverlay(component: Component, props: Record<string, unknown>) {
   const host = document.createElement('div')
   function close() {
     render(null, host)

@@ -5,7 +5,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { SessionRecord } from '@/api/records/session'
 import App from '@/App.vue'
 import { useSignedIn } from '@/stores/signedIn'
-import { showOver } from './overlay'
+import { showOverlay } from './overlay'
 import {
   entryPage,
   goBack,
@@ -191,7 +191,7 @@ it('takes no taps while a page comes or goes: the second of a double tap is not 
 it('covers and closes a page together with what was put over it', async () => {
   await openPage('/folder', { name: 'a' })
   const unmounted = vi.fn()
-  showOver({ render: () => h('b', { class: 'over' }), unmounted }, {})
+  showOverlay({ render: () => h('b', { class: 'over' }), unmounted }, {})
   await openPage('/folder', { name: 'b' })
   expect(document.querySelector('.covered .over')).toBeTruthy()
   await relaunch(entryPage)

@@ -115,7 +115,7 @@ const userId = () => sessionRecord.value?.user.userId
 const hasSession = () => !!sessionToken.value && !!sessionRecord.value
 
 /** The name under which a page keeps something for its user alone. */
-export const keptFor = (name: string) => `${userId()} ${name}`
+export const userKey = (name: string) => `${userId()} ${name}`
 
 /** What the page was opened with, from the browser's history. It outlives the session, so another user gets nothing. */
 function keptProps() {
@@ -393,7 +393,7 @@ export interface AwaitedAnswer {
 
 /** After a reload nobody waits here; the page below finds the answer when it stands again. */
 function handDown({ position, record }: OpenPage, answer: unknown) {
-  const entry = keptFor('awaited')
+  const entry = userKey('awaited')
   const awaited = recall(position - 1)[entry] as AwaitedAnswer | undefined
   if (awaited?.path !== record.path) return false
   remember(position - 1, entry, { ...awaited, answer })

@@ -1,28 +1,30 @@
 export const wait = (milliseconds: number) => new Promise<void>(resolve => setTimeout(resolve, milliseconds))
 
-/** Lets what has come meanwhile go first. Browsers have no `setImmediate`; their timers do nearly the same. */
-const pause = () =>
+/** Lets waiting events run first. Browsers have no `setImmediate`, but their timers do nearly the same. */
+const nextTask = () =>
   new Promise<void>(resolve =>
     typeof setImmediate === 'function' ? setImmediate(resolve) : setTimeout(resolve),
   )
 
-/** Since when there was no break. */
-let workStart = 0
-/** Whoever works at the same time goes on one after the other, each after a break of its own. */
+let lastBreak = 0
+/** Tasks that run at the same time queue for their breaks, so that each gets one of its own. */
 let breaks = Promise.resolve()
-/** Between the steps of long work: every few milliseconds it lets a page answer taps, and the server requests. */
-export async function breathe(longest = 10) {
-  if (performance.now() - workStart < longest) return
-  breaks = breaks.then(pause)
+/**
+ * Call this often in long work. It yields to the event loop if nothing else could run for `maxBlockTime`
+ * milliseconds: pages can then react to taps, and the server to requests.
+ */
+export async function yieldIfNeeded(maxBlockTime = 10) {
+  if (performance.now() - lastBreak < maxBlockTime) return
+  breaks = breaks.then(nextTask)
   await breaks
-  workStart = performance.now()
+  lastBreak = performance.now()
 }
 
 type Action<Args extends unknown[]> = (...args: Args) => unknown
 
 /**
- * Runs at most once per `wait` milliseconds: at once, and again at the end of the window with the latest
- * arguments when there were more calls. Without `immediate` the first run waits for that end too.
+ * Runs at most once per `wait` milliseconds: at once, and again at the end of the window with the latest arguments
+ * when there were more calls. Without `immediate` the first run waits for that end too.
  */
 export function throttle<Args extends unknown[]>(action: Action<Args>, wait = 500, immediate = true) {
   let timer: ReturnType<typeof setTimeout> | undefined

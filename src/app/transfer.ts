@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { showOver } from './overlay'
+import { showOverlay } from './overlay'
 import TransferNotice, { type TransferState } from './TransferNotice.vue'
 
 /** What a transfer has to do with the notice that covers the page meanwhile. */
@@ -17,7 +17,7 @@ export async function whileTransferring<T>(work: (run: TransferRun) => Promise<T
   const state = reactive<TransferState>({ text, part: 0 })
   const stopping = new AbortController()
   const { signal } = stopping
-  const close = showOver(TransferNotice, { state, onVnodeUnmounted: () => stopping.abort() })
+  const close = showOverlay(TransferNotice, { state, onVnodeUnmounted: () => stopping.abort() })
 
   /** Files that go side by side share one question. */
   let question: Promise<boolean> | undefined

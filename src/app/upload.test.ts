@@ -25,7 +25,7 @@ vi.mock('@/platform/files', () => ({
 vi.mock('@/api/request', () => ({}))
 vi.mock('./notices', () => ({ sysToast: (text: string) => phone.told.push(text) }))
 vi.mock('./overlay', () => ({
-  showOver(_: unknown, notice: Notice) {
+  showOverlay(_: unknown, notice: Notice) {
     phone.notice = notice
     return () => {
       phone.notice = undefined

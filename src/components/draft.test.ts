@@ -3,25 +3,25 @@ import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { useDraft } from './draft'
 
-vi.mock('@/app/kept', () => ({ formKey: '', useKept: () => ({ keep() {} }) }))
+vi.mock('@/app/pageState', () => ({ formKey: '', usePageState: () => ({ persist() {} }) }))
 vi.mock('./unsaved', () => ({ useUnsaved() {} }))
 vi.mock('./dialogs/ask', () => ({ ask: vi.fn() }))
 vi.mock(import('vue'), async vue => ({ ...(await vue()), onUnmounted: () => {} }))
 
 it('knows what the user has changed, and what they began with, while others save the same record', () => {
   const form = ref({ name: 'a', text: 'a' })
-  const { touch, takeOver, changes, stored } = useDraft(form)
+  const { touch, merge, changes, markSaved } = useDraft(form)
   touch()
   form.value.text = 'b'
-  takeOver({ name: 'c', text: 'c' })
+  merge({ name: 'c', text: 'c' })
   expect(form.value).toEqual({ name: 'c', text: 'b' })
   expect(changes()).toEqual({ own: { text: 'b' }, before: { text: 'a' } })
 
-  stored({ text: 'b' })
+  markSaved({ text: 'b' })
   form.value.text = 'bb'
   expect(changes()).toEqual({ own: { text: 'bb' }, before: { text: 'b' } })
   form.value.text = 'b'
-  takeOver({ text: 'b and c' })
+  merge({ text: 'b and c' })
   expect(form.value.text).toBe('b and c')
   form.value.text = 'd'
   expect(changes()).toEqual({ own: { text: 'd' }, before: { text: 'b and c' } })
@@ -29,10 +29,10 @@ it('knows what the user has changed, and what they began with, while others save
 
 it('asks before it overwrites what others wrote, also when the record was loaded again meanwhile', async () => {
   const form = ref({ text: 'a' })
-  const { touch, takeOver, send } = useDraft(form)
+  const { touch, merge, send } = useDraft(form)
   touch()
   form.value.text = 'b'
-  takeOver({ text: 'c' })
+  merge({ text: 'c' })
   const save = vi.fn(async () => true)
   const load = async () => ({ text: 'c' })
   await send(save, load)

@@ -1,7 +1,7 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, provide, ref, toRaw, watch, type Ref } from 'vue'
 import { withSameListener } from '@/api/refusals'
-import { asForm } from '@/api/repeats'
-import { formKey, hasAnswer, useKept } from '@/app/kept'
+import { submitForm } from '@/api/idempotency'
+import { formKey, hasAnswer, usePageState } from '@/app/pageState'
 import { usePage } from '@/app/pageStack'
 import { debounce } from '@/app/timing'
 import { deepCopy } from '@/app/values'
@@ -55,7 +55,7 @@ export function useDraft<Form extends object>(
     Object.keys(written()).length ? draft() : undefined,
   )
 
-  const { kept: before, keep } = useKept<Draft<Form> | null>(`draft ${name}`)
+  const { restored: before, persist } = usePageState<Draft<Form> | null>(`draft ${name}`)
   const kept = before ?? restored
   let id = kept?.id ?? randomId()
   let start = kept?.start
@@ -75,7 +75,7 @@ export function useDraft<Form extends object>(
   }
   function save() {
     const current = draft()
-    if (current) keep(current)
+    if (current) persist(current)
   }
   // In a pause, and when the app goes: with each letter it would stop the typing in long forms.
   const saveSoon = debounce(save, 2000)
@@ -87,7 +87,7 @@ export function useDraft<Form extends object>(
     isGone = true
     window.removeEventListener('pagehide', save)
     document.removeEventListener('visibilitychange', save)
-    keep(null)
+    persist(null)
   })
 
   function touch() {
@@ -116,10 +116,10 @@ export function useDraft<Form extends object>(
    * Takes the record as others have left it; what the user has written stays. Yields what others have written where the
    * user has, too: unless the user is `asked` about it now, that counts as new when the form is saved.
    */
-  function takeOver(record: Partial<Form>, asked = false): unknown[] {
+  function merge(record: Partial<Form>, asked = false): unknown[] {
     if (awaitsAnswer && !asked) {
       awaitsAnswer = false
-      setTimeout(() => isGone || takeOver(record))
+      setTimeout(() => isGone || merge(record))
       return []
     }
     // What was sent without an answer has arrived after all: the user has written on from there, or taken it back.
@@ -159,7 +159,7 @@ export function useDraft<Form extends object>(
     if (load) {
       const record = await load()
       if (!record) return
-      const clashes = takeOver(record, true)
+      const clashes = merge(record, true)
       if (clashes.length) {
         const texts = new Set(clashes.filter(value => typeof value !== 'object').map(plainText))
         const others = [...texts].filter(isReadable).map(text => `\n他人的内容：${text}`)
@@ -172,7 +172,7 @@ export function useDraft<Form extends object>(
     sent = deepCopy(written())
     isSent.value = true
     save()
-    const answer = await asForm(id, heard)
+    const answer = await submitForm(id, heard)
     // What is written from now on is saved anew.
     if (answer) {
       ;[id, sent] = [randomId(), {}]
@@ -183,23 +183,23 @@ export function useDraft<Form extends object>(
   }
 
   /** These fields are saved, and the page stays: the next record may have more in them. */
-  function stored(fields: Partial<Form>) {
+  function markSaved(fields: Partial<Form>) {
     if (start) start = { ...start, ...deepCopy(fields) }
     for (const field of Object.keys(fields) as (keyof Form)[]) delete began[field]
     renew()
   }
 
-  const mayLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
+  const confirmLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
   return {
     restored: !!kept,
     isSent,
     touch,
-    takeOver,
+    merge,
     changes,
     send,
-    stored,
-    mayLeave,
-    done() {
+    markSaved,
+    confirmLeave,
+    finish() {
       saved = true
       renew()
     },

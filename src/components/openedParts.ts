@@ -1,10 +1,10 @@
 import { reactive, watch } from 'vue'
-import { useKept } from '@/app/kept'
+import { usePageState } from '@/app/pageState'
 
 /** The keys of saved parts that are being changed. They are open again after a reload, when the editor's text comes back to one. */
 export function useOpenedParts() {
-  const { kept, keep } = useKept<string[]>('opened')
-  const opened = reactive(new Set(kept))
-  watch(opened, () => keep([...opened]))
+  const { restored, persist } = usePageState<string[]>('opened')
+  const opened = reactive(new Set(restored))
+  watch(opened, () => persist([...opened]))
   return opened
 }

@@ -1,5 +1,5 @@
-import { asForm } from '@/api/repeats'
-import { useKept } from '@/app/kept'
+import { submitForm } from '@/api/idempotency'
+import { usePageState } from '@/app/pageState'
 import { randomId } from '@/platform/randomId'
 
 /**
@@ -11,15 +11,15 @@ export function useSavedOnce(
   name: string,
   { restored = true } = {},
 ) {
-  const { kept, keep } = useKept<string>(`saved ${name}`)
+  const { restored: kept, persist } = usePageState<string>(`saved ${name}`)
   let id = (restored && kept) || randomId()
   function beginAnew() {
     id = randomId()
-    keep(id)
+    persist(id)
   }
   async function send<Answer>(save: () => Answer | Promise<Answer>) {
-    keep(id)
-    const answer = await asForm(id, async () => save())
+    persist(id)
+    const answer = await submitForm(id, async () => save())
     if (answer) beginAnew()
     return answer
   }

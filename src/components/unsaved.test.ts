@@ -8,9 +8,9 @@ vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
 
 it('asks for what is written after somebody left with nothing to lose, and came back', async () => {
   let isChanged = false
-  const mayLeave = effectScope().run(() => useUnsaved(() => isChanged))!
-  expect(await mayLeave()).toBe(true)
+  const confirmLeave = effectScope().run(() => useUnsaved(() => isChanged))!
+  expect(await confirmLeave()).toBe(true)
   isChanged = true
-  expect(await mayLeave()).toBe(false)
+  expect(await confirmLeave()).toBe(false)
   expect(ask).toHaveBeenCalledOnce()
 })

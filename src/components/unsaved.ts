@@ -14,27 +14,27 @@ export const askToLeave = (isSaving = false) =>
  */
 export function useUnsaved(changed: () => boolean, isSaving = () => false) {
   let givenUp = false
-  async function mayLeave() {
+  async function confirmLeave() {
     if (givenUp || !changed()) return true
     givenUp = await askToLeave(isSaving())
     return givenUp
   }
   onBack(() => {
     if (givenUp || !changed()) return false
-    void mayLeave().then(may => (may ? closeOrGoBack() : undefined))
+    void confirmLeave().then(may => (may ? closeOrGoBack() : undefined))
     return true
   })
   const forms = usePage()?.forms
-  forms?.add(mayLeave)
-  onScopeDispose(() => forms?.delete(mayLeave))
-  return mayLeave
+  forms?.add(confirmLeave)
+  onScopeDispose(() => forms?.delete(confirmLeave))
+  return confirmLeave
 }
 
 /** Asks for all forms on the calling component's page, before another tab takes their place. */
-export function useMayLeaveForms() {
+export function useConfirmLeaveForms() {
   const page = usePage()
   return async () => {
-    for (const mayLeave of page?.forms ?? []) if (!(await mayLeave())) return false
+    for (const confirmLeave of page?.forms ?? []) if (!(await confirmLeave())) return false
     return true
   }
 }

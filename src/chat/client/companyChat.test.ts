@@ -18,7 +18,7 @@ let now: number
 beforeAll(actAsBrowser)
 beforeEach(async () => {
   now = Date.now()
-  services = openServices({ memory: true, now: () => now })
+  services = openServices({ isInMemory: true, now: () => now })
   const server = createServer()
   attachChat(services.chat, server)
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))

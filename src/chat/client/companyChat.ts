@@ -1,4 +1,4 @@
-import { markRequest } from '@/api/repeats'
+import { trackRequest } from '@/api/idempotency'
 import { emitApp } from '@/app/events'
 import { randomId } from '@/platform/randomId'
 import { serverConfig } from '@/platform/settings'
@@ -626,10 +626,10 @@ export class CompanyChat implements ChatClient {
 
   /** Asked again after a broken connection, or by a user who got no answer, the service makes no second group. */
   createGroup: ChatClient['createGroup'] = async ({ groupID, ...group }) => {
-    const { mark, end } = markRequest(`${this.me} group`, 'createGroup', JSON.stringify(group))
+    const { key, end } = trackRequest(`${this.me} group`, 'createGroup', JSON.stringify(group))
     try {
       const answer = await this.request<{ group: Group }>('createGroup', {
-        groupID: groupID || mark,
+        groupID: groupID || key,
         ...group,
       })
       end(true)

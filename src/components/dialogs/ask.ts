@@ -1,4 +1,4 @@
-import { showOver } from '@/app/overlay'
+import { showOverlay } from '@/app/overlay'
 import Question from './Question.vue'
 
 interface Words {
@@ -14,7 +14,7 @@ interface Words {
 const open = <Answer>(words: object, run: (text: string) => Promise<Answer | undefined>) =>
   new Promise<Answer | undefined>(resolve => {
     let last: Promise<Answer | undefined> | undefined
-    showOver(Question, {
+    showOverlay(Question, {
       ...words,
       async run(text: string) {
         last = run(text).catch(error => void console.error(error))

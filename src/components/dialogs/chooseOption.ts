@@ -1,4 +1,4 @@
-import { showOver } from '@/app/overlay'
+import { showOverlay } from '@/app/overlay'
 import OptionQuestion from './OptionQuestion.vue'
 
 /** Lets the user choose one of a few texts from a sheet; nothing when they close it. `danger` stands in red. */
@@ -7,7 +7,7 @@ export const chooseOption = <Option extends string>(
   { title, danger }: { title?: string; danger?: Option } = {},
 ) =>
   new Promise<Option | undefined>(resolve =>
-    showOver(OptionQuestion, {
+    showOverlay(OptionQuestion, {
       options,
       title,
       danger,

@@ -1,5 +1,5 @@
 import type { VNode } from 'vue'
-import { showOver } from '@/app/overlay'
+import { showOverlay } from '@/app/overlay'
 import { localSave } from '@/platform/storage'
 import Authorize from './Authorize.vue'
 import { isRefusal, permissionAnswers, tipsConfig, type PermissionKey } from './permissions'
@@ -8,7 +8,7 @@ type Prompt = InstanceType<typeof Authorize>
 
 /** Has the prompt stand over the page for as long as it has something to ask or to tell. */
 const open = (use: (prompt: Prompt) => unknown) =>
-  void showOver(Authorize, {
+  void showOverlay(Authorize, {
     onVnodeMounted: ({ component }: VNode) => queueMicrotask(() => void use(component!.exposed as Prompt)),
   })
 

@@ -1,5 +1,5 @@
 import type { Token, TokenizerExtension } from 'marked'
-import { breathe } from '@/app/timing'
+import { yieldIfNeeded } from '@/app/timing'
 
 /** Between Chinese characters without blanks the common rules leave the stars of "**注意：**请看" as they are. */
 const strong: TokenizerExtension = {
@@ -17,7 +17,7 @@ async function load() {
   const { block, inline } = Lexer.rules
   // The first use of all its rules at once would hold up a slow phone for 0.2 s.
   for (const rule of [block.gfm, inline.breaks].flatMap(rules => Object.values(rules))) {
-    await breathe()
+    await yieldIfNeeded()
     '文'.search(rule)
   }
   const marked = new Marked({

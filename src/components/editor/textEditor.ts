@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { Placeholder, Selection as ShownSelection } from '@tiptap/extensions'
 import { Selection } from '@tiptap/pm/state'
 import { useEditor } from '@tiptap/vue-3'
-import { useKept, useOpener } from '@/app/kept'
+import { usePageState, useOpener } from '@/app/pageState'
 import { useAnswer } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
 import { useStoredDraft } from '@/components/storedDraft'
@@ -48,11 +48,11 @@ interface Writing {
  */
 export function useWriting(text?: GivenText, { onFocus = () => {} } = {}) {
   const given = text?.html ?? ''
-  const { kept, keep } = useKept<Writing>('text')
+  const { restored, persist } = usePageState<Writing>('text')
   const name = JSON.stringify(['text', given, useOpener()])
-  const { restored } = useStoredDraft<Writing>(name, () => (writing.changed ? writing : undefined))
-  let writing: Writing = kept ?? restored ?? { html: given, changed: false }
-  keep(writing)
+  const { restored: stored } = useStoredDraft<Writing>(name, () => (writing.changed ? writing : undefined))
+  let writing: Writing = restored ?? stored ?? { html: given, changed: false }
+  persist(writing)
   useUnsaved(() => writing.changed)
 
   const editor = useEditor({
@@ -64,7 +64,7 @@ export function useWriting(text?: GivenText, { onFocus = () => {} } = {}) {
     extensions: [...formats, Placeholder.configure({ placeholder: '请输入...' }), ShownSelection],
     onUpdate({ editor }) {
       writing = { html: editor.getHTML(), changed: true }
-      keep(writing)
+      persist(writing)
     },
     onFocus,
   })

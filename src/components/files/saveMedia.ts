@@ -1,5 +1,5 @@
 import { toast, sysToast } from '@/app/notices'
-import { useOneRun } from '@/app/oneRun'
+import { useAsyncAction } from '@/app/asyncAction'
 import { whileTransferring } from '@/app/transfer'
 import { download, saveAs } from '@/platform/files'
 import { saveImage, saveVideo } from '@/platform/media'
@@ -18,7 +18,7 @@ export async function savePicture(address: string, name?: string) {
 }
 
 /** Saves a film in the phone's album; a browser downloads it. */
-export const { run: saveFilm } = useOneRun(async (address: string, name?: string) => {
+export const { run: saveFilm } = useAsyncAction(async (address: string, name?: string) => {
   const storedName = address.split(/[?#]/)[0].split('/').at(-1)!
   if (!onPhone) return saveAs(address, name || storedName)
   try {

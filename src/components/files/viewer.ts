@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { showOver } from '@/app/overlay'
+import { showOverlay } from '@/app/overlay'
 import { topPage } from '@/app/pageStack'
 
 let latest: Promise<unknown>
@@ -9,7 +9,7 @@ async function show(viewer: Promise<{ default: Component }>, props: Record<strin
   const page = topPage()
   latest = viewer
   const { default: component } = await viewer
-  if (page === topPage() && latest === viewer) showOver(component, props)
+  if (page === topPage() && latest === viewer) showOverlay(component, props)
 }
 
 /** Pictures to swipe through and to zoom into. `canSave`: whether the user may download them. */

@@ -1,5 +1,5 @@
 import type { NamedPlace } from '@/api/records/address'
-import { useAsking } from '@/app/kept'
+import { usePageAnswer } from '@/app/pageState'
 import { openForAnswer, openPage } from '@/app/pageStack'
 
 const path = '/common_packages/place/index'
@@ -28,7 +28,7 @@ export const choosePlace = (start: Start = {}) => openForAnswer<ChosenPlace>(pat
 
 /** The same for a field, which gets the place also after a reload of the app. */
 export function useChoosingPlace(take: (place: ChosenPlace) => void) {
-  const ask = useAsking(take)
+  const ask = usePageAnswer(take)
   return (start: Start) => ask(path, { ...start })
 }
 

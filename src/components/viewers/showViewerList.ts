@@ -1,5 +1,5 @@
 import type { Viewer } from '@/api/records/knowledge'
-import { showOver } from '@/app/overlay'
+import { showOverlay } from '@/app/overlay'
 import ViewerList from './ViewerList.vue'
 
 /**
@@ -7,4 +7,4 @@ import ViewerList from './ViewerList.vue'
  * have the latest only, of `total`.
  */
 export const showViewerList = (type: 1 | 2 | 3, load: () => Promise<Viewer[] | undefined>, total?: number) =>
-  void showOver(ViewerList, { type, load, total })
+  void showOverlay(ViewerList, { type, load, total })

@@ -1,5 +1,5 @@
 import { shallowRef, watch } from 'vue'
-import { useOneRun } from '@/app/oneRun'
+import { useAsyncAction } from '@/app/asyncAction'
 
 export interface Marks {
   /** Set when the user likes it. */
@@ -33,7 +33,7 @@ export function useMarks<Item extends object>(
 
   /** It shows at once; its count is the server's. */
   const toggle = (mark: 'likeId' | 'collectId', count: 'likeCount' | 'collects', send: Send<Item>) =>
-    useOneRun(async () => {
+    useAsyncAction(async () => {
       const item = current()
       const { [mark]: former } = known(item)
       change(item, { [mark]: former ? '' : '1' })

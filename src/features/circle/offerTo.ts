@@ -1,6 +1,7 @@
 import type { CirclePost } from '@/api/records/circle'
-import { showOver } from '@/app/overlay'
+import { showOverlay } from '@/app/overlay'
 import IntentSheet from './IntentSheet.vue'
 
 /** Lets the user write to the author of a post, who alone reads it. */
-export const offerTo = ({ repositoryId }: CirclePost) => void showOver(IntentSheet, { postId: repositoryId })
+export const offerTo = ({ repositoryId }: CirclePost) =>
+  void showOverlay(IntentSheet, { postId: repositoryId })

@@ -1,5 +1,5 @@
 import { onBeforeUnmount, shallowRef, watch, type ShallowRef } from 'vue'
-import { useKept } from '@/app/kept'
+import { usePageState } from '@/app/pageState'
 import { onBack } from '@/app/pageStack'
 
 /**
@@ -9,11 +9,11 @@ import { onBack } from '@/app/pageStack'
  *     const view = useViews<{ name: 'List' } | { name: 'Edit'; contractId: string }>({ name: 'List' })
  */
 export function useViews<View extends { name: string }>(first: View) {
-  const { kept, keep } = useKept<View | undefined>('view')
-  const view = shallowRef(kept ?? first) as ShallowRef<View>
-  watch(view, keep)
+  const { restored, persist } = usePageState<View | undefined>('view')
+  const view = shallowRef(restored ?? first) as ShallowRef<View>
+  watch(view, persist)
   // Another tab of the page begins with its own first view.
-  onBeforeUnmount(() => keep(undefined))
+  onBeforeUnmount(() => persist(undefined))
   onBack(() => {
     if (view.value.name === first.name) return false
     view.value = first

@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { addOrUpd, getDetail } from '@/api/meeting'
 import type { Meeting } from '@/api/records/meetings'
 import { hideLoading, showLoading } from '@/app/notices'
-import { useOneRun } from '@/app/oneRun'
+import { useAsyncAction } from '@/app/asyncAction'
 import { onBack, topPage, useLeave, usePage } from '@/app/pageStack'
 import { useLoaded } from '@/app/useLoaded'
 import { useDraft } from '@/components/draft'
@@ -32,7 +32,7 @@ export function useMeeting(id: string) {
   }
   const { value: meeting, ...loaded } = useLoaded(async () => {
     const answer = await load()
-    if (answer) draft.takeOver(answer.fields)
+    if (answer) draft.merge(answer.fields)
     return answer?.record
   }, 'shown')
   const page = usePage()
@@ -71,7 +71,7 @@ export function useMeeting(id: string) {
     const { remark } = own
     if (remark === undefined) return
     if (!(await addOrUpd({ meetingId: id, remark, before: { remark: before.remark } }))) return
-    draft.stored({ remark })
+    draft.markSaved({ remark })
     await loaded.reload()
   }
 
@@ -80,15 +80,15 @@ export function useMeeting(id: string) {
   async function store() {
     const { own } = draft.changes()
     if (hasChanges() && !(await save())) return false
-    draft.stored(own)
+    draft.markSaved(own)
     return true
   }
 
   const leave = useLeave()
-  const { running: leaving, run: storeAndLeave } = useOneRun(async () => {
+  const { running: leaving, run: storeAndLeave } = useAsyncAction(async () => {
     void showLoading()
     await store().finally(hideLoading)
-    if (await draft.mayLeave()) await leave()
+    if (await draft.confirmLeave()) await leave()
   })
   /** Whoever goes back has their changes stored without a question, unless that fails. */
   const storeOnBack = (isWanted = () => true) =>

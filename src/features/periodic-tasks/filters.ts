@@ -1,5 +1,5 @@
 import type { MoreSearchField } from '@/components/search/moreSearch'
-import { statusList } from './tables'
+import { statusList } from './options'
 
 export const blankSearch = () => ({
   title: '',
@@ -9,13 +9,13 @@ export const blankSearch = () => ({
   createUserId: '',
 })
 
-export const moreSearchType: MoreSearchField[] = [
+export const searchFields: MoreSearchField[] = [
   { name: '时间段', key: 'startTime', view: 'Period' },
   { name: '状态', key: 'status', view: 'Tabs', tabsList: [{ label: '全部', value: '' }, ...statusList] },
   { name: '创建人', key: 'createUserId', view: 'Person' },
 ]
 
-/** Both days of a period count as a whole. */
+/** Adds times, so that the period includes its whole first and last day. */
 export const withWholeDays = <Form extends Pick<ReturnType<typeof blankSearch>, 'startTime' | 'endTime'>>(
   form: Form,
 ): Form =>

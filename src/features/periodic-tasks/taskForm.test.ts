@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
 import type { PeriodicTask } from '@/api/records/periodicTasks'
-import { formToTask, remindedOf, rhythmProblem, blankTask, taskToForm, treeDownTo } from './taskForm'
+import { formToTask, toRecipients, recurrenceProblem, blankTask, taskToForm, pruneTree } from './taskForm'
 
 const form = blankTask(new Date(2024, 2, 5, 14, 30, 25).getTime())
 const stored = {
@@ -31,16 +31,19 @@ it('sends a new task', () => {
 it.each([
   ['1,2', '99', '[{"url":"/files/a.pdf"}]', { isSchedule: '99' }],
   ['', '', '', { isSchedule: '', annex: '[]' }],
-])('sends back what it has read: methods "%s", schedule "%s"', (remindMethod, scheduleId, annex, changed) => {
-  const task = { ...stored, remindMethod, scheduleId, annex }
-  expect(formToTask(taskToForm(task), 0)).toMatchObject({
-    ...{ periodicTaskId: '7', remindMethod, annex, remindedUserNames: '研发中心' },
-    remindedDepts: [{ deptId: '3', periodicTaskId: '7' }],
-    ...changed,
-  })
-})
+])(
+  'converts a stored task to a form and back: methods "%s", schedule "%s"',
+  (remindMethod, scheduleId, annex, changed) => {
+    const task = { ...stored, remindMethod, scheduleId, annex }
+    expect(formToTask(taskToForm(task), 0)).toMatchObject({
+      ...{ periodicTaskId: '7', remindMethod, annex, remindedUserNames: '研发中心' },
+      remindedDepts: [{ deptId: '3', periodicTaskId: '7' }],
+      ...changed,
+    })
+  },
+)
 
-it('offers companies, departments or members, and takes those alone', () => {
+it('offers and returns only companies, departments or members', () => {
   const person = (id: string) => ({ id, name: id, type: 3 }) as OrganizationNode
   const group = { id: 'g', name: '客户端组', type: 2, code: 'g', sysDeptInfo: [person('p')] } as const
   const department = { id: 'd', name: '研发中心', type: 2, code: 'd', sysDeptInfo: [group] } as const
@@ -53,15 +56,15 @@ it('offers companies, departments or members, and takes those alone', () => {
       sysDeptInfo: [person('boss'), { ...department }],
     } as never,
   ]
-  const [company] = treeDownTo(2, tree)
+  const [company] = pruneTree(2, tree)
   expect(company.sysDeptInfo!.map(({ id }) => id)).toEqual(['d'])
   expect(company.sysDeptInfo![0].sysDeptInfo![0].sysDeptInfo).toBeUndefined()
-  expect(treeDownTo(1, tree)[0].sysDeptInfo).toBeUndefined()
-  expect(treeDownTo(3, tree)).toMatchObject(tree)
+  expect(pruneTree(1, tree)[0].sysDeptInfo).toBeUndefined()
+  expect(pruneTree(3, tree)).toMatchObject(tree)
   const ticked = [...tree, department as never, group as never, person('p')]
   expect(
     ([1, 2, 3] as const).map(type =>
-      remindedOf(type, ticked)
+      toRecipients(type, ticked)
         .map(({ id }) => id)
         .join(),
     ),
@@ -76,7 +79,7 @@ it.each([
   [2, [1], '', '请选择触发时间'],
   [1, [1], '一月', ''],
   [1, [1], '每个季度 - 第一个月', '请选择触发时间'],
-] as const)('says what a rhythm of type %d with the days %j and the month "%s" lacks', (...rhythm) => {
+] as const)('checks recurrence type %d with the days %j and the month "%s"', (...rhythm) => {
   const [timeType, list, month, problem] = rhythm
-  expect(rhythmProblem({ timeType, timeObj: { list: [...list], time: '09:00', month } })).toBe(problem)
+  expect(recurrenceProblem({ timeType, timeObj: { list: [...list], time: '09:00', month } })).toBe(problem)
 })

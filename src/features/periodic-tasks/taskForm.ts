@@ -4,34 +4,34 @@ import type { PeriodicTask, RemindedEntry } from '@/api/records/periodicTasks'
 import { formatDate } from '@/app/dates'
 import { required, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
-import { monthList, seasonList } from './tables'
+import { monthList, quarterMonthList } from './options'
 
-type Type = PeriodicTask['remindedType']
+type RemindedType = PeriodicTask['remindedType']
 
-const nameOfList = { 1: 'remindedCompanies', 2: 'remindedDepts', 3: 'remindedUsers' } as const
-const nameOfId = { 1: 'companyId', 2: 'deptId', 3: 'userId' } as const
-const nameOfName = { 1: 'companyName', 2: 'deptName', 3: 'userName' } as const
+const listKeys = { 1: 'remindedCompanies', 2: 'remindedDepts', 3: 'remindedUsers' } as const
+const idKeys = { 1: 'companyId', 2: 'deptId', 3: 'userId' } as const
+const nameKeys = { 1: 'companyName', 2: 'deptName', 3: 'userName' } as const
 
-/** Whom a task reminds: a company, a department or a member. */
-export interface Reminded {
+/** A company, department or member whom a task reminds. */
+export interface Recipient {
   id: string
   name: string
   userCode?: string
 }
 
-/** The moment of a task that reminds once, to the minute. */
-export const minuteOf = (moment: number) => formatDate(moment, 'YYYY-MM-DD HH:mm:00')
+/** Formats the time of a one-time reminder, without seconds. */
+export const formatMinute = (moment: number) => formatDate(moment, 'YYYY-MM-DD HH:mm:00')
 
-/** A new task. It reminds once, now. */
+/** Returns the form for a new task. By default, it reminds once, now. */
 export const blankTask = (now: number) => ({
   title: '',
   content: '',
   timeType: 5 as PeriodicTask['timeType'],
-  cronExpression: minuteOf(now),
+  cronExpression: formatMinute(now),
   timeObj: { list: [] as number[], time: '', month: '' },
   remindMethod: [1],
-  remindedType: 1 as Type,
-  reminded: [] as Reminded[],
+  remindedType: 1 as RemindedType,
+  reminded: [] as Recipient[],
   executeMethod: 1 as PeriodicTask['executeMethod'],
   executeNumber: '' as PeriodicTask['executeNumber'],
   linkUrl: '',
@@ -47,9 +47,9 @@ export function taskToForm(task: PeriodicTask): TaskForm {
   return {
     ...task,
     remindMethod: task.remindMethod.split(',').filter(Boolean).map(Number),
-    reminded: task[nameOfList[type]].map(entry => ({
-      id: entry[nameOfId[type]] ?? '',
-      name: entry[nameOfName[type]] ?? '',
+    reminded: task[listKeys[type]].map(entry => ({
+      id: entry[idKeys[type]] ?? '',
+      name: entry[nameKeys[type]] ?? '',
     })),
     isSchedule: !!task.scheduleId,
     annex: attachmentsOf(task.annex),
@@ -59,7 +59,7 @@ export function taskToForm(task: PeriodicTask): TaskForm {
 export function formToTask({ reminded, scheduleId, ...form }: TaskForm, status: PeriodicTask['status']) {
   const { remindedType: type, periodicTaskId = '' } = form
   const entries = reminded.map(({ id, userCode = '' }): RemindedEntry & { periodicTaskId: string } => ({
-    [nameOfId[type]]: id,
+    [idKeys[type]]: id,
     userCode,
     periodicTaskId,
   }))
@@ -70,45 +70,45 @@ export function formToTask({ reminded, scheduleId, ...form }: TaskForm, status: 
     remindedCompanies: [] as RemindedEntry[],
     remindedDepts: [] as RemindedEntry[],
     remindedUsers: [] as RemindedEntry[],
-    [nameOfList[type]]: entries,
-    remindedUserNames: namesOf(reminded),
+    [listKeys[type]]: entries,
+    remindedUserNames: joinNames(reminded),
     isSchedule: form.isSchedule ? scheduleId || '0' : '',
     annex: JSON.stringify(form.annex),
   }
 }
 
-export const namesOf = (reminded: readonly Reminded[]) => reminded.map(({ name }) => name).join()
+export const joinNames = (reminded: readonly Recipient[]) => reminded.map(({ name }) => name).join()
 
-/** The organisation down to companies (1), departments (2) or members (3). */
-export const treeDownTo = (type: Type, tree: readonly OrganizationNode[]): OrganizationNode[] =>
+/** Cuts off the organisation tree below companies (1), departments (2) or members (3). */
+export const pruneTree = (type: RemindedType, tree: readonly OrganizationNode[]): OrganizationNode[] =>
   tree
     .filter(node => node.type <= type)
     .map(node => {
-      const below = treeDownTo(type, node.sysDeptInfo ?? [])
-      return { ...node, sysDeptInfo: below.length ? below : undefined }
+      const children = pruneTree(type, node.sysDeptInfo ?? [])
+      return { ...node, sysDeptInfo: children.length ? children : undefined }
     })
 
-/** Whoever ticks a department ticks all below it as well. */
-export const remindedOf = (type: Type, ticked: readonly OrganizationNode[]): Reminded[] =>
+/** Keeps only nodes of this type, because ticking a department also ticks everything below it. */
+export const toRecipients = (type: RemindedType, ticked: readonly OrganizationNode[]): Recipient[] =>
   ticked.filter(node => node.type === type).map(({ id, name, userCode }) => ({ id, name, userCode }))
 
-const timeProblem = '请选择触发时间'
-const timesProblem = '请输入执行次数'
+const timeMissing = '请选择触发时间'
+const countMissing = '请输入执行次数'
 
-/** What a rhythm lacks. */
-export function rhythmProblem({
+/** Returns the error message for an incomplete recurrence, or an empty text. */
+export function recurrenceProblem({
   timeType,
   timeObj: { list, month },
 }: Pick<TaskForm, 'timeType' | 'timeObj'>) {
-  const isKnown = (day: number) => timeType !== 4 || day <= 7
-  // Each of the two has names of its own for its months.
-  const months = { 1: monthList, 2: seasonList }[timeType as number]
-  return list.some(isKnown) && (!months || months.includes(month)) ? '' : timeProblem
+  const isPossible = (day: number) => timeType !== 4 || day <= 7
+  // Yearly and quarterly tasks name their months differently.
+  const months = { 1: monthList, 2: quarterMonthList }[timeType as number]
+  return list.some(isPossible) && (!months || months.includes(month)) ? '' : timeMissing
 }
 
 export const rules = {
   content: [required('请输入内容')],
   remindedUserNames: [required('请选择')],
-  cronExpression: [required(timeProblem)],
-  executeNumber: [required(timesProblem), valid(text => Number(text) >= 1, timesProblem)],
+  cronExpression: [required(timeMissing)],
+  executeNumber: [required(countMissing), valid(text => Number(text) >= 1, countMissing)],
 }

@@ -2,10 +2,10 @@ import { openPage } from '@/app/pageStack'
 import { danger, noticeCard } from '@/features/chat/cards/notice'
 import type { ChatExtension } from '@/features/chat/extensions'
 
-interface Task {
+interface TodoNotice {
   id: string
   hint?: string
-  /** Tells of what is to be done; without it, of who has to do it. */
+  /** If set, the card shows the content of the to-do instead of its receiver or sender. */
   newsType?: number | string
   type?: number | string
   receiver?: string
@@ -16,7 +16,7 @@ interface Task {
   info?: string
 }
 
-const taskCard = noticeCard<Task>(
+const todoCard = noticeCard<TodoNotice>(
   ({ id, hint, newsType, type, receiver, sender, time, desc, content, info }) => ({
     headline: danger(['提示：', hint]),
     lines: newsType
@@ -32,7 +32,7 @@ const taskCard = noticeCard<Task>(
   }),
 )
 
-/** Reminders about to-dos, and about targets, which look the same. */
+/** Reminders of to-dos and of targets look the same. */
 export const chat: ChatExtension = {
-  cards: { agencyJob_remind: taskCard, target_remind: taskCard },
+  cards: { agencyJob_remind: todoCard, target_remind: todoCard },
 }

@@ -1,7 +1,15 @@
 import { expect, it } from 'vitest'
 import type { StaffLists } from '@/api/records/people'
 import type { TodoStatus } from '@/api/records/todos'
-import { editableFiles, flagsOf, isOverdue, searchOf, firstTabs, type TodoTabs, withUnlisted } from './rules'
+import {
+  editableFiles,
+  flagsOf,
+  countdown,
+  toQuery,
+  defaultTabs,
+  type TodoTabs,
+  mergeReceivers,
+} from './rules'
 
 const people = (...ids: string[]) => ids.map(userId => ({ userId }) as StaffLists['defaultPersonnel'][0])
 const staff: StaffLists = {
@@ -25,7 +33,7 @@ it.each<[what: string, tabs: Partial<TodoTabs>, asked: object]>([
     { showType: 6, chatWithId: '', excludedObjectId: 'zhou,chen,lin' },
   ],
 ])('asks for %s', (_, tabs, asked) => {
-  expect(searchOf({ ...firstTabs(), ...tabs }, staff, 'lin')).toMatchObject(asked)
+  expect(toQuery({ ...defaultTabs(), ...tabs }, staff, 'lin')).toMatchObject(asked)
 })
 
 it.each<[statuses: TodoStatus[], flags: string]>([
@@ -35,18 +43,18 @@ it.each<[statuses: TodoStatus[], flags: string]>([
   [[3, 4], 'hideDown'],
   [[2, 6], ''],
   [[], 'isComplete isReviewed isCancel hideDown'],
-])('%j together are "%s"', (statuses, flags) => {
+])('combines the statuses %j to "%s"', (statuses, flags) => {
   const set = Object.entries(flagsOf({ statuses })).filter(([, isSet]) => isSet)
   expect(set.map(([name]) => name).join(' ')).toBe(flags)
 })
 
-it('counts down to the end, and on from it', () => {
+it('counts down to the deadline, then counts the delay', () => {
   const now = new Date('2025-03-05T10:00').getTime()
-  expect(isOverdue('2025-03-06 11:00:00', now)).toEqual({ status: 2, text: '剩余1天1时0分0秒' })
-  expect(isOverdue('2025-03-05 09:59:00', now)).toEqual({ status: 1, text: '已超时0天0时1分0秒' })
+  expect(countdown('2025-03-06 11:00:00', now)).toEqual({ status: 2, text: '剩余1天1时0分0秒' })
+  expect(countdown('2025-03-05 09:59:00', now)).toEqual({ status: 1, text: '已超时0天0时1分0秒' })
 })
 
-it('knows which files can be edited online', () => {
+it('finds the files that can be edited online', () => {
   const files = [
     { type: 'pdf', url: '/files/a.pdf' },
     { type: 'PPT', fileUrl: '/files/b.ppt' },
@@ -57,11 +65,14 @@ it('knows which files can be edited online', () => {
   expect(editableFiles(null)).toEqual([])
 })
 
-it('keeps whom the picker does not list', () => {
+it('keeps people who are not in the picker', () => {
   const before = [
     { id: 'visitor', name: '陆思齐' },
     { id: 'chen', name: '陈一诺' },
   ]
   const picked = [{ id: 'wu', name: '吴俊杰', type: 3 as const, code: 'CG-wu' }]
-  expect(withUnlisted(picked, before, id => id !== 'visitor').map(({ id }) => id)).toEqual(['wu', 'visitor'])
+  expect(mergeReceivers(picked, before, id => id !== 'visitor').map(({ id }) => id)).toEqual([
+    'wu',
+    'visitor',
+  ])
 })

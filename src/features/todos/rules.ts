@@ -5,16 +5,16 @@ import { timeToDate, durationText } from '@/app/dates'
 import { onlineEdit } from '@/app/fileNames'
 import { attachmentsOf, type FieldValue } from '@/components/files/attachments'
 
-/** In which role the user looks at the to-dos. 5 asks for those that wait for a review. */
-export const typeList = [
+/** The user's role. 5 stands for to-dos that wait for a review. */
+export const roleList = [
   { value: 1, label: '全部' },
   { value: 2, label: '我发起' },
   { value: 3, label: '我负责' },
   { value: 5, label: '待复核' },
 ]
 
-/** Who is at the other end. */
-export const levelTypeList = [
+/** Position of the other person, seen from the user. */
+export const levelList = [
   { value: 1, label: '全部' },
   { value: 2, label: '上级' },
   { value: 3, label: '下级' },
@@ -24,43 +24,51 @@ export const levelTypeList = [
 
 export const blankSearch = (status: TodoStatus | '' = 2) => ({ showType: 1, status })
 
-/** The tabs of the list. */
-export const firstTabs = () => ({ level: 1, ...blankSearch() })
-export type TodoTabs = ReturnType<typeof firstTabs>
+export const defaultTabs = () => ({ level: 1, ...blankSearch() })
+export type TodoTabs = ReturnType<typeof defaultTabs>
 
 const idsOf = (people: { userId: string }[] = []) => people.map(({ userId }) => userId)
 
-/** What the list is asked with. */
-export function searchOf({ level, showType, status }: TodoTabs, staff: StaffLists | undefined, me: string) {
-  const [above, below] = [idsOf(staff?.superiorPersonnel), idsOf(staff?.subordinateStaff)]
+/** Request parameters for the selected tabs. */
+export function toQuery(
+  { level, showType, status }: TodoTabs,
+  staff: StaffLists | undefined,
+  userId: string,
+) {
+  const [superiorIds, subordinateIds] = [idsOf(staff?.superiorPersonnel), idsOf(staff?.subordinateStaff)]
   if (level === 1)
     return showType === 5 ? { showType: 1, status: 3 as const } : { showType, status, chatWithId: '' }
   if (level === 5) {
-    const excludedObjectId = [...new Set([...above, ...below, me])].join()
+    const excludedObjectId = [...new Set([...superiorIds, ...subordinateIds, userId])].join()
     return { showType: 6, status, chatWithId: '', excludedObjectId }
   }
-  const chatWithId = { 2: above, 3: below, 4: [me] }[level]!.join()
+  const chatWithId = { 2: superiorIds, 3: subordinateIds, 4: [userId] }[level]!.join()
   return { showType: 4, status, chatWithId, excludedObjectId: '' }
 }
 
-/** How all receivers of a task stand together. Without any it is complete in every way. */
+/** Whether all receivers have one of these statuses. Without receivers, all flags are true. */
 export function flagsOf({ statuses }: Pick<AgencyJobItem, 'statuses'>) {
-  const all = (...wanted: TodoStatus[]) => statuses.every(status => wanted.includes(status))
-  return { isComplete: all(3, 6), isReviewed: all(6), isCancel: all(4), hideDown: all(3, 4, 6) }
+  const haveOnly = (...wanted: TodoStatus[]) => statuses.every(status => wanted.includes(status))
+  return {
+    isComplete: haveOnly(3, 6),
+    isReviewed: haveOnly(6),
+    isCancel: haveOnly(4),
+    hideDown: haveOnly(3, 4, 6),
+  }
 }
 
-/** How long there is still, or how long it is late. */
-export function isOverdue(end: string, now: number) {
-  const late = now - (timeToDate(end)?.getTime() ?? now)
-  return late >= 0
-    ? { status: 1, text: `已超时${durationText(late)}` }
-    : { status: 2, text: `剩余${durationText(-late)}` }
+/** Returns status 1 after the deadline, and status 2 before it. */
+export function countdown(deadline: string, now: number) {
+  const delay = now - (timeToDate(deadline)?.getTime() ?? now)
+  return delay >= 0
+    ? { status: 1, text: `已超时${durationText(delay)}` }
+    : { status: 2, text: `剩余${durationText(-delay)}` }
 }
 
-/** 2 for files that can be edited online. */
+/** Returns 2 if a file can be edited online, or else 1. */
 export const contentTypeOf = (files: AttachmentItem[]) => (files.some(({ type }) => onlineEdit(type)) ? 2 : 1)
 
-/** The stored files that can be edited online. */
+/** Returns the uploaded files that can be edited online. */
 export const editableFiles = (document: FieldValue) =>
   attachmentsOf(document).filter(({ type, url, fileUrl }) => onlineEdit(type) && (url || fileUrl))
 
@@ -72,34 +80,34 @@ export const progressList = Array.from({ length: 11 }, (_, step) => ({
   value: step * 10,
 }))
 
-/** Someone who gets a to-do. Lists, pickers and other pages name their fields differently. */
+/** Receiver of a to-do. Lists, pickers and other pages have different names for these fields. */
 export interface Receiver {
   id: string
   name: string
   avatar?: string
 }
-export const receiverOf = (person: Record<string, unknown>): Receiver => ({
+export const toReceiver = (person: Record<string, unknown>): Receiver => ({
   id: String(person.userId ?? person.id),
   name: String(person.nickName ?? person.name ?? ''),
   avatar: person.avatar as string | undefined,
 })
 
-/** The picker knows colleagues alone: who was chosen elsewhere stays, such as visitors. */
-export const withUnlisted = (
+/** Returns the picked people as the new receivers. Receivers who are not in the picker, such as visitors, stay. */
+export const mergeReceivers = (
   picked: OrganizationNode[],
-  before: Receiver[],
+  receivers: Receiver[],
   isListed: (id: string) => boolean,
 ) => [
   ...picked.map(({ id, name, avatar }) => ({ id, name, avatar })),
-  ...before.filter(({ id }) => !isListed(id)),
+  ...receivers.filter(({ id }) => !isListed(id)),
 ]
 
-/** "12-25 18:00 截止"; another year is named. */
+/** For example "12-25 18:00 截止". The year is shown if it differs from `year`. */
 export const deadlineText = (time: string, year: number) =>
   `${Number(time.split('-')[0]) === year ? time.slice(5) : time} 截止`
 
-/** How much of a period has passed, as a part of 1. Nothing for a period without length. */
-export function elapsed(
+/** Elapsed part of a period: 1 is the whole period, more is overdue. Undefined for a period without length. */
+export function elapsedFraction(
   { demandStartTime, demandEndTime }: Record<'demandStartTime' | 'demandEndTime', string>,
   now: number,
 ) {

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import type { AttachmentItem } from '@/api/records/common'
 import type { TodoStatus } from '@/api/records/todos'
 import { editComingInfo, getUncomingInfo, updAgencyStatus } from '@/api/todos'
-import { useOneRun } from '@/app/oneRun'
+import { useAsyncAction } from '@/app/asyncAction'
 import { onRefused } from '@/app/pageStack'
 import { useLoaded } from '@/app/useLoaded'
 import { looselyEqual } from '@/app/values'
@@ -10,7 +10,7 @@ import { useDraft } from '@/components/draft'
 import { attachmentsOf } from '@/components/files/attachments'
 import { useSignedIn } from '@/stores/signedIn'
 
-/** One receiver's part in a to-do, and the form in which the receiver reports on it and the sender reviews it. */
+/** One receiver's job in a to-do, with the form for the receiver's report and the sender's review. */
 export function useJob(jobId: string, draftName?: string) {
   const form = ref({
     status: 1 as TodoStatus,
@@ -21,8 +21,12 @@ export function useJob(jobId: string, draftName?: string) {
     speedScore: 0,
     accomplishExplain: '',
   })
-  const { running, run } = useOneRun((action: () => Promise<unknown>) => action())
-  const { touch, takeOver, send, stored, mayLeave, done } = useDraft(form, () => running.value, draftName)
+  const { running, run } = useAsyncAction((action: () => Promise<unknown>) => action())
+  const { touch, merge, send, markSaved, confirmLeave, finish } = useDraft(
+    form,
+    () => running.value,
+    draftName,
+  )
 
   const {
     value: job,
@@ -34,43 +38,43 @@ export function useJob(jobId: string, draftName?: string) {
     if (!answer) return
     const { status, schedule, voucher, score, qualityScore, speedScore, accomplishExplain } = answer.data
     const review = { score, qualityScore, speedScore, accomplishExplain }
-    takeOver({ status, schedule, voucher: attachmentsOf(voucher), ...review })
+    merge({ status, schedule, voucher: attachmentsOf(voucher), ...review })
     return answer.data
   })
   onRefused(reload)
 
   const isReceiver = computed(() => looselyEqual(job.value?.reciever, useSignedIn().user?.userId))
 
-  /** The state follows the progress; a cancelled job stays so. */
-  function takeProgress(schedule: number) {
+  /** The status follows the progress. Cancelled jobs stay cancelled. */
+  function setProgress(schedule: number) {
     form.value.schedule = schedule
     const { status } = form.value
     if (job.value?.status !== 4 && (schedule || status === 3)) form.value.status = schedule === 100 ? 3 : 2
   }
-  /** What is done is done to 100 %; what is not is as far as it was. */
-  function takeStatus(status: TodoStatus) {
+  /** Status 3 (done) sets the progress to 100 %. Leaving it restores the saved progress. */
+  function setStatus(status: TodoStatus) {
     if (status === 3) form.value.schedule = 100
     else if (form.value.status === 3) form.value.schedule = job.value!.schedule
     form.value.status = status
   }
 
-  /** Sends the form: what its user has not touched as it is now, such as progress from another phone. */
-  async function sendNew(request: (sent: typeof form.value) => Promise<unknown>) {
+  /** Submits the form. Untouched fields get their latest values, such as progress reported on another phone. */
+  async function submitLatest(request: (sent: typeof form.value) => Promise<unknown>) {
     touch()
     await reload()
     const sent = { ...form.value }
     const answer = await send(() => request(sent))
-    if (answer) stored(sent)
+    if (answer) markSaved(sent)
     return !!answer
   }
   const report = () =>
-    sendNew(({ voucher, ...sent }) => {
+    submitLatest(({ voucher, ...sent }) => {
       const { content, tag, reciever, document, status: oldStatus, schedule: oldSchedule } = job.value!
-      const held = { jobId, content, tag, reciever, document, oldStatus, oldSchedule }
-      return editComingInfo({ ...held, ...sent, voucher: JSON.stringify(voucher) })
+      const current = { jobId, content, tag, reciever, document, oldStatus, oldSchedule }
+      return editComingInfo({ ...current, ...sent, voucher: JSON.stringify(voucher) })
     })
   const review = () =>
-    sendNew(({ score, qualityScore, speedScore, accomplishExplain }) =>
+    submitLatest(({ score, qualityScore, speedScore, accomplishExplain }) =>
       updAgencyStatus({ jobId: [jobId], status: 6, score, qualityScore, speedScore, accomplishExplain }),
     )
 
@@ -81,14 +85,14 @@ export function useJob(jobId: string, draftName?: string) {
     failed,
     reload,
     isReceiver,
-    takeProgress,
-    takeStatus,
+    setProgress,
+    setStatus,
     report,
     review,
     running,
     run,
     touch,
-    mayLeave,
-    done,
+    confirmLeave,
+    finish,
   }
 }

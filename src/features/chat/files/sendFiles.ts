@@ -1,7 +1,7 @@
 import { addCloudList } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
 import { isPictureName } from '@/app/fileNames'
-import { useOneRun } from '@/app/oneRun'
+import { useAsyncAction } from '@/app/asyncAction'
 import { extensionOf } from '@/app/upload'
 import type { ChatClient, LocalFile } from '@/chat/client/types'
 import { chooseCloudFiles } from '@/components/files/chooseCloudFiles'
@@ -52,7 +52,7 @@ export async function sendFiles(input: OpenInput, files: File[]) {
 }
 
 /** Lets the user pick files of the drive, beginning in the chat's folder, and sends them. */
-export const { run: sendCloudFiles } = useOneRun(async (input: OpenInput) => {
+export const { run: sendCloudFiles } = useAsyncAction(async (input: OpenInput) => {
   const folder = (await addCloudList(folderFields(input.chat)))?.data.pkid
   const files = await chooseCloudFiles({ type: 4, pkid: folder ?? 0 })
   for (const file of files ?? []) void deliver(input, recordOf(file, folder))

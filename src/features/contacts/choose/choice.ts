@@ -1,8 +1,8 @@
 import { computed, onUnmounted, shallowRef, watch } from 'vue'
 import { addGroupUser } from '@/api/chat'
 import { hideLoading, showLoading } from '@/app/notices'
-import { useKept } from '@/app/kept'
-import { useOneRun } from '@/app/oneRun'
+import { usePageState } from '@/app/pageState'
+import { useAsyncAction } from '@/app/asyncAction'
 import { goBack, openPage, replacePage, stack, topPage, usePage } from '@/app/pageStack'
 import { askChat } from '@/chat/askChat'
 import { useRemarks } from '@/chat/remarks'
@@ -50,10 +50,10 @@ const chosen = shallowRef<PickedUser[]>()
 
 export function useChoice({ groupId, friend, type }: ChoicePurpose) {
   const page = usePage()
-  const { kept, keep } = useKept<PickedUser[]>('chosen')
+  const { restored, persist } = usePageState<PickedUser[]>('chosen')
   const users = computed(() => chosen.value ?? [])
-  chosen.value ??= kept
-  watch(users, keep)
+  chosen.value ??= restored
+  watch(users, persist)
   const remarks = useRemarks()
   const purpose = friend === 'true' ? 'friend' : groupId ? 'group' : 'todo'
 
@@ -105,7 +105,7 @@ export function useChoice({ groupId, friend, type }: ChoicePurpose) {
     }
     await returnToGroup(groupID)
   }
-  const { running, run: confirm } = useOneRun(() =>
+  const { running, run: confirm } = useAsyncAction(() =>
     purpose === 'group' ? addToGroup(groupId!) : replacePage(newTodo, { people: users.value }),
   )
 

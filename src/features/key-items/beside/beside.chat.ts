@@ -1,8 +1,8 @@
 import type { ChatExtension } from '@/features/chat/extensions'
 import UnfinishedKeyItems from './UnfinishedKeyItems.vue'
-import { keepAsKeyItem } from './keyItems'
+import { keepAsKeyItem } from './keepAsKeyItem'
 
-/** A message can be kept as something important, and what is not finished stands beside the chat. */
+/** Adds a message action that creates key items, and a tab with the unfinished ones. */
 export const chat: ChatExtension = {
   tabs: { emphasis: UnfinishedKeyItems },
   actions: [{ key: 'import', name: '重点', order: 12, run: keepAsKeyItem }],

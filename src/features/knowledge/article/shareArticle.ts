@@ -1,6 +1,6 @@
-import { showOver } from '@/app/overlay'
+import { showOverlay } from '@/app/overlay'
 import type { AnyArticle } from './articles'
 import SharePopup from './SharePopup.vue'
 
 /** Lets the user send an article to colleagues. */
-export const shareArticle = (info: AnyArticle) => void showOver(SharePopup, { info })
+export const shareArticle = (info: AnyArticle) => void showOverlay(SharePopup, { info })

@@ -1,6 +1,6 @@
 import type { Component } from 'vue'
 import { toast } from '@/app/notices'
-import { useOneRun } from '@/app/oneRun'
+import { useAsyncAction } from '@/app/asyncAction'
 import { looselyEqual } from '@/app/values'
 import { ask } from '@/components/dialogs/ask'
 import type { PagedRecords } from '@/components/lists/usePagedList'
@@ -20,7 +20,7 @@ export interface Operation {
 /** Lets authors tick several of their articles and do something with all of them. */
 export function useOperations<Item extends AnyArticle>(list: PagedRecords<Item>) {
   const { selected, clear, ...selection } = useSelection(() => list.items, idOf)
-  const { run: operate } = useOneRun(async ({ run, question, status }: Operation) => {
+  const { run: operate } = useAsyncAction(async ({ run, question, status }: Operation) => {
     const fitting = selected.value.filter(article => !status || looselyEqual(article.status, status))
     // Where none fits, the server says why.
     const ids = (fitting.length ? fitting : selected.value).map(idOf)

@@ -1,6 +1,6 @@
 import { computed, shallowRef, watch } from 'vue'
 import { sysToast } from '@/app/notices'
-import { useOneRun } from '@/app/oneRun'
+import { useAsyncAction } from '@/app/asyncAction'
 import { ask } from '@/components/dialogs/ask'
 import { clearPermissionStorageKey, whenAllowed } from '@/components/dialogs/whenAllowed'
 import { keepAwake } from '@/platform/awake'
@@ -118,7 +118,7 @@ async function record({ subject, longest, isWanted }: Wish): Promise<true> {
     if ('memo' in subject) void createMemo(subject.memo)
     const sleep = keepAwake()
     // In the background, Android records silence without an error.
-    const { run: warn } = useOneRun(() => ask(silenceWarning, { yes: '知道了', no: '' }))
+    const { run: warn } = useAsyncAction(() => ask(silenceWarning, { yes: '知道了', no: '' }))
     const stopWarning = onForeground(isFront => isFront && isAndroid && void warn())
     await new Promise<void>(resolve => (stop.value = resolve))
     stopWarning()

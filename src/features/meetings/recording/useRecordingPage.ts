@@ -1,5 +1,5 @@
 import { onUnmounted, watch } from 'vue'
-import { useKept } from '@/app/kept'
+import { usePageState } from '@/app/pageState'
 import { toast, sysToast } from '@/app/notices'
 import { onBack } from '@/app/pageStack'
 import { ask } from '@/components/dialogs/ask'
@@ -14,10 +14,10 @@ export function useRecordingPage(subject: Subject, maxDuration: number | string)
   const recording = useRecording(subject)
   const { isRecording } = recording
 
-  const { kept: wasRecording, keep } = useKept<boolean>('recording')
-  watch(isRecording, keep)
+  const { restored: wasRecording, persist } = usePageState<boolean>('recording')
+  watch(isRecording, persist)
   if (wasRecording) {
-    keep(false)
+    persist(false)
     void sysToast('录音已中断，已保存')
   }
 

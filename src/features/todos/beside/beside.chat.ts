@@ -4,8 +4,8 @@ import { useOpenChat } from '@/features/chat/openChat'
 
 const ChatTodos = defineAsyncComponent(() => import('./ChatTodos.vue'))
 
-/** Tells the list whose chat is open, and what it shows. */
-function ofOpenChat(type?: 2) {
+/** A list of to-dos in the open chat. Type 2 shows flash notes only. */
+function listForOpenChat(type?: 2) {
   const list: FunctionalComponent = props => {
     const { isGroup, to } = useOpenChat()
     return h(ChatTodos, { ...props, type, ...(isGroup ? { imGroup: to } : { chatWithCode: to }) })
@@ -16,7 +16,7 @@ function ofOpenChat(type?: 2) {
 
 export const chat: ChatExtension = {
   tabs: {
-    workOrder: ofOpenChat(),
-    flash: ofOpenChat(2),
+    workOrder: listForOpenChat(),
+    flash: listForOpenChat(2),
   },
 }

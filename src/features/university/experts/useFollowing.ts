@@ -1,12 +1,12 @@
 import type { Expert } from '@/api/records/university'
 import { expertCancelFollowApi, expertFollowApi } from '@/api/university'
-import { useOneRun } from '@/app/oneRun'
+import { useAsyncAction } from '@/app/asyncAction'
 import { ask } from '@/components/dialogs/ask'
 import { useSignedIn } from '@/stores/signedIn'
 
 /** Has the user follow an expert or, after a question, no longer; `changed` gets the expert as they are then. */
 export function useFollowing(changed: (expert: Expert) => unknown) {
-  const { run } = useOneRun(async (expert: Expert) => {
+  const { run } = useAsyncAction(async (expert: Expert) => {
     const form = { userId: useSignedIn().user!.userId, beFollowedUserId: expert.userId }
     const isDone = expert.isConcern
       ? await ask('确定取消关注该专家吗？', {

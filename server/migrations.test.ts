@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'libsql'
 import { expect, it, vi } from 'vitest'
-import { createCompany } from './app'
+import { createApp } from './app'
 import { openServices } from './services'
 import { settings } from './settings'
 
@@ -22,21 +22,21 @@ const firstVersion = `
     ('178999999900000004', 'key-item', '178999999900000000', '178999999900000002', 1,
       '{"content":"签合同","isTop":0,"label":"","priority":0,"source":4,"sourceInfo":"","accessory":"","status":1}');`
 
-it('brings to an old database what it has not seen, once, and leaves the rest as it is', async () => {
-  const data = mkdtempSync(join(tmpdir(), 'data-'))
-  const before = new Database(join(data, 'company.db'))
+it('runs new migrations of an old database once, and keeps everything else', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'data-'))
+  const before = new Database(join(dataFolder, 'company.db'))
   before.exec(firstVersion)
   before.close()
   const [shifts, auditors] = [vi.fn(), vi.fn()]
-  const modules = [{ steps: { shifts }, companySteps: { auditors } }]
+  const modules = [{ migrations: { shifts }, companyMigrations: { auditors } }]
 
   for (const start of ['the first start', 'the next one']) {
-    const services = openServices({ settings: { ...settings, data } })
-    const { company } = await createCompany(services)
-    services.steps.run(services, modules)
+    const services = openServices({ settings: { ...settings, dataFolder } })
+    const { app } = await createApp(services)
+    services.migrations.run(services, modules)
     const ask = async (path: string) => {
       const headers = { Authorization: services.sessions.start('178999999900000002') }
-      return (await (await company.request(`/api${path}`, { headers })).json()).data
+      return (await (await app.request(`/api${path}`, { headers })).json()).data
     }
     expect(await ask('/marked/key/v1/list')).toMatchObject({ total: 1, list: [{ content: '签合同' }] })
     expect(await ask('/template/v1/pageTemplateConfig')).toMatchObject({ total: 1, list: [{ name: '周报' }] })
@@ -49,22 +49,22 @@ it('brings to an old database what it has not seen, once, and leaves the rest as
   }
 })
 
-it('brings no samples of people who have left', async () => {
-  const services = openServices({ memory: true })
+it('creates no samples for people who have left', async () => {
+  const services = openServices({ isInMemory: true })
   const { people } = services
   people.leave(people.called('linxm').userId)
-  await expect(createCompany(services)).resolves.toBeDefined()
+  await expect(createApp(services)).resolves.toBeDefined()
 })
 
-it('gives a new company what it starts with, and undoes a step that fails', async () => {
-  const services = openServices({ memory: true })
-  await createCompany(services)
+it('runs company migrations for a new company, and rolls a migration back if it fails', async () => {
+  const services = openServices({ isInMemory: true })
+  await createApp(services)
   const { companies } = services.people
   const auditors = vi.fn()
-  const modules = [{ companySteps: { auditors } }]
-  services.steps.run(services, modules)
-  const { id } = companies.insert({ companyName: '新公司', companyCode: 'NEW' }, { company: '' })
-  services.steps.run(services)
+  const modules = [{ companyMigrations: { auditors } }]
+  services.migrations.run(services, modules)
+  const { id } = companies.insert({ companyName: '新公司', companyCode: 'NEW' }, { companyId: '' })
+  services.migrations.run(services)
   expect(auditors).toHaveBeenLastCalledWith(services, id)
   expect(auditors).toHaveBeenCalledTimes(companies.count())
 
@@ -72,9 +72,9 @@ it('gives a new company what it starts with, and undoes a step that fails', asyn
     companies.change(id, { companyName: '改名' })
     if (shifts.mock.calls.length < 2) throw new Error('broken')
   })
-  const broken = [{ steps: { shifts } }]
-  expect(() => services.steps.run(services, broken)).toThrow('broken')
+  const broken = [{ migrations: { shifts } }]
+  expect(() => services.migrations.run(services, broken)).toThrow('broken')
   expect(companies.get(id)?.companyName).toBe('新公司')
-  services.steps.run(services, broken)
+  services.migrations.run(services, broken)
   expect(companies.get(id)?.companyName).toBe('改名')
 })

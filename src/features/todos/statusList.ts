@@ -1,6 +1,6 @@
 import type { TodoStatus } from '@/api/records/todos'
 
-/** How far a job is. */
+/** Ordered by value: `statusChip` uses the status as the index. */
 export const statusList: { value: TodoStatus | ''; label: string; color?: string }[] = [
   { value: '', label: '全部' },
   { value: 1, label: '未开始', color: '#169BD5' },
@@ -10,4 +10,4 @@ export const statusList: { value: TodoStatus | ''; label: string; color?: string
   { value: 5, label: '已逾期', color: '#D9001B' },
   { value: 6, label: '已复核', color: '#4B7902' },
 ]
-export const chipOf = (status: TodoStatus) => statusList[status]
+export const statusChip = (status: TodoStatus) => statusList[status]

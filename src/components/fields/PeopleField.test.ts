@@ -5,7 +5,7 @@ import { expect, it, vi } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
 import { toast } from '@/app/notices'
 import { useOrganizationStore } from '@/stores/organization'
-import PeopleLine from './PeopleLine.vue'
+import PeopleField from './PeopleField.vue'
 
 vi.mock('@/api/people')
 vi.mock('@/app/notices')
@@ -48,7 +48,7 @@ function open(props: {
   disabled?: boolean
   others?: Record<string, string>
 }) {
-  const field = mount(PeopleLine, { props: { label: '负责人：', ...props }, attachTo: document.body })
+  const field = mount(PeopleField, { props: { label: '负责人：', ...props }, attachTo: document.body })
   const buttons = () => [...document.querySelectorAll('button')]
   const tap = async (name: string) => {
     buttons()

@@ -1,8 +1,8 @@
 import Database from 'libsql'
 import { expect, it } from 'vitest'
-import { Agenda } from './agenda'
-import { leftToList } from './peopleLists'
-import { listPeople, Records } from './records'
+import { JobQueue } from './jobQueue'
+import { indexingJob } from './peopleIndex'
+import { runIndexingJob, Records } from './records'
 
 interface Party {
   guests: string[]
@@ -17,66 +17,66 @@ const partiesIn = (db: Database.Database) =>
     ],
   })
 
-it('lists a record for thousands, a part of them later, as it is by then', async () => {
+it('lists a record for thousands of people, some of them later, in its latest version', async () => {
   const db = new Database(':memory:')
   const parties = partiesIn(db)
   const guests = Array.from({ length: 3000 }, (_, index) => `guest ${index}`)
-  const { id } = parties.insert({ guests, came: [] }, { company: 'A', owner: 'ann' })
+  const { id } = parties.insert({ guests, came: [] }, { companyId: 'A', ownerId: 'ann' })
   const count = (person: string, state?: number) =>
     parties.count({ people: { person, role: 'guest', state } })
   expect(parties.count({ people: { person: 'ann' } })).toBe(1)
   expect([count('guest 0'), count('guest 2998')]).toEqual([1, 0])
 
-  // The record is changed before the rest is written.
+  // The record is changed before the remaining entries are written.
   parties.change(id, { guests: guests.slice(1, -1), came: ['guest 2998'] })
   expect(count('guest 2997')).toBe(0)
-  const agenda = new Agenda(db, Date.now)
-  agenda.on(leftToList, left => listPeople(db, left))
-  await agenda.settle()
+  const jobQueue = new JobQueue(db, Date.now)
+  jobQueue.on(indexingJob, job => runIndexingJob(db, job))
+  await jobQueue.settle()
   expect(['guest 0', 'guest 1', 'guest 2998', 'guest 2999'].map(person => count(person))).toEqual([
     0, 1, 1, 0,
   ])
   expect([count('guest 2998', 1), count('guest 2997', 1)]).toEqual([1, 0])
 
   parties.remove(id)
-  await agenda.settle()
+  await jobQueue.settle()
   expect(db.prepare('select * from involved_people').all()).toEqual([])
 })
 
-it('lists a record for very many behind its change', async () => {
+it('leaves all entries of a record with very many people to a job', async () => {
   const db = new Database(':memory:')
   const parties = partiesIn(db)
-  const agenda = new Agenda(db, Date.now)
-  agenda.on(leftToList, left => listPeople(db, left))
+  const jobQueue = new JobQueue(db, Date.now)
+  jobQueue.on(indexingJob, job => runIndexingJob(db, job))
   const guests = Array.from({ length: 3000 }, (_, index) => `guest ${index} ${'x'.repeat(60)}`)
-  const { id } = parties.insert({ guests, came: [] }, { company: 'A', owner: 'ann' })
+  const { id } = parties.insert({ guests, came: [] }, { companyId: 'A', ownerId: 'ann' })
   const count = (person: string, state?: number) =>
     parties.count({ people: { person, role: 'guest', state } })
   expect(count(guests[0])).toBe(0)
-  await agenda.settle()
+  await jobQueue.settle()
   expect([guests[0], guests[2999]].map(guest => count(guest, 0))).toEqual([1, 1])
 
-  // Each comes before what is left of others.
-  for (const owner of ['eve', 'joe']) {
-    const party = parties.insert({ guests, came: [] }, { company: 'A', owner })
-    agenda.run()
+  // Each record comes before the remaining entries of others.
+  for (const ownerId of ['eve', 'joe']) {
+    const party = parties.insert({ guests, came: [] }, { companyId: 'A', ownerId })
+    jobQueue.run()
     await new Promise(setImmediate)
-    expect(parties.count({ people: { person: owner } })).toBe(1)
+    expect(parties.count({ people: { person: ownerId } })).toBe(1)
     parties.remove(party.id)
   }
 
   parties.change(id, { guests: [...guests.slice(1), 'bob'], came: [guests[7], guests[2000]] })
-  await agenda.settle()
+  await jobQueue.settle()
   expect([guests[0], guests[1], 'bob'].map(guest => count(guest, 0))).toEqual([0, 1, 1])
   expect([guests[7], guests[2000]].map(guest => count(guest, 1))).toEqual([1, 1])
 
   parties.change(id, { came: [] })
   parties.remove(id)
-  await agenda.settle()
+  await jobQueue.settle()
   expect(db.prepare('select * from involved_people').all()).toEqual([])
 })
 
-it('takes people off the lists that an earlier version has made', () => {
+it('removes entries that an earlier version has written', () => {
   const db = new Database(':memory:')
   db.exec(`create table involved_people (person text, kind text, role text, created integer, record text, state,
       primary key (kind, person, role, created, record)) without rowid;
@@ -90,9 +90,12 @@ it('takes people off the lists that an earlier version has made', () => {
   expect(parties.count({ people: { person: 'bob' } })).toBe(0)
 })
 
-it('lists who has a role twice until both are gone', () => {
+it('lists a record for a person with the same role twice until both are gone', () => {
   const parties = partiesIn(new Database(':memory:'))
-  const { id } = parties.insert({ guests: ['bob', 'joe', 'bob'], came: [] }, { company: 'A', owner: 'ann' })
+  const { id } = parties.insert(
+    { guests: ['bob', 'joe', 'bob'], came: [] },
+    { companyId: 'A', ownerId: 'ann' },
+  )
   const countAfter = (guests: string[]) => {
     parties.change(id, { guests })
     return parties.count({ people: { person: 'bob', role: 'guest' } })

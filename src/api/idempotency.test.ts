@@ -1,30 +1,29 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { sessionToken } from './currentSession'
-import { asForm } from './repeats'
+import { submitForm } from './idempotency'
 import { get, post, put, request, requestEvents } from './request'
 
-/** The marks of the requests in the order in which they were sent. */
-const marks: string[] = []
+const keys: string[] = []
 let answer: () => Promise<Response>
 const good = async () => Response.json({ code: 1000 })
 const lost = () => Promise.reject(new Error('no line'))
 beforeEach(() => {
-  marks.length = 0
+  keys.length = 0
   sessionToken.value = ''
   answer = good
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.stubGlobal('fetch', (_: string, { headers }: { headers: Record<string, string> }) => {
-    marks.push(headers['Idempotency-Key'])
+    keys.push(headers['Idempotency-Key'])
     return answer()
   })
 })
-/** Equal marks as equal numbers. */
-const sent = () => marks.map(mark => marks.indexOf(mark))
+/** Numbers that are equal for equal keys. */
+const sent = () => keys.map(key => keys.indexOf(key))
 
 const save = (title = '巡检') => post('/workOrder/insertByAddBo', { title })
 
-it('marks a request alike until an answer has come', async () => {
+it('sends the same key until there is a response', async () => {
   answer = lost
   await save()
   answer = async () => new Response('<html>Bad gateway</html>', { status: 502 })
@@ -35,7 +34,7 @@ it('marks a request alike until an answer has come', async () => {
   expect(sent()).toEqual([0, 0, 0, 0, 4, 5])
 })
 
-it('knows after a reload of the app what was on its way', async () => {
+it('keeps the keys of unanswered requests over a reload', async () => {
   answer = () => new Promise(() => {})
   void save()
   answer = good
@@ -45,17 +44,17 @@ it('knows after a reload of the app what was on its way', async () => {
   expect(sent()).toEqual([0, 0, 2])
 })
 
-it('marks a GET that says that it writes', async () => {
+it('adds a key to a GET that writes', async () => {
   const copy = () => request({ url: '/system/list/copyFile', data: { pkid: '7' }, writes: true })
   answer = lost
   await copy()
   answer = good
   await Promise.all([copy(), get('/system/list/list')])
-  expect(marks).toEqual([marks[0], marks[0], undefined])
-  expect(marks[0]).toBeTruthy()
+  expect(keys).toEqual([keys[0], keys[0], undefined])
+  expect(keys[0]).toBeTruthy()
 })
 
-it('takes what is wanted again after a change for a new wish', async () => {
+it('sends a new key if another request came in between', async () => {
   const mark = (way: string) => put(`/workOrder/${way}/7`)
   answer = lost
   await mark('markEmphasis')
@@ -65,7 +64,7 @@ it('takes what is wanted again after a change for a new wish', async () => {
   expect(sent()).toEqual([0, 1, 2])
 })
 
-describe('a change of someone who is signed in', () => {
+describe('a change by a signed-in user', () => {
   const told = vi.fn()
   requestEvents.on('failed', told)
   const once = (first: typeof answer) => () => {
@@ -105,7 +104,7 @@ describe('a change of someone who is signed in', () => {
     expect(told).toHaveBeenCalledTimes(notices)
   })
 
-  it('ends with the session', async () => {
+  it('is not retried in another session', async () => {
     answer = lost
     const settled = vi.fn()
     void save().then(settled)
@@ -117,67 +116,67 @@ describe('a change of someone who is signed in', () => {
   })
 })
 
-it('keeps the mark of a form until all of it is saved, also when its text changes', async () => {
+it('keeps the key of a form until all of it is saved, also when its content changes', async () => {
   answer = lost
-  await asForm('form', () => save('清洗'))
-  await asForm('form', () => save('清洗机床'))
+  await submitForm('form', () => save('清洗'))
+  await submitForm('form', () => save('清洗机床'))
   // Closed, opened again and filled in with the same text.
-  await asForm('another form', () => save('清洗机床'))
+  await submitForm('another form', () => save('清洗机床'))
   answer = good
-  await asForm('another form', () => save('清洗所有机床'))
-  const parts = marks.map(mark => mark.split(';'))
-  expect(parts.map(([mark]) => mark)).toEqual(Array(4).fill('form-1'))
+  await submitForm('another form', () => save('清洗所有机床'))
+  const parts = keys.map(key => key.split(';'))
+  expect(parts.map(([key]) => key)).toEqual(Array(4).fill('form-1'))
   expect(new Set(parts.map(([, text]) => text)).size).toBe(3)
 
-  marks.length = 0
-  await asForm('a', async () => {
+  keys.length = 0
+  await submitForm('a', async () => {
     await Promise.all([
-      asForm('b', () => save('润滑')),
+      submitForm('b', () => save('润滑')),
       request({ url: '/calls', method: 'POST', quiet: true }),
     ])
     await save('维修')
   })
   await save('检查')
-  expect(marks.map(mark => mark.split('-')[0])).toEqual([
+  expect(keys.map(key => key.split('-')[0])).toEqual([
     'b',
     expect.stringMatching(/^\w{32}$/),
     'a',
     expect.any(String),
   ])
-  expect(marks[3]).not.toContain(';')
+  expect(keys[3]).not.toContain(';')
 })
 
-it('takes an earlier text of a saved form for a new wish', async () => {
+it('sends a new key for an earlier version of a saved form', async () => {
   answer = lost
-  for (const title of ['除尘', '除锈']) await asForm('c', () => save(title))
+  for (const title of ['除尘', '除锈']) await submitForm('c', () => save(title))
   answer = good
-  await asForm('c', () => save('除尘'))
-  await asForm('d', () => save('除锈'))
-  expect(marks.map(mark => mark.split(';')[0])).toEqual(['c-1', 'c-1', 'c-1', 'd-1'])
+  await submitForm('c', () => save('除尘'))
+  await submitForm('d', () => save('除锈'))
+  expect(keys.map(key => key.split(';')[0])).toEqual(['c-1', 'c-1', 'c-1', 'd-1'])
 })
 
-it('knows the forms apart that are saved at once', async () => {
+it('keeps forms apart that are saved at the same time', async () => {
   const answers: (() => void)[] = []
   answer = async () => {
     await new Promise<void>(resolve => answers.push(resolve))
     return good()
   }
-  // The same text is checked for both: that is one request.
-  const both = ['a', 'b'].map(id => asForm(id, async () => (await post('/check'), save(id))))
+  // Both forms send the same check, which counts as one request.
+  const both = ['a', 'b'].map(id => submitForm(id, async () => (await post('/check'), save(id))))
   for (const index of [0, 1, 2, 3]) {
     await vi.waitFor(() => answers[index]())
     await new Promise(resolve => setTimeout(resolve))
   }
   await Promise.all(both)
-  expect(marks.map(mark => mark.split(';')[0])).toEqual(['a-1', 'a-1', 'a-1', 'b-1'])
+  expect(keys.map(key => key.split(';')[0])).toEqual(['a-1', 'a-1', 'a-1', 'b-1'])
 })
 
-it('numbers the saves of a form, also when the phone sets its clock back', async () => {
+it('numbers the submits of a form, also when the phone sets its clock back', async () => {
   answer = lost
-  await asForm('clock', () => save('检查'))
+  await submitForm('clock', () => save('检查'))
   vi.useFakeTimers({ now: Date.now() - 3600_000 })
-  await asForm('clock', () => save('检查机床'))
+  await submitForm('clock', () => save('检查机床'))
   vi.useRealTimers()
-  const [first, second] = marks.map(mark => Number(mark.split(';')[2]))
+  const [first, second] = keys.map(key => Number(key.split(';')[2]))
   expect(second).toBeGreaterThan(first)
 })

@@ -1,15 +1,15 @@
 import { expect, it, vi } from 'vitest'
-import { markHeader } from './repeats'
+import { idempotencyHeader } from './idempotency'
 import { openCompany } from './testing'
 
-it('does a repeated request once, and answers it as the first time', async () => {
-  const { as, company } = await openCompany()
+it('runs a repeated request once, and repeats the first response', async () => {
+  const { as, app } = await openCompany()
   const [lin, chen] = [as('linxm'), as('chenyn')]
   const item = { content: '签合同', source: 4 }
-  async function add(mark: string, { token } = lin, form: object = item) {
-    const response = await company.request('/api/marked/key/v1/add', {
+  async function add(key: string, { token } = lin, form: object = item) {
+    const response = await app.request('/api/marked/key/v1/add', {
       method: 'POST',
-      headers: { Authorization: token, [markHeader]: mark },
+      headers: { Authorization: token, [idempotencyHeader]: key },
       body: JSON.stringify(form),
     })
     return response.json() as Promise<{ code: number; data: string }>
@@ -29,14 +29,14 @@ it('does a repeated request once, and answers it as the first time', async () =>
   expect((await add('c')).code).toBe(1000)
 })
 
-it('changes what it has saved when a form comes again with another text', async () => {
+it('changes the saved record when a form is edited and submitted again', async () => {
   let now = Date.now()
-  const { as, company } = await openCompany({ now: () => now })
+  const { as, app } = await openCompany({ now: () => now })
   const lin = as('linxm')
-  async function save(content: string, sentAt: number, mark = 'form') {
-    const response = await company.request('/api/marked/key/v1/add', {
+  async function save(content: string, sentAt: number, key = 'form') {
+    const response = await app.request('/api/marked/key/v1/add', {
       method: 'POST',
-      headers: { Authorization: lin.token, [markHeader]: `${mark};${content};${sentAt}` },
+      headers: { Authorization: lin.token, [idempotencyHeader]: `${key};${content};${sentAt}` },
       body: JSON.stringify({ content, source: 4 }),
     })
     return response.json() as Promise<{ code: number; data: string }>
@@ -47,11 +47,11 @@ it('changes what it has saved when a form comes again with another text', async 
   const first = await save('a', 1)
   expect(await Promise.all([save('b', 2), save('b', 3)])).toEqual([first, first])
   expect(await contents()).toEqual(['b'])
-  // An older text that was still on its way.
+  // An older version that arrives late.
   expect(await save('a', 1)).toEqual(first)
   expect(await contents()).toEqual(['b'])
 
-  // The form stood open over a weekend.
+  // The form stayed open over a weekend.
   now += 3 * 24 * 3600_000
   expect(await save('b', 4)).toEqual(first)
   await save('c', 4, 'other')
@@ -60,27 +60,27 @@ it('changes what it has saved when a form comes again with another text', async 
   expect((await save('d', 5)).code).toBe(1001)
 })
 
-it('stores a change together with its answer, or neither', async () => {
-  const { as, company, services } = await openCompany()
+it('stores a change together with its response, or neither', async () => {
+  const { as, app, services } = await openCompany()
   const lin = as('linxm')
   services.db.exec(`create trigger full before insert on answers begin select raise(abort, 'full'); end`)
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const response = await company.request('/api/marked/key/v1/add', {
+  const response = await app.request('/api/marked/key/v1/add', {
     method: 'POST',
-    headers: { Authorization: lin.token, [markHeader]: 'a' },
+    headers: { Authorization: lin.token, [idempotencyHeader]: 'a' },
     body: JSON.stringify({ content: '签合同', source: 4 }),
   })
   expect(await response.json()).toMatchObject({ code: 500 })
   expect((await lin.get('/marked/key/v1/list')).data.total).toBe(0)
 })
 
-it('reads anew for a repeated question', async () => {
-  const { as, company } = await openCompany()
+it('runs a repeated read again', async () => {
+  const { as, app } = await openCompany()
   const { token } = as('linxm')
   async function count() {
-    const response = await company.request('/api/sys/user/v1/getAllUserList', {
+    const response = await app.request('/api/sys/user/v1/getAllUserList', {
       method: 'POST',
-      headers: { Authorization: token, [markHeader]: 'a' },
+      headers: { Authorization: token, [idempotencyHeader]: 'a' },
       body: '{}',
     })
     return ((await response.json()) as { data: { total: number } }).data.total
@@ -90,26 +90,26 @@ it('reads anew for a repeated question', async () => {
   expect(await count()).toBe(before - 1)
 })
 
-it('stores a file once that is sent again', async () => {
-  const { as, company } = await openCompany()
+it('stores a file once if it is uploaded twice', async () => {
+  const { as, app } = await openCompany()
   const { token, get } = as('linxm')
   async function send(path: string) {
     const body = new FormData()
     body.append('file', new File(['a'], '方案.txt'))
-    const headers = { Authorization: token, [markHeader]: 'a' }
-    return (await company.request(`/api${path}`, { method: 'POST', headers, body })).text()
+    const headers = { Authorization: token, [idempotencyHeader]: 'a' }
+    return (await app.request(`/api${path}`, { method: 'POST', headers, body })).text()
   }
   for (const path of ['/system/list', '/storage/v1/uploadAvatar'])
     expect(await send(path)).toBe(await send(path))
   expect((await get('/system/list/list?listType=1&status=1')).total).toBe(1)
 })
 
-it('keeps no token of a session', async () => {
-  const { as, company, services } = await openCompany()
+it('stores no session token', async () => {
+  const { as, app, services } = await openCompany()
   const { companyId } = services.people.called('linxm.hc')
-  const response = await company.request('/api/switchCompany', {
+  const response = await app.request('/api/switchCompany', {
     method: 'POST',
-    headers: { Authorization: as('linxm').token, [markHeader]: 'a' },
+    headers: { Authorization: as('linxm').token, [idempotencyHeader]: 'a' },
     body: JSON.stringify({ companyId }),
   })
   expect(((await response.json()) as { code: number }).code).toBe(1000)

@@ -18,7 +18,7 @@ const { questionFormDetailList } = (await lin.get(`/question/form/getQuestionFor
   .data as QuestionForm
 const answers = ['正常', ['开发'], '3', '', '']
 
-/** Records with the text in them, by kind. Former versions of an article stay. */
+/** Counts the records with the text, by kind. Articles keep their earlier versions. */
 const withText = (text: string) =>
   db
     .prepare(
@@ -27,7 +27,7 @@ const withText = (text: string) =>
     )
     .all(text)
 
-// Other kinds are tried in the tests of their domains.
+// Other forms are tested in `server/modules/*.test.ts`.
 it.each<[what: string, path: string, form: (text: string) => object]>([
   [
     'meeting',
@@ -56,7 +56,7 @@ it.each<[what: string, path: string, form: (text: string) => object]>([
       })),
     }),
   ],
-])('has one %s of a form that comes again with another text', async (_, path, form) => {
+])('has one %s after a form was edited and submitted again', async (_, path, form) => {
   const { post } = lin.lossyForm()
   const { code, msg } = await post(path, form('弱网之前'))
   expect(code, msg).toBe(1000)

@@ -1,13 +1,13 @@
 import { ownLabel } from '@/api/keyItems'
 import type { EmphasisForm } from '@/api/records/keyItems'
-import { showOver } from '@/app/overlay'
+import { showOverlay } from '@/app/overlay'
 import type { ChatMessage } from '@/chat/client/types'
 import AddKeyItem from '@/components/keyItems/AddKeyItem.vue'
 import { titleOf } from '@/features/chat/messages/titleOf'
 import type { OpenChat } from '@/features/chat/openChat'
 import { countTab } from '@/features/chat/topTabs'
 
-/** Lets the user keep a message as something important. */
+/** Opens the form that turns a message into a key item. */
 export function keepAsKeyItem(message: ChatMessage, chat: OpenChat) {
   const item: EmphasisForm = {
     businessId: null,
@@ -22,5 +22,5 @@ export function keepAsKeyItem(message: ChatMessage, chat: OpenChat) {
     accessory: null,
     recievers: chat.isGroup ? chat.members.map(({ userID }) => userID) : [],
   }
-  showOver(AddKeyItem, { item, saved: () => countTab(chat, 'emphasis') })
+  showOverlay(AddKeyItem, { item, saved: () => countTab(chat, 'emphasis') })
 }

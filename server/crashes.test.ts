@@ -6,23 +6,23 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { afterAll, expect, it } from 'vitest'
 import { wait } from '../src/app/timing'
-import { markHeader } from './repeats'
+import { idempotencyHeader } from './idempotency'
 import { openServices } from './services'
 import { settings } from './settings'
 
-/** More by hand: `PHONES=50 KILLS=20 npx vitest run server/kills.test.ts`. */
+/** For a longer run: `PHONES=50 KILLS=20 npx vitest run server/crashes.test.ts`. */
 const { PHONES = 10, KILLS = 2 } = process.env
 
-const data = mkdtempSync(join(tmpdir(), 'kills-'))
+const dataFolder = mkdtempSync(join(tmpdir(), 'kills-'))
 let server: ChildProcess | undefined
 afterAll(() => {
   server?.kill('SIGKILL')
-  rmSync(data, { recursive: true })
+  rmSync(dataFolder, { recursive: true })
 })
 
-/** Yields its address. */
+/** Returns the address of the server. */
 async function start() {
-  const env = { ...process.env, DATA: data, PORT: '0' }
+  const env = { ...process.env, DATA: dataFolder, PORT: '0' }
   const command = ['--import', 'tsx', 'server/main.ts']
   server = spawn(process.execPath, command, { env, stdio: ['ignore', 'pipe', 'inherit'] })
   const [address] = await once(createInterface(server.stdout!), 'line')
@@ -30,20 +30,20 @@ async function start() {
 }
 
 it(
-  'does each save once, and tells of it once, while the server is killed',
+  'saves each form once, and notifies once, while the server is killed again and again',
   { timeout: 900_000 },
   async () => {
-    const { db, people, sessions } = openServices({ settings: { ...settings, data } })
+    const { db, people, sessions } = openServices({ settings: { ...settings, dataFolder } })
     const [lin, chen] = ['linxm', 'chenyn'].map(name => people.called(name).userId)
     const token = sessions.start(lin)
     let address = await start()
     let isOver = false
     const saved: [code: number, title: string][] = []
 
-    /** As a phone does it: again with the same mark, until there is an answer. */
+    /** Retries with the same idempotency key until there is a response, as phones do. */
     async function save(title: string) {
       const body = JSON.stringify({ type: 2, title, isRepetition: 1, hasLimit: 2, principal: chen })
-      const headers = { Authorization: token, [markHeader]: title }
+      const headers = { Authorization: token, [idempotencyHeader]: title }
       for (;;)
         try {
           const answer = await fetch(`${address}/api/workOrder/insertByAddBo`, {

@@ -1,6 +1,6 @@
 import type { PeriodicTask } from '@/api/records/periodicTasks'
 
-const numbers = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
+const numerals = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
 
 export const statusList: { value: PeriodicTask['status']; label: string }[] = [
   { value: 0, label: '启用' },
@@ -8,7 +8,7 @@ export const statusList: { value: PeriodicTask['status']; label: string }[] = [
   { value: 2, label: '暂存' },
 ]
 
-/** The last one is no rhythm: it reminds once, at a moment. */
+/** Type 5 reminds once, at a given time. The others recur. */
 export const timeTypeList: { value: PeriodicTask['timeType']; label: string }[] = [
   { value: 1, label: '年' },
   { value: 2, label: '季' },
@@ -38,8 +38,8 @@ export const weekList = [7, 1, 2, 3, 4, 5, 6].map((value, index) => ({
   label: '日一二三四五六'[index],
 }))
 
-/** What `month` of a quarterly rule can be: the same month of each quarter. */
-export const seasonList = numbers.slice(0, 3).map(number => `每个季度 - 第${number}个月`)
+/** Values of `month` in a quarterly task: the same month of each quarter. */
+export const quarterMonthList = numerals.slice(0, 3).map(number => `每个季度 - 第${number}个月`)
 
-/** What `month` of a yearly rule can be. */
-export const monthList = numbers.map(number => `${number}月`)
+/** Values of `month` in a yearly task. */
+export const monthList = numerals.map(number => `${number}月`)

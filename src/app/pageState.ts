@@ -1,20 +1,20 @@
 import { getCurrentInstance, inject, nextTick, onMounted, onUnmounted, type InjectionKey } from 'vue'
 import { recall, remember } from '@/platform/pageMemory'
-import { keptFor, openForAnswer, stack, usePage, type AwaitedAnswer, type OpenPage } from './pageStack'
+import { userKey, openForAnswer, stack, usePage, type AwaitedAnswer, type OpenPage } from './pageStack'
 
 /** What the calling component's page keeps for its user over a reload of the app, until it is left. */
-export function useKept<Value>(name: string) {
+export function usePageState<Value>(name: string) {
   const page = usePage()
-  const entry = keptFor(`${page?.record.path} ${name}`)
+  const entry = userKey(`${page?.record.path} ${name}`)
   return {
-    kept: page && (recall(page.position)[entry] as Value | undefined),
-    keep(value: Value) {
+    restored: page && (recall(page.position)[entry] as Value | undefined),
+    persist(value: Value) {
       if (page && stack.includes(page)) remember(page.position, entry, value)
     },
   }
 }
 
-const awaitedAt = (position: number) => recall(position)[keptFor('awaited')] as AwaitedAnswer | undefined
+const awaitedAt = (position: number) => recall(position)[userKey('awaited')] as AwaitedAnswer | undefined
 
 /** Whether another page has answered to one that was made anew, and whose field has yet to take it. */
 export const hasAnswer = (page?: OpenPage) => !!page && 'answer' in (awaitedAt(page.position) ?? {})
@@ -34,11 +34,11 @@ export function useOpener() {
  * `openForAnswer` for a field. `take` gets the answer, also when the app was reloaded while the other page stood:
  * then the page of the field is made anew, and the field in the same place takes it.
  */
-export function useAsking<Answer>(take: (answer: Answer) => void) {
+export function usePageAnswer<Answer>(take: (answer: Answer) => void) {
   const page = usePage()
   const field = getCurrentInstance()!
   const form = inject(formKey, undefined)
-  const entry = keptFor('awaited')
+  const entry = userKey('awaited')
   const place = () => {
     const elements = [...(page?.askingFields ?? [])].map(({ proxy }) => proxy?.$el as Node)
     const own = field.proxy?.$el as Node

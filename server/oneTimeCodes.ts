@@ -1,25 +1,24 @@
 import { randomBytes } from 'node:crypto'
 import type { Base } from './base'
 
-/** What a code stands for, by its kind. */
-interface Meanings {
-  /** The letters of a picture. */
+interface CodeValues {
+  /** The text in the picture. */
   captcha: string
   sms: { phonenumber: string; code: string }
-  /** The account in one of the companies that the user chooses from after a WeChat sign-in. */
+  /** Id of an account that the user can choose after signing in with WeChat. */
   company: string
-  /** A WeChat identity that waits for its phone number. */
+  /** Id of a WeChat account that has no phone number yet. */
   weChat: string
-  /** A file of the drive, for the page that shows it: an address must not carry the session's token. */
+  /** A file of the drive, for the page that shows it: the session token must not appear in an address. */
   file: string
-  /** A report that the app does not show itself, for its page, and the `userId` of who reads it. */
+  /** A report that is shown on a page of its own, and the `userId` of its reader. */
   report: { id: string; reader: string }
-  /** The same for a project whose plan is a sheet. */
+  /** A project whose plan is shown as a spreadsheet, and the `userId` of its reader. */
   project: { id: string; reader: string }
 }
 
 const minutes = 60_000
-/** How long a code holds, and how often it can be tried: a mistyped SMS code may be corrected. */
+/** How long codes are valid, in ms, and how often they can be tried: users may mistype an SMS code. */
 const limits = {
   captcha: { lifetime: 5 * minutes, tries: 1 },
   sms: { lifetime: 5 * minutes, tries: 5 },
@@ -30,17 +29,17 @@ const limits = {
   project: { lifetime: minutes, tries: 1 },
 }
 
-/** Short-lived proofs, each good for one use. */
-export class Codes {
-  constructor(private readonly services: Base) {
-    services.db.exec(`create table if not exists one_time_codes (
+/** Codes for captchas, SMS, WeChat sign-in, and pages that open without a session. */
+export class OneTimeCodes {
+  constructor(private readonly base: Base) {
+    base.db.exec(`create table if not exists one_time_codes (
       id text primary key, kind text not null, meaning text not null, tries integer not null, expires integer not null
     );
     create index if not exists one_time_codes_expires on one_time_codes (expires)`)
   }
 
-  give<Kind extends keyof Meanings>(kind: Kind, meaning: Meanings[Kind]) {
-    const { db, now } = this.services
+  issue<Kind extends keyof CodeValues>(kind: Kind, meaning: CodeValues[Kind]) {
+    const { db, now } = this.base
     const { lifetime, tries } = limits[kind]
     const id = randomBytes(18).toString('base64url')
     db.prepare('delete from one_time_codes where expires <= ?').run(now())
@@ -50,21 +49,24 @@ export class Codes {
     return id
   }
 
-  /** Uses a code up and tells what it stood for; nothing when it is unknown, over, or does not fit. */
-  take<Kind extends keyof Meanings>(
+  /**
+   * Uses up a code and returns its meaning. Returns undefined if the code is unknown or expired, or if `matches`
+   * rejects it.
+   */
+  redeem<Kind extends keyof CodeValues>(
     kind: Kind,
     id: string,
-    fits: (meaning: Meanings[Kind]) => boolean = () => true,
-  ): Meanings[Kind] | undefined {
-    const { db, now } = this.services
+    matches: (meaning: CodeValues[Kind]) => boolean = () => true,
+  ): CodeValues[Kind] | undefined {
+    const { db, now } = this.base
     const row = db
       .prepare('select meaning, tries from one_time_codes where id = ? and kind = ? and expires > ?')
       .get(id, kind, now()) as { meaning: string; tries: number } | undefined
     if (!row) return
-    const meaning = JSON.parse(row.meaning) as Meanings[Kind]
-    const right = fits(meaning)
-    if (right || row.tries <= 1) db.prepare('delete from one_time_codes where id = ?').run(id)
+    const meaning = JSON.parse(row.meaning) as CodeValues[Kind]
+    const isMatch = matches(meaning)
+    if (isMatch || row.tries <= 1) db.prepare('delete from one_time_codes where id = ?').run(id)
     else db.prepare('update one_time_codes set tries = tries - 1 where id = ?').run(id)
-    return right ? meaning : undefined
+    return isMatch ? meaning : undefined
   }
 }
