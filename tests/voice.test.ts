@@ -142,11 +142,19 @@ it('has the emoji take the place of the keyboard, and back, while all else stays
   // Further up, the lowest message stays in sight too.
   await keyboard(0)
   await expect.poll(bottom).toBe(place + 300)
-  await drag(phone, 100, 200, 240, 300, 400)
+  const finger = await drag(phone, 100, 200, 240, 300, 400)
   await expect.poll(unseen).toBeGreaterThan(100)
   const back = await unseen()
   await keyboard(300)
   await expect.poll(unseen).toBe(back)
+  await finger.lift()
+
+  // Whoever scrolls on has the text stay where it is when the keyboard closes: more shows below it.
+  await drag(phone, 100, 200, 240, 300, 400)
+  await expect.poll(unseen).toBeGreaterThan(back + 100)
+  const further = await unseen()
+  await keyboard(0)
+  await expect.poll(unseen).toBe(further - 300)
 })
 
 it('can be scrolled to the last emoji', async () => {
