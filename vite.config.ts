@@ -98,7 +98,7 @@ export default defineConfig({
     },
   },
   test: {
-    reporters: ['default', './tests/closingLine.ts'],
+    reporters: ['default', './tests/summaryReporter.ts'],
     projects: [
       {
         extends: true,
@@ -117,7 +117,7 @@ export default defineConfig({
         },
       },
     ],
-    setupFiles: './tests/settled.ts',
+    setupFiles: './tests/unitSetup.ts',
     // Long enough for a busy machine.
     testTimeout: 180_000,
     hookTimeout: 180_000,

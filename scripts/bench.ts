@@ -6,7 +6,7 @@ import { startApp } from '../tests/app'
 
 const app = await startApp()
 const { people, chat } = app.services
-const codeOf = (userName: string) => people.called(userName).userCode
+const codeOf = (userName: string) => people.byUserName(userName).userCode
 const [reader, writer] = [codeOf('linxm'), codeOf('zhaozx')]
 
 const words = '今天下午三点开会请大家准时参加项目进度已经更新收到好的没问题稍后发给你报销单审批通过了'

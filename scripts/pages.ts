@@ -1,7 +1,7 @@
 /** Lists every route of the app with its page, or says that it is still to be built. */
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { PageRecord } from '../src/app/pageTable'
+import type { PageRecord } from '../src/app/navigation/pageTable'
 
 const root = join(import.meta.dirname, '..')
 const files = new Map<string, string>()

@@ -1,5 +1,5 @@
 import type { SessionUser } from '../src/api/records/session'
-import { Refused } from './refused'
+import { Refused } from './http/refused'
 
 /** Registered by each domain for its records, with `Access.add`. */
 export interface Permissions<T> {

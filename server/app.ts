@@ -7,23 +7,23 @@ import { compress } from 'hono/compress'
 import { cors } from 'hono/cors'
 import { matchedRoutes } from 'hono/route'
 import { secureHeaders } from 'hono/secure-headers'
-import { Refused, sessionExpired } from './answers'
-import { markStreamedToDisk } from './connections'
-import { replayResponses, isMultipart, idempotencyHeader } from './idempotency'
-import type { CompanyEnv, Services } from './services'
-import type { DomainMigrations } from './migrations'
+import { Refused, sessionExpired } from './http/responses'
+import { markStreamedToDisk } from './http/connections'
+import { replayResponses, isMultipart, idempotencyHeader } from './http/idempotency'
+import type { RouteEnv, Services } from './services'
+import type { DomainMigrations } from './storage/migrations'
 import { clientAddress, appOrigins } from './settings'
 import { eventLoopTick, waitForTurn } from './queues'
-import { takesFile } from './uploads'
+import { takesFile } from './http/uploads'
 
 /** Exports of a file in `modules/`, which adds a business domain to the server. */
 export interface Module extends DomainMigrations<Services> {
   /** Middleware that closes routes to some users. It runs before the routes of all modules. */
-  guards?: (services: Services) => Hono<CompanyEnv>
+  guards?: (services: Services) => Hono<RouteEnv>
   /** Routes under /api that need a session. The user is `c.get('user')`. */
-  routes?: (services: Services) => Hono<CompanyEnv>
+  routes?: (services: Services) => Hono<RouteEnv>
   /** Routes under /api that need no session. */
-  openRoutes?: (services: Services) => Hono<CompanyEnv>
+  openRoutes?: (services: Services) => Hono<RouteEnv>
   /** Routes that browsers open directly: files, pictures, pages. */
   pages?: (services: Services) => Hono
   /** Adds handlers to the running server, for WebSockets. */
@@ -57,7 +57,7 @@ async function tooLarge(c: Context) {
 
 /** Creates the routes under /api. All their responses have `code` and `msg`. */
 function createApi(modules: Module[], services: Services) {
-  const api = new Hono<CompanyEnv>()
+  const api = new Hono<RouteEnv>()
   // Compression makes a page of a list six times smaller.
   api.use(compress({ encoding: 'gzip', threshold: 4096 }))
   api.use(cors({ origin: appOrigins, allowHeaders: ['Authorization', 'Content-Type', idempotencyHeader] }))

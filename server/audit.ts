@@ -1,5 +1,5 @@
-import { Refused, savedAlready } from './answers'
-import type { Involvement } from './records'
+import { Refused, savedAlready } from './http/responses'
+import type { Involvement } from './storage/records'
 
 interface Entry {
   /** The `userId`. */

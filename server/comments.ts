@@ -1,12 +1,12 @@
 import type { CommentItem } from '../src/api/records/comments'
 import type { AttachmentItem } from '../src/api/records/common'
 import type { SessionUser } from '../src/api/records/session'
-import { formatDate } from '../src/app/dates'
+import { formatDate } from '../src/app/formatting/dates'
 import { yieldIfNeeded } from '../src/app/timing'
-import { savedAlready } from './answers'
+import { savedAlready } from './http/responses'
 import { groupBy } from './people'
-import { Records, type Stored } from './records'
-import { domain, type Services } from './services'
+import { Records, type Stored } from './storage/records'
+import { defineDomain, type Services } from './services'
 
 export interface Comment {
   /** Id of the record that is commented on. */
@@ -132,4 +132,4 @@ class Comments {
   count = (businessId: string) => this.records.count({ where: { businessId } })
 }
 
-export const commentsOf = domain(services => new Comments(services))
+export const commentsOf = defineDomain(services => new Comments(services))

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { afterAll, expect, it } from 'vitest'
 import { wait } from '../src/app/timing'
-import { idempotencyHeader } from './idempotency'
+import { idempotencyHeader } from './http/idempotency'
 import { openServices } from './services'
 import { settings } from './settings'
 
@@ -34,7 +34,7 @@ it(
   { timeout: 900_000 },
   async () => {
     const { db, people, sessions } = openServices({ settings: { ...settings, dataFolder } })
-    const [lin, chen] = ['linxm', 'chenyn'].map(name => people.called(name).userId)
+    const [lin, chen] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userId)
     const token = sessions.start(lin)
     let address = await start()
     let isOver = false

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
 import { inherit, leaversOf, migrations } from './leavers'
-import { Records } from './records'
+import { Records } from './storage/records'
 import { openCompany, textsTo } from './testing'
 
 it('passes open records of a leaver on to the superior, with a single message', async () => {
   const { as, services } = await openCompany()
   const { people, db } = services
   const records = new Records<{ title: string; open: boolean }>(db, 'trial', { fields: ['open'] })
-  const [zhao, lin, chief] = ['zhaozx', 'linxm', 'chenyn'].map(people.called.bind(people))
+  const [zhao, lin, chief] = ['zhaozx', 'linxm', 'chenyn'].map(people.byUserName.bind(people))
   people.accounts.change(zhao.userId, { superiorId: lin.userId })
   people.accounts.change(lin.userId, { superiorId: chief.userId })
   inherit(services, '盘点', records, { openRecords: { where: { open: true } } })
@@ -46,7 +46,7 @@ it('sends no second message when the migrations of a newer version look for more
 
 it('leaves records alone that others have taken over before their job runs', async () => {
   const { as, services } = await openCompany()
-  const zhao = services.people.called('zhaozx')
+  const zhao = services.people.byUserName('zhaozx')
   const records = new Records<{ title: string }>(services.db, 'trial')
   const passedOnIds: string[] = []
   inherit(services, '盘点', records, {
@@ -64,7 +64,7 @@ it('leaves records alone that others have taken over before their job runs', asy
 
 it('asks people who have given work to a leaver to reassign it', async () => {
   const { as, services } = await openCompany()
-  const [lin, huang, ma] = ['linxm', 'huangyt', 'mawj'].map(name => services.people.called(name))
+  const [lin, huang, ma] = ['linxm', 'huangyt', 'mawj'].map(name => services.people.byUserName(name))
   const period = { startTime: '2026-01-01 00:00:00', endTime: '2099-01-31 23:59:59' }
   const target = {
     ...period,

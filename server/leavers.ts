@@ -1,7 +1,7 @@
 import { groupBy } from './people'
-import type { Filter, Records, Stored } from './records'
+import type { Filter, Records, Stored } from './storage/records'
 import { shortenTitles } from './texts'
-import { domain, type Services } from './services'
+import { defineDomain, type Services } from './services'
 
 interface InheritedKind {
   /** Label in the message to the successor. */
@@ -102,7 +102,7 @@ class Leavers {
   }
 }
 
-export const leaversOf = domain(services => new Leavers(services))
+export const leaversOf = defineDomain(services => new Leavers(services))
 
 /**
  * Passes records of people who leave on to their successor. Lists, buttons, reminders and permissions follow.

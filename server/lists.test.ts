@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { Records } from './records'
+import { Records } from './storage/records'
 import { openCompany } from './testing'
 
 type Query = (sql: string, ...values: unknown[]) => unknown[]
@@ -23,7 +23,7 @@ it('reads the pages of all lists by an index, so that 20,000 records take no lon
   const { as, app, services } = await openCompany()
   const { token, get, post } = as('linxm')
 
-  const [group] = services.chat.groups.list(services.people.called('linxm').userCode)
+  const [group] = services.chat.groups.list(services.people.byUserName('linxm').userCode)
   const file = { fileShowName: 'a.txt', fileType: 'txt', filePath: `files/${'a'.repeat(32)}.txt` }
   await post(`/system/list/recover/${(await post('/system/list/addFile', file)).data.pkid}`)
   const [{ botId }] = (await get('/cozeAgents/myBotsList')).data

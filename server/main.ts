@@ -1,4 +1,4 @@
-import { serve } from './serve'
+import { serve } from './http/serve'
 import { openServices } from './services'
 import { configurationError, settings } from './settings'
 

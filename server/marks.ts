@@ -1,6 +1,6 @@
 import type { Viewer } from '../src/api/records/knowledge'
-import { formatDate } from '../src/app/dates'
-import { Records } from './records'
+import { formatDate } from '../src/app/formatting/dates'
+import { Records } from './storage/records'
 import type { Services } from './services'
 
 interface Mark {

@@ -2,12 +2,12 @@ import { pinyin } from 'pinyin-pro'
 import type { Page } from '../src/api/records/common'
 import type { FoundUser, OrganizationNode } from '../src/api/records/people'
 import type { SessionUser } from '../src/api/records/session'
-import { partsOfCode } from '../src/app/organization'
+import { parseUserCode } from '../src/app/people/organization'
 import { yieldIfNeeded } from '../src/app/timing'
-import { isPhoneNumber, phoneDigits } from '../src/features/sign-in/rules'
+import { isPhoneNumber, normalizePhoneNumber } from '../src/features/sign-in/rules'
 import type { Base } from './base'
-import { Refused } from './refused'
-import { Records, type Filter, type PageQuery, type Stored } from './records'
+import { Refused } from './http/refused'
+import { Records, type Filter, type PageQuery, type Stored } from './storage/records'
 
 interface Company {
   companyCode: string
@@ -176,7 +176,7 @@ export class People {
   }
 
   /** Returns the user with this account name. Throws an error if there is none. */
-  called(userName: string) {
+  byUserName(userName: string) {
     const account = this.accounts.find({ where: { userName } })
     if (!account) throw new Error(`Nobody is called ${userName}`)
     return this.user(account.id)!
@@ -223,7 +223,7 @@ export class People {
 
   /** Returns the user with this chat account. */
   byCode(userCode: string) {
-    const user = this.user(partsOfCode(userCode).userId)
+    const user = this.user(parseUserCode(userCode).userId)
     return user?.userCode === userCode ? user : undefined
   }
 
@@ -238,11 +238,11 @@ export class People {
    */
   activeCodes(userCodes: string[]) {
     const codes = [...new Set(userCodes)]
-    const codesByCompany = groupBy(codes, code => partsOfCode(code).companyCode)
+    const codesByCompany = groupBy(codes, code => parseUserCode(code).companyCode)
     const activeCodes = new Set(
       [...codesByCompany].flatMap(([companyCode, companyCodes]) => {
         const companyId = this.companies.find({ where: { companyCode } })?.id ?? ''
-        const ids = companyCodes.map(code => partsOfCode(code).userId)
+        const ids = companyCodes.map(code => parseUserCode(code).userId)
         return this.accounts
           .ids({ companyId, where: { id: ids, gone: false } })
           .map(id => `${companyCode}-${id}`)
@@ -354,7 +354,7 @@ export class People {
   accountsNamed(name: string) {
     const byPhone = this.accountsOfPhone(name)
     const found = byPhone.length ? byPhone : this.activeAccounts({ where: { userName: name } })
-    const number = phoneDigits(name)
+    const number = normalizePhoneNumber(name)
     return found.length || !isPhoneNumber(number) ? found : this.accountsOfPhone(number)
   }
 

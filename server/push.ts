@@ -7,7 +7,7 @@ import {
   type NoticeExtras,
   type PushNotice,
 } from '../src/api/records/push'
-import type { LineAnswer } from '../src/platform/line'
+import type { SocketResponse } from '../src/platform/reconnectingSocket'
 
 /** How long a notice waits for a phone that has lost its connection, in ms. */
 const noticeLifetime = 10 * 60_000
@@ -15,7 +15,7 @@ const noticeLifetime = 10 * 60_000
 const maxTextLength = 200
 
 /** Sends one item, wrapped as phones expect it (`LineFrame` in src/platform/line.ts). */
-export const sendItem = (phone: WebSocket, item: PushNotice | LineAnswer) =>
+export const sendItem = (phone: WebSocket, item: PushNotice | SocketResponse) =>
   phone.send(JSON.stringify({ items: [item] }))
 
 interface PendingNotice {

@@ -7,10 +7,10 @@ import { expect, it, vi } from 'vitest'
 import type { z } from 'zod'
 import { searchedKinds } from './ai/sources'
 import { createApp } from './app'
-import { dictionaries } from './dictionaries/entries'
-import { newId } from './records'
-import { idempotencyHeader } from './idempotency'
-import { fieldNames } from './fieldNames'
+import { dictionaries } from './dictionaries/dictionaries'
+import { newId } from './storage/records'
+import { idempotencyHeader } from './http/idempotency'
+import { fieldNames } from './http/fieldNames'
 import { openServices } from './services'
 import { settings } from './settings'
 import { openCompany } from './testing'
@@ -40,7 +40,7 @@ const probe = vi.hoisted(() => ({
   hasId: false,
 }))
 
-vi.mock(import('./answers'), async original => {
+vi.mock(import('./http/responses'), async original => {
   const answers = await original()
   const filled: typeof answers.validate = (_, schema) => {
     probe.hasOptionalFields ||= hasOptional(schema)
@@ -361,7 +361,7 @@ async function fillGaps() {
   })
   await post('/universityExpert/expertUserEdit', { introduction: '带过三个团队', assistantUserId: '' })
   await post(`/businessCircle/addCollect/${rows().find(({ kind }) => kind === 'circle-post')!.id}`)
-  const { userCode } = people.called('linxm')
+  const { userCode } = people.byUserName('linxm')
   const groupId = services.chat.groups.list(userCode)[0].groupID
   await post('/im/notice', { groupId, groupNotice: '周五不加班' })
   const [{ botId }] = (await get('/cozeAgents/myBotsList')).data
@@ -421,7 +421,7 @@ it('knows who may read each kind of record', () => {
 })
 
 it('hides the records of a company from the administrator of another one', () => {
-  const administrator = people.called('xuhc')
+  const administrator = people.byUserName('xuhc')
   const open = rows().filter(
     row => companyOf(row) === testedCompanyId && access.canRead(row.id, administrator),
   )
@@ -660,8 +660,8 @@ it('lets people who may only read a record change nothing of it', async () => {
 })
 
 it('adds nobody of another company to a record', async () => {
-  const stranger = people.called('songjn').userId
-  const lin = people.called('linxm')
+  const stranger = people.byUserName('songjn').userId
+  const lin = people.byUserName('linxm')
   const own = rows().filter(
     row => access.canRead(row.id, lin) && JSON.stringify(referencesIn(row, stranger)).includes(stranger),
   )
@@ -723,7 +723,7 @@ it('has a label for each field that may be invalid, and only accepts files of th
 })
 
 it('changes the saved record when a form is edited and submitted again after a lost response', async () => {
-  const lin = people.called('linxm')
+  const lin = people.byUserName('linxm')
   const own = rows().filter(row => access.canRead(row.id, lin))
   const askAgain = requestsTo(testServer, lin.userId)
   // Each change of an article adds a record with the earlier version.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { textOfHtml } from '../src/app/textOfHtml'
+import { textOfHtml } from '../src/app/formatting/textOfHtml'
 import { openCompany } from './testing'
 
 it.each([
@@ -13,7 +13,9 @@ const now = new Date('2025-03-05T10:00').getTime()
 const { as, services } = await openCompany({ now: () => now })
 
 const titlesFor = async (userName: string, question: string) => {
-  const finds = await services.search.find(question, services.people.called(userName), [], { isStrict: true })
+  const finds = await services.search.find(question, services.people.byUserName(userName), [], {
+    isStrict: true,
+  })
   return finds.map(({ title }) => title)
 }
 

@@ -1,7 +1,7 @@
 import type { SessionUser } from '../src/api/records/session'
-import { formatDate, dateFormats, type Moment } from '../src/app/dates'
+import { formatDate, dateFormats, type Moment } from '../src/app/formatting/dates'
 import { yieldIfNeeded } from '../src/app/timing'
-import { periodIn, type Period } from './ai/period'
+import { parsePeriod, type Period } from './ai/period'
 import {
   parseQuestion,
   asksForAnyKind,
@@ -12,9 +12,9 @@ import {
   type Facts,
 } from './ai/question'
 import type { SearchedKind } from './ai/sources'
-import { countIn, wordsOf } from './ai/words'
+import { countKeywords, keywordsOf } from './ai/keywords'
 import type { People } from './people'
-import { maxSearchedLength, type Filter, type Records, type Stored } from './records'
+import { maxSearchedLength, type Filter, type Records, type Stored } from './storage/records'
 
 /** A record that matches a question. */
 interface SearchResult {
@@ -84,7 +84,7 @@ const maxResults = 10
 /** Returns the 50 items with the most words, since domains have to describe each. Equals keep their order. */
 export function rankByWords<Item>(items: Item[], words: string[], textOf: (item: Item) => string) {
   return items
-    .map(item => ({ item, count: countIn(textOf(item), words) }))
+    .map(item => ({ item, count: countKeywords(textOf(item), words) }))
     .filter(({ count }) => count)
     .sort((one, other) => other.count - one.count)
     .slice(0, 50)
@@ -269,8 +269,8 @@ export class Search {
     } = {},
   ) {
     const now = this.services.now()
-    const { period, rest } = periodIn(question, now)
-    const words = wordsOf(rest).slice(0, 12)
+    const { period, rest } = parsePeriod(question, now)
+    const words = keywordsOf(rest).slice(0, 12)
     const parsed = parseQuestion(rest, user.userId, () =>
       this.services.people.accounts.pluck(['nickName', 'postName'], { companyId: user.companyId }),
     )
@@ -278,7 +278,7 @@ export class Search {
     const isSpecific = !!(period ?? parsed.state ?? parsed.people)
     const asksHowTo = howToPattern.test(question) && !isSpecific
     const sources = this.sources.filter(({ kind }) => !kinds.length || kinds.includes(kind))
-    const otherWords = wordsOf(parsed.rest)
+    const otherWords = keywordsOf(parsed.rest)
     const asksForState = !!parsed.state && !otherWords.length && asksForAnyKind(question)
     const listedSources = sources.filter(({ kind, hasDay }) => {
       if (asksHowTo) return false
@@ -315,7 +315,7 @@ export class Search {
     function scoreOf(result: SearchResultOfKind) {
       const { title, content, relevantAt, startsAt = relevantAt } = result
       const text = `${title} ${content}`
-      if (otherResults.includes(result)) return 3 * countIn(text, words)
+      if (otherResults.includes(result)) return 3 * countKeywords(text, words)
       const kind = result.kind as SearchedKind
       const isListed = listedSources.some(source => source.kind === kind)
       const isInPeriod = !period || (relevantAt >= period.from && startsAt < period.before)
@@ -326,13 +326,13 @@ export class Search {
 
       // Words in the title count more, and most if the question contains the whole title.
       const hasWholeTitle = question.includes(title)
-      const titlePoints = countIn(title, countedWords) * (hasWholeTitle ? 1.5 : 1)
-      const points = 2 * countIn(text, countedWords) + titlePoints
+      const titlePoints = countKeywords(title, countedWords) * (hasWholeTitle ? 1.5 : 1)
+      const points = 2 * countKeywords(text, countedWords) + titlePoints
       // "合同什么时候签" also finds texts that merely mention a contract. These come last.
-      if (!points) return bonus || (!isSpecific && countIn(text, words) ? 0.1 : 0)
+      if (!points) return bonus || (!isSpecific && countKeywords(text, words) ? 0.1 : 0)
       if (asksHowTo && howToKinds.includes(kind)) return 2 * points
       const hasJoinedName =
-        longerNamesByKind.every(names => countIn(title, names)) ||
+        longerNamesByKind.every(names => countKeywords(title, names)) ||
         (hasWholeTitle && [...parsed.kinds.values()].every(name => title.includes(name)))
       const isOtherKind = isForKind && !isListed && !hasJoinedName
       // "启明地址" asks for the customer, who comes before records that mention this customer.

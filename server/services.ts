@@ -4,23 +4,23 @@ import { join } from 'node:path'
 import Database from 'libsql'
 import type { SessionUser } from '../src/api/records/session'
 import { Access } from './access'
-import { JobQueue } from './jobQueue'
+import { JobQueue } from './storage/jobQueue'
 import type { Base } from './base'
 import { OneTimeCodes } from './oneTimeCodes'
 import { Calls } from './chat/calls'
 import { Chat } from './chat/chat'
 import { readSecret } from './chat/signature'
 import { People } from './people'
-import { indexingJob } from './peopleIndex'
+import { indexingJob } from './storage/peopleIndex'
 import { PushService } from './push'
-import { runIndexingJob } from './records'
-import { StoredResponses, type IdempotentRequest } from './idempotency'
+import { runIndexingJob } from './storage/records'
+import { StoredResponses, type IdempotentRequest } from './http/idempotency'
 import { Search } from './search'
 import { replaceSamplePassword, seedPeople } from './seed/people'
 import { Sessions } from './sessions'
 import { samplePassword, settings as defaults, type Settings } from './settings'
-import { Migrations } from './migrations'
-import { RateLimiter } from './rateLimiter'
+import { Migrations } from './storage/migrations'
+import { RateLimiter } from './http/rateLimiter'
 
 /** The services that all modules of the server share. */
 export interface Services extends Base {
@@ -50,7 +50,7 @@ export interface Services extends Base {
  * Returns a function that creates a domain on its first use, and only once, since domains register permissions and
  * handlers.
  */
-export function domain<Domain>(build: (services: Services) => Domain) {
+export function defineDomain<Domain>(build: (services: Services) => Domain) {
   const domains = new WeakMap<Services, Domain>()
   return (services: Services) => {
     const created = domains.get(services) ?? build(services)
@@ -74,7 +74,7 @@ export const forSamples = (services: Services, now = services.now): Services => 
 })
 
 /** Variables that middleware sets for the routes. */
-export interface CompanyEnv {
+export interface RouteEnv {
   Variables: {
     user: SessionUser
     token: string

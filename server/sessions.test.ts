@@ -32,7 +32,7 @@ it('ends 30 days after its last use, or when its user signs out', async () => {
 it('switches to another company with the first use of the new session', async () => {
   const { as, isOpen, services } = await start()
   const lin = as('linxm')
-  const { companyId } = services.people.called('linxm.hc')
+  const { companyId } = services.people.byUserName('linxm.hc')
   const switchCompany = async () => (await lin.post('/switchCompany', { companyId })).data as string
   const [lost, arrived] = [await switchCompany(), await switchCompany()]
   expect(await isOpen(lin.token)).toBe(true)

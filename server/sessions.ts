@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Base } from './base'
-import { addColumn } from './database'
+import { addColumn } from './storage/database'
 
 const hour = 3600_000
 /** A session ends 30 days after its last use. */

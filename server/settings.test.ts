@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { openServices } from './services'
 import { configurationError, settings } from './settings'
-import { fitsAtOnce } from './sign-in/passwords'
+import { verifyPasswordSync } from './sign-in/passwords'
 
 const password = 'its own'
 
@@ -22,7 +22,7 @@ it('replaces the sample password in an existing database', () => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'data-'))
   const start = (changed = {}) => openServices({ settings: { ...settings, dataFolder, ...changed } })
   const fits = ({ people }: ReturnType<typeof start>, typed: string) =>
-    fitsAtOnce(typed, people.persons.find({ where: { phonenumber: '13800000001' } })!.password)
+    verifyPasswordSync(typed, people.persons.find({ where: { phonenumber: '13800000001' } })!.password)
   const first = start()
   expect(fits(first, settings.password)).toBe(true)
   first.db.close()

@@ -1,7 +1,7 @@
 import { openAsBlob } from 'node:fs'
 import { basename, join } from 'node:path'
 import { Agent, fetch, FormData } from 'undici'
-import { Refused } from './answers'
+import { Refused } from './http/responses'
 import type { Services } from './services'
 
 /** By default, requests fail after five minutes without a response. Here `timeout` is the limit. */

@@ -1,8 +1,8 @@
 import { administrator } from '../src/api/records/chat'
 import { TYPES, type CustomMessagePayload } from '../src/chat/client/types'
 import { createApp } from './app'
-import { newId } from './records'
-import { idempotencyHeader } from './idempotency'
+import { newId } from './storage/records'
+import { idempotencyHeader } from './http/idempotency'
 import { openServices, type Services } from './services'
 
 interface Answer {
@@ -24,7 +24,7 @@ export const noticesTo = ({ db, people }: Services, userName: string) =>
   (
     db
       .prepare('select payload from chat_message where type = ? and receiver = ? order by sender desc, seq')
-      .all(TYPES.CUSTOM, people.called(userName).userCode) as { payload: string }[]
+      .all(TYPES.CUSTOM, people.byUserName(userName).userCode) as { payload: string }[]
   )
     .map(({ payload }) => JSON.parse(payload) as CustomMessagePayload)
     .map(({ description, data }) => ({ description, ...JSON.parse(data) }))
@@ -34,7 +34,7 @@ export const textsTo = ({ db, people }: Services, userName: string) =>
   (
     db
       .prepare('select payload from chat_message where type = ? and sender = ? and receiver = ? order by seq')
-      .all(TYPES.TEXT, administrator, people.called(userName).userCode) as { payload: string }[]
+      .all(TYPES.TEXT, administrator, people.byUserName(userName).userCode) as { payload: string }[]
   ).map(({ payload }) => (JSON.parse(payload) as { text: string }).text)
 
 /** A company server in memory. `as('chenyn')` sends requests as that user, `as()` without a session. */
@@ -43,7 +43,7 @@ export async function openCompany(options: Parameters<typeof openServices>[0] = 
   const { app } = await createApp(services)
 
   const as = (userName?: string) =>
-    withToken(userName ? services.sessions.start(services.people.called(userName).userId) : '')
+    withToken(userName ? services.sessions.start(services.people.byUserName(userName).userId) : '')
 
   function withToken(token: string) {
     const send = async (

@@ -1,5 +1,5 @@
 import { html } from 'hono/html'
-import { textOfHtml } from '../src/app/textOfHtml'
+import { textOfHtml } from '../src/app/formatting/textOfHtml'
 
 /** Ends a shortened text with "…". */
 export function shorten(text: string, max: number) {

@@ -1,10 +1,10 @@
 // Before all that reads from it.
-import './platform/refusedStorage'
+import './platform/storageFallback'
 import { createApp, watch } from 'vue'
 import { sessionRecord, sessionToken } from './api/currentSession'
 import App from './App.vue'
-import { entryPage, router } from './app/pageStack'
-import { addPages, listPagesBy } from './app/pageTable'
+import { entryPage, router } from './app/navigation/pageStack'
+import { addPages, setPageLoader } from './app/navigation/pageTable'
 import { pages } from './features/sign-in/pages'
 import { pinia } from './stores/pinia'
 import './theme.css'
@@ -12,11 +12,11 @@ import './theme.css'
 import './features/sign-in/SignInPage.vue'
 
 addPages(pages)
-listPagesBy(() => {
+setPageLoader(() => {
   // The sign-in page shows no times. All others come after this: they need the same file, and one of their own.
-  import('./app/dates').then(
-    ({ followClocks }) =>
-      watch(() => sessionRecord.value?.timeZone, followClocks, { immediate: true, flush: 'sync' }),
+  import('./app/formatting/dates').then(
+    ({ setCompanyTimeZone }) =>
+      watch(() => sessionRecord.value?.timeZone, setCompanyTimeZone, { immediate: true, flush: 'sync' }),
     () => {},
   )
   return import('./pages')

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import './pages'
-import { pages } from './app/pageTable'
+import { pages } from './app/navigation/pageTable'
 
 it('lists all paths: notices and links of earlier years name them, so none ever changes', () => {
   const known = readFileSync('scripts/routes.txt', 'utf8').split('\n')

@@ -1,4 +1,4 @@
-import { addPages, type PageRecord } from './app/pageTable'
+import { addPages, type PageRecord } from './app/navigation/pageTable'
 
 /** Lists all pages of the app: each domain has its own list. */
 const lists = import.meta.glob<PageRecord[]>(['./features/*/pages.ts', './components/*/pages.ts'], {

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
-import { back, openTab, say, startApp, title, top } from './app'
-import { shakyLine } from './shakyLine'
-import { startModel } from './standInModel'
+import { goBack, openTab, sendText, startApp, waitForTitle, top } from './app'
+import { openFlakyProxy } from './flakyProxy'
+import { startFakeModel } from './fakeModel'
 
 it.each(['a model', 'its own answers'])('helps people and sums up their chats with %s', async answers => {
-  const model = answers === 'a model' ? await startModel() : undefined
+  const model = answers === 'a model' ? await startFakeModel() : undefined
   const app = await startApp({ modelServiceUrl: model?.address })
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   try {
     const lin = await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`)
     const page = () => top(lin)
@@ -21,7 +21,7 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await openTab(lin, '发现')
     await page().getByText('AI商城').click()
     await page().getByText('工单助手').click()
-    await title(lin, '工单助手')
+    await waitForTitle(lin, '工单助手')
     await ask('压测做完了吗')
     await lastAnswer().getByRole('button', { name: '引用文件' }).click()
     await lin.getByRole('button', { name: '消息接口压测报告' }).click()
@@ -67,21 +67,21 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     await lin.getByRole('button', { name: '确定' }).click()
 
     // The talk goes on from the conversation list.
-    await back(lin)
-    await title(lin, 'Ai商城')
-    await back(lin)
+    await goBack(lin)
+    await waitForTitle(lin, 'Ai商城')
+    await goBack(lin)
     await openTab(lin, '消息')
     await page().getByRole('button', { name: '工单助手' }).click()
     await page().getByText('压测做完了吗').first().waitFor()
     await page().getByText('季度目标.txt').first().waitFor()
-    await back(lin)
+    await goBack(lin)
 
     // A chat, summed up
     await page()
       .getByRole('button', { name: /陈一诺/ })
       .first()
       .click()
-    await say(lin, '那就慢慢来')
+    await sendText(lin, '那就慢慢来')
     await page().locator('.messages').getByText('那就慢慢来').waitFor()
     await page().getByRole('button', { name: 'AI总结' }).click()
     await page().getByRole('radio', { name: '自定义时间' }).click()
@@ -93,13 +93,15 @@ it.each(['a model', 'its own answers'])('helps people and sums up their chats wi
     }
     await lastAnswer().getByRole('button', { name: '复制' }).waitFor()
     const summary = await lastAnswer().locator('.rich-text p').first().innerText()
-    await back(lin)
+    await goBack(lin)
     await page().getByRole('button', { name: 'AI总结' }).click()
     await lastAnswer().getByText(summary).waitFor()
 
     // Someone who is not in the group gets none of it.
     const { chat, people } = app.services
-    const group = chat.groups.list(people.called('linxm').userCode).find(({ name }) => name === '客户端小组')!
+    const group = chat.groups
+      .list(people.byUserName('linxm').userCode)
+      .find(({ name }) => name === '客户端小组')!
     const gao = await app.phoneOf('gaoyh')
     const query = new URLSearchParams({ converType: 'GROUP', groupId: group.groupID, name: '客户端小组' })
     await gao.goto(`${app.url}/subPackages/TUI-Chat/newChat/components/aiSum/index?${query}`)

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { administrator } from '../src/api/records/chat'
-import { serve } from '../server/serve'
+import { serve } from '../server/http/serve'
 import { openServices, type Services } from '../server/services'
 import { settings, type Settings } from '../server/settings'
 import { openBrowser } from './browser'
@@ -53,7 +53,7 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
      * Its way to the server can lead through another address.
      */
     async phoneOf(userName: string, url?: string) {
-      const headers = { Authorization: services.sessions.start(services.people.called(userName).userId) }
+      const headers = { Authorization: services.sessions.start(services.people.byUserName(userName).userId) }
       const load = async (path: string) =>
         ((await (await fetch(`${server.url}/api${path}`, { headers })).json()) as { data: unknown }).data
       const stored = {
@@ -67,7 +67,7 @@ export async function startApp({ now, ...changed }: { now?: () => number } & Par
     },
     /** Has a phone show its chat with someone, or else with the company. */
     async openChat(phone: Page, userName?: string) {
-      const userCode = userName ? services.people.called(userName).userCode : administrator
+      const userCode = userName ? services.people.byUserName(userName).userCode : administrator
       await phone.goto(new URL(`/subPackages/TUI-Chat/chat?conversationID=C2C${userCode}`, phone.url()).href)
       await newestShown(phone)
     },
@@ -92,10 +92,10 @@ const newestShown = (phone: Page) =>
 export const top = (phone: Page) => phone.locator('section.page:not(.covered)').last()
 
 /** Waits for the page with this title. */
-export const title = (phone: Page, text: string) =>
+export const waitForTitle = (phone: Page, text: string) =>
   top(phone).getByRole('heading', { name: text, exact: true }).waitFor()
 
-export const back = (phone: Page) => top(phone).getByRole('button', { name: '返回' }).click()
+export const goBack = (phone: Page) => top(phone).getByRole('button', { name: '返回' }).click()
 
 /** Fills in the sign-in by account. */
 export async function fillAccount(phone: Page, name: string, password = settings.password) {
@@ -121,7 +121,7 @@ export async function openTab(phone: Page, name: string) {
 export const messageField = (phone: Page) => top(phone).getByPlaceholder('请多发工单')
 
 /** Sends a text in the open chat. */
-export async function say(phone: Page, text: string) {
+export async function sendText(phone: Page, text: string) {
   await messageField(phone).fill(text)
   await top(phone).getByRole('button', { name: '发送', exact: true }).click()
 }

@@ -54,7 +54,7 @@ async function openForms(userName: string) {
 /** The approval that someone has asked for last. */
 async function latestOf(userName: string): Promise<WorkflowDetails> {
   const { services, url } = app
-  const headers = { Authorization: services.sessions.start(services.people.called(userName).userId) }
+  const headers = { Authorization: services.sessions.start(services.people.byUserName(userName).userId) }
   const ask = async (path: string) =>
     (await (await fetch(`${url}/api/workflow/v1/${path}`, { headers })).json()).data
   const [{ workflowId }] = (await ask('list?operation=1&pageNum=1&pageSize=1')).list

@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { Approvals } from '../server/approvals/approvals'
-import { newApproval } from '../server/approvals/requests'
-import { back, startApp, title, top } from './app'
+import { approvalForm } from '../server/approvals/requests'
+import { goBack, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -11,7 +11,7 @@ const approvals = new Approvals(app.services)
 
 /** Starts an approval from the template with this name, as its form would. */
 function ask(userName: string, templateName: string, form: object) {
-  const sponsor = people.called(userName)
+  const sponsor = people.byUserName(userName)
   const where = { workflowTemplateName: templateName }
   const template = approvals.templates.records.find({ companyId: sponsor.companyId, where })!
   const fields = approvals.templates.fieldsOf(template).map(({ workflowTemplateFieldId }) => ({
@@ -20,7 +20,7 @@ function ask(userName: string, templateName: string, form: object) {
   }))
   return approvals.create(
     sponsor,
-    newApproval.parse({ workflowTemplateId: template.id, workflowFieldContentBos: fields, ...form }),
+    approvalForm.parse({ workflowTemplateId: template.id, workflowFieldContentBos: fields, ...form }),
   )
 }
 
@@ -37,13 +37,13 @@ async function phoneOf(userName: string) {
     async openWaiting(name: string) {
       await phone.goto(`${app.url}/examine_packages/examine/index`)
       await page().getByText(name).click()
-      await title(phone, '工作流详情')
+      await waitForTitle(phone, '工作流详情')
     },
     /** Opens the approval from the notice that someone has sent in the chat. */
     async openNotice(from: string, text: string) {
       await app.openChat(phone, from)
       await page().getByText(text).last().click()
-      await title(phone, '工作流详情')
+      await waitForTitle(phone, '工作流详情')
     },
     async pass() {
       await button('完成').click()
@@ -88,7 +88,7 @@ it('leads a leave from approver to approver, and tells each in the chat', async 
   await lin.pass()
   await lin.told('编辑成功')
   await lin.button('完成').waitFor({ state: 'detached' })
-  await back(lin.phone)
+  await goBack(lin.phone)
   await lin.page().getByText('回家搬家').waitFor({ state: 'detached' })
 
   const ma = await phoneOf('mawj')
@@ -138,14 +138,14 @@ it('brings a rejected overtime back to its sponsor, who starts it again and dele
   const chen = await phoneOf('chenyn')
   await chen.openNotice('linxm', '已驳回，请重新发起')
   await chen.button('再次发起').click()
-  await title(chen.phone, '加班申请')
+  await waitForTitle(chen.phone, '加班申请')
   await chen.page().getByText('加班费').click()
   await chen.button('提交').click()
-  await title(chen.phone, '工作流')
+  await waitForTitle(chen.phone, '工作流')
   await lin.openNotice('chenyn', '刚刚发起了 【加班申请】待你处理')
   await lin.page().getByText('加班费').waitFor()
 
-  await back(chen.phone)
+  await goBack(chen.phone)
   await chen.button('删除').click()
   await chen.phone.getByText('确定删除此条工作流吗？').waitFor()
   await chen.phone.getByRole('button', { name: '确定', exact: true }).filter({ visible: true }).click()
@@ -157,7 +157,7 @@ it('brings a rejected overtime back to its sponsor, who starts it again and dele
 it('asks for files where a step wants them, and hands out its to-do', async () => {
   const id = ask('chenyn', '采购申请', { extendTitle: '新键盘' })
   const decide = { status: 2, completionProgress: 80, voucher: '', timeoutTime: '' } as const
-  approvals.decide(people.called('linxm'), { ...decide, workflowDetailId: `${id}-1` })
+  approvals.decide(people.byUserName('linxm'), { ...decide, workflowDetailId: `${id}-1` })
 
   const he = await phoneOf('hejs')
   await he.openWaiting('新键盘')
@@ -209,7 +209,7 @@ it('tells whoever decides next, though a phone dies after its save and an approv
   const lin = await phoneOf('linxm')
   await lin.openNotice('chenyn', '刚刚发起了 【通用申请】待你处理')
   await lin.page().getByText('借用演示手机').waitFor()
-  app.services.people.leave(people.called('linxm').userId)
+  app.services.people.leave(people.byUserName('linxm').userId)
   await app.services.jobQueue.settle()
 
   const zhou = await phoneOf('zhoumy')

@@ -1,7 +1,7 @@
 import type { Locator, Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { addSamples, type ApprovalSample } from '../server/approvals/seed'
-import { startApp, title, top } from './app'
+import { addApprovalSamples, type ApprovalSample } from '../server/approvals/seed'
+import { startApp, waitForTitle, top } from './app'
 
 /** A Tuesday: nobody has clocked in this month yet. */
 let now = new Date('2025-04-01T08:50').getTime()
@@ -128,7 +128,7 @@ it('ends a night shift on the day after', async () => {
   await openAt(he, '2025-04-09T15:00', 'index')
   await top(he).getByRole('button', { name: on }).waitFor()
   await openAt(he, '2025-04-09T15:00', 'calendar/index?month=2025-04&day=08')
-  await title(he, '考勤日历')
+  await waitForTitle(he, '考勤日历')
   await day(he, '8日 正常').waitFor()
   await top(he).getByText('22:00 - 次日06:00').waitFor()
   await top(he).getByText('2025-04-09 06:01:').waitFor()
@@ -137,14 +137,14 @@ it('ends a night shift on the day after', async () => {
 
 it('agrees on a night shift, on work past midnight and on half a day off at the end of a month', async () => {
   now = new Date('2025-04-30T08:00').getTime()
-  const passed = { ago: 0, reason: '版本上线', then: [100, 100] }
+  const passed = { daysAgo: 0, reason: '版本上线', decisions: [100, 100] }
   const samples: ApprovalSample[] = [
     { ...passed, from: 'huangyt', template: '加班申请', title: '上线', span: [0, '18:00', 0, '23:59'] },
     { ...passed, from: 'huangyt', template: '加班申请', title: '上线', span: [1, '00:00', 1, '00:30'] },
     { ...passed, from: 'hejs', template: '加班申请', title: '交接', span: [1, '06:00', 1, '08:00'] },
     { ...passed, from: 'zhaozx', template: '年假申请', title: '看牙', span: [0, '09:00', 0, '12:00'] },
   ]
-  addSamples(app.services, app.services.people.called('hejs').companyId, samples)
+  addApprovalSamples(app.services, app.services.people.byUserName('hejs').companyId, samples)
   const [huang, he, zhao] = [await openPhone('huangyt'), await openPhone('hejs'), await openPhone('zhaozx')]
 
   await clockIn(huang, '2025-04-30T08:55', on)
@@ -212,7 +212,7 @@ it('agrees on a night shift, on work past midnight and on half a day off at the 
 
 it('takes two nights off, the later one first, works before a third, and is late after a leave until nine', async () => {
   now = new Date('2025-05-06T10:00').getTime()
-  const passed = { ago: 0, reason: '家里有事', then: [100, 100] }
+  const passed = { daysAgo: 0, reason: '家里有事', decisions: [100, 100] }
   const samples: ApprovalSample[] = [
     {
       ...passed,
@@ -224,7 +224,7 @@ it('takes two nights off, the later one first, works before a third, and is late
     },
     { ...passed, from: 'zhaozx', template: '事假申请', title: '搬家', span: [0, '14:00', 1, '09:00'] },
   ]
-  addSamples(app.services, app.services.people.called('hejs').companyId, samples)
+  addApprovalSamples(app.services, app.services.people.byUserName('hejs').companyId, samples)
   const [he, zhao] = [await openPhone('hejs'), await openPhone('zhaozx')]
 
   for (const date of ['8日', '7日']) {

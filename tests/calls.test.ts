@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { startApp, title, top } from './app'
-import { shakyLine } from './shakyLine'
+import { startApp, waitForTitle, top } from './app'
+import { openFlakyProxy } from './flakyProxy'
 
 const app = await startApp()
 afterAll(app.close)
@@ -19,7 +19,7 @@ const pictures = (phone: Page) =>
 
 it('calls members of a group: one answers on one of two devices, one refuses, and the caller vanishes', async () => {
   const { chat, people } = app.services
-  const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(name => people.called(name).userCode)
+  const [lin, chen, wu] = ['linxm', 'chenyn', 'wujj'].map(name => people.byUserName(name).userCode)
   const groupID = 'group-of-calls'
   chat.groups.create(lin, { groupID, name: '发布小组', type: 'Work', memberIDs: [chen, wu] })
   const group = `/subPackages/TUI-Chat/chat?conversationID=GROUP${groupID}`
@@ -30,7 +30,7 @@ it('calls members of a group: one answers on one of two devices, one refuses, an
   await caller.goto(app.url + group)
   await button(caller, '更多').click()
   await button(caller, '视频通话').click()
-  await title(caller, '选择成员')
+  await waitForTitle(caller, '选择成员')
   for (const name of ['陈一诺', '吴俊杰']) await top(caller).getByRole('button', { name }).click()
   await button(caller, '确定(2)').click()
 
@@ -88,7 +88,7 @@ it('ends a voice input once a call is answered, and refuses another until it is 
 })
 
 it('answers over a line that loses the answer, and ends the call once nobody is heard any more', async () => {
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   const [lin, chen] = [
     await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`),
     await app.phoneOf('chenyn'),
@@ -99,10 +99,10 @@ it('answers over a line that loses the answer, and ends the call once nobody is 
   await button(chen, '语音通话').click()
   // The first touch loads what draws notices.
   await button(lin, '缩小通话').click()
-  await lin.locator('link[rel=stylesheet][href*="toasts"]').waitFor({ state: 'attached' })
+  await lin.locator('link[rel=stylesheet][href*="vantToasts"]').waitFor({ state: 'attached' })
   await button(lin, '回到通话').click()
   await lin.waitForLoadState('networkidle')
-  line.loseAnswers()
+  line.loseResponses()
   await button(lin, '接听').click()
   for (const phone of [lin, chen]) await button(phone, '挂断').waitFor()
   await expect.poll(() => state.textContent()).toMatch(/^00:/)
@@ -112,7 +112,7 @@ it('answers over a line that loses the answer, and ends the call once nobody is 
       .getByText(/通话时长/)
       .count()
   const before = await records()
-  line.out()
+  line.goOffline()
   // A reload leaves the call at once: the service need not miss this phone, which takes 15 s.
   await chen.reload()
   await expect.poll(records, { timeout: 12_000 }).toBe(before + 1)

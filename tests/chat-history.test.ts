@@ -1,13 +1,13 @@
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '../src/chat/client/types'
-import { say, startApp, title, top } from './app'
+import { sendText, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(() => app.close())
 
 it('finds a file by its name and passes it on, but nothing that was recalled', async () => {
   const { chat, people } = app.services
-  const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(name => people.called(name).userCode)
+  const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(name => people.byUserName(name).userCode)
   const file = {
     fileName: '门店报价.docx',
     filePath: `${app.url}/files/1.docx`,
@@ -18,20 +18,20 @@ it('finds a file by its name and passes it on, but nothing that was recalled', a
   const draft = { from: chen, to: lin, conversationType: TYPES.C2C }
   for (let count = 0; count < 9; count++) {
     const message = { ...draft, ID: `said-${count}`, type: TYPES.TEXT, payload: { text: '收到' } }
-    chat.history.keepRow(chat.threads.append(message))
+    chat.history.addMessage(chat.threads.append(message))
   }
-  chat.history.keepRow(chat.threads.append({ ...draft, ID: 'price-list', type: TYPES.CUSTOM, payload }))
+  chat.history.addMessage(chat.threads.append({ ...draft, ID: 'price-list', type: TYPES.CUSTOM, payload }))
 
   const writer = await app.phoneOf('chenyn')
   await app.openChat(writer, 'linxm')
   const copied = writer.waitForResponse('**/imCallback/v1/syncIMInfo')
-  await say(writer, '报价先别发出去')
+  await sendText(writer, '报价先别发出去')
   await copied
 
   const phone = await app.phoneOf('linxm')
   await phone.goto(`${app.url}/friend_packages/friend-list/user-basic/index?code=${chen}`)
   await top(phone).getByText('查找聊天记录').click()
-  await title(phone, '聊天记录')
+  await waitForTitle(phone, '聊天记录')
   const search = async (words: string) => {
     await top(phone).getByPlaceholder('请输入关键字').fill(words)
     await top(phone).getByRole('button', { name: '搜索' }).click()
@@ -56,7 +56,7 @@ it('finds a file by its name and passes it on, but nothing that was recalled', a
   await phone.getByText('请选择').waitFor()
   await top(phone).getByRole('checkbox', { name: '全选' }).click()
   await forward.click()
-  await title(phone, '选择会话')
+  await waitForTitle(phone, '选择会话')
   await top(phone).getByRole('checkbox', { name: '选择赵子轩' }).click()
   await top(phone).getByRole('button', { name: '发送' }).click()
   await phone.getByText('发送成功').waitFor()

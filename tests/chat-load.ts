@@ -12,7 +12,7 @@ import { EVENT, type ChatMessage } from '../src/chat/client/types'
 import { openServices } from '../server/services'
 import { settings } from '../server/settings'
 import { freePort } from './freePort'
-import { actAsBrowser, shakyLine } from './shakyLine'
+import { emulateBrowser, openFlakyProxy } from './flakyProxy'
 
 /** The company's server as a process of its own, so that it can be killed. */
 async function startServer(port: number, data: string): Promise<ChildProcess> {
@@ -57,7 +57,7 @@ export async function chatLoad(
   Client: typeof CompanyChat,
   { clients, messages, seconds }: Record<'clients' | 'messages' | 'seconds', number>,
 ) {
-  await actAsBrowser()
+  await emulateBrowser()
   const data = mkdtempSync(join(tmpdir(), 'chat-load-'))
   const { staff, groups } = hire(data, clients)
   const port = await freePort()
@@ -65,7 +65,7 @@ export async function chatLoad(
 
   const phones = await Promise.all(
     staff.map(async account => {
-      const line = await shakyLine(port)
+      const line = await openFlakyProxy(port)
       const address = `http://127.0.0.1:${line.port}/api/chat`
       const timing = { beat: 1000, firstRetry: 50, longestRetry: 1000 }
       const client = new Client({ address, timing })
@@ -101,9 +101,9 @@ export async function chatLoad(
     while (!isOver) {
       await pause((20_000 / clients) * Math.random())
       const { line } = pick(phones)
-      const kind = pick(['cut', 'freeze', 'loseAnswers', 'out'] as const)
+      const kind = pick(['cut', 'freeze', 'loseResponses', 'goOffline'] as const)
       line[kind]()
-      if (kind === 'out') setTimeout(line.back, 2000 * Math.random())
+      if (kind === 'goOffline') setTimeout(line.goOnline, 2000 * Math.random())
     }
   })()
   const kill = (async () => {

@@ -1,18 +1,18 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '../src/chat/client/types'
-import { say as write, startApp, title, top } from './app'
-import { shakyLine } from './shakyLine'
+import { sendText as write, startApp, waitForTitle, top } from './app'
+import { openFlakyProxy } from './flakyProxy'
 
 const app = await startApp()
-const line = await shakyLine(Number(new URL(app.url).port))
+const line = await openFlakyProxy(Number(new URL(app.url).port))
 const address = `http://127.0.0.1:${line.port}`
 afterAll(async () => {
   line.close()
   await app.close()
 })
 const { chat, people } = app.services
-const [lin, chen] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
+const [lin, chen] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userCode)
 
 const say = (from: string, to: string, text: string) =>
   chat.threads.append({
@@ -65,8 +65,8 @@ it('takes messages back, and passes others on, once there is a line again, also 
   await scrollTo(phone, '第1条', -1)
   await top(phone).getByRole('checkbox', { name: '全选' }).click()
   await top(phone).getByRole('button', { name: '逐一转发' }).click()
-  await title(phone, '选择会话')
-  line.out()
+  await waitForTitle(phone, '选择会话')
+  line.goOffline()
   await top(phone).getByRole('button', { name: '赵子轩' }).first().click()
   await told(phone, '网络未连接，恢复后自动发送')
   await top(phone).getByRole('button', { name: '取消' }).click()
@@ -77,12 +77,12 @@ it('takes messages back, and passes others on, once there is a line again, also 
   await phone.getByRole('button', { name: '删除', exact: true }).last().click()
   await told(phone, '网络未连接，恢复后自动删除')
 
-  phone = await restart(phone, line.back)
+  phone = await restart(phone, line.goOnline)
   await top(other).getByText('对方撤回了一条消息').waitFor()
   await message(phone, '不要了').waitFor({ state: 'detached' })
   await message(other, '不要了').waitFor()
   await phone.goto(
-    `${address}/subPackages/TUI-Chat/chat?conversationID=C2C${people.called('zhaozx').userCode}`,
+    `${address}/subPackages/TUI-Chat/chat?conversationID=C2C${people.byUserName('zhaozx').userCode}`,
   )
   await message(phone, '第60条').waitFor()
   expect(app.errors).toEqual([])
@@ -92,14 +92,15 @@ it('announces all that the company said without a line, one after the other, and
   const phone = await app.phoneOf('sunrx', address)
   await phone.goto(`${address}/subPackages/report/index`)
   await phone.waitForLoadState('networkidle')
-  line.out()
-  for (const text of ['客户评审，09:30 开始', '给绿植浇水']) chat.write(people.called('sunrx').userId, text)
+  line.goOffline()
+  for (const text of ['客户评审，09:30 开始', '给绿植浇水'])
+    chat.write(people.byUserName('sunrx').userId, text)
   const other = await app.phoneOf('chenyn')
   await app.openChat(other, 'sunrx')
   for (const text of ['在吗', '说错人了']) await write(other, text)
   await act(other, '说错人了', '撤回')
   await told(other, '消息撤回成功')
-  line.back()
+  line.goOnline()
   const notice = phone.locator('.banner')
   for (const text of ['客户评审，09:30 开始', '给绿植浇水', '在吗']) await notice.getByText(text).waitFor()
   await expect.poll(() => notice.count()).toBe(0)

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { messageField, openTab, say, startApp, top } from './app'
-import { shakyLine } from './shakyLine'
+import { messageField, openTab, sendText, startApp, top } from './app'
+import { openFlakyProxy } from './flakyProxy'
 
 let ahead = 0
 const app = await startApp({ now: () => Date.now() + ahead })
@@ -11,7 +11,7 @@ afterAll(app.close)
 const numbers = async (phone: Page) => (await top(phone).innerText()).match(/第.条/g)?.join('')
 
 it('carries messages both ways, also past a lost line, and announces them', async () => {
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   const lin = await app.phoneOf('linxm')
   const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
 
@@ -19,17 +19,17 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
   await openTab(chen, '我')
   await lin.clock.install()
   await app.openChat(lin, 'chenyn')
-  await say(lin, '第一条')
+  await sendText(lin, '第一条')
   await chen.getByRole('button', { name: '林小满 第一条' }).click()
   await messageField(chen).waitFor()
   await expect.poll(() => numbers(chen)).toBe('第一条')
 
-  line.out()
+  line.goOffline()
   await chen.context().setOffline(true)
-  for (const text of ['第二条', '第三条']) await say(lin, text)
-  for (const text of ['第四条', '第五条']) await say(chen, text)
+  for (const text of ['第二条', '第三条']) await sendText(lin, text)
+  for (const text of ['第四条', '第五条']) await sendText(chen, text)
   await chen.waitForTimeout(10_000)
-  line.back()
+  line.goOnline()
   await chen.context().setOffline(false)
   for (const phone of [lin, chen])
     await expect.poll(() => numbers(phone)).toBe('第一条第二条第三条第四条第五条')
@@ -43,52 +43,52 @@ it('carries messages both ways, also past a lost line, and announces them', asyn
 })
 
 it('goes on where it was when the phone has slept for more than a week', async () => {
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   const zhao = await app.phoneOf('zhaozx')
   const wu = await app.phoneOf('wujj', `http://127.0.0.1:${line.port}`)
   await app.openChat(zhao, 'wujj')
   await app.openChat(wu, 'zhaozx')
-  await say(zhao, '第一条')
+  await sendText(zhao, '第一条')
   await expect.poll(() => numbers(wu)).toBe('第一条')
 
-  line.out()
-  for (const text of ['第二条', '第三条']) await say(zhao, text)
+  line.goOffline()
+  for (const text of ['第二条', '第三条']) await sendText(zhao, text)
   await expect.poll(() => numbers(zhao)).toBe('第一条第二条第三条')
   ahead += 8 * 24 * 3600_000
-  line.back()
-  await say(wu, '第四条')
+  line.goOnline()
+  await sendText(wu, '第四条')
   for (const phone of [zhao, wu]) await expect.poll(() => numbers(phone)).toBe('第一条第二条第三条第四条')
   expect(app.errors).toEqual([])
   line.close()
 })
 
 it('keeps what was written when the app ends without a line, and sends each text once', async () => {
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   const lin = await app.phoneOf('linxm')
   const wu = await app.phoneOf('wujj', `http://127.0.0.1:${line.port}`)
   await app.openChat(lin, 'wujj')
   await app.openChat(wu, 'linxm')
   // With the first touch the phone fetches what it needs to show notices without a line.
-  const fetched = wu.waitForResponse(/toasts.*css/)
+  const fetched = wu.waitForResponse(/vantToasts.*css/)
   await messageField(wu).click()
   await (await fetched).finished()
-  line.loseAnswers()
-  await say(wu, '第一条')
+  line.loseResponses()
+  await sendText(wu, '第一条')
   await expect.poll(() => numbers(lin)).toBe('第一条')
-  line.out()
-  for (const text of ['第二条', '第三条']) await say(wu, text)
+  line.goOffline()
+  for (const text of ['第二条', '第三条']) await sendText(wu, text)
   await messageField(wu).fill('第四条')
   await top(wu).getByText('未连接').waitFor()
   await wu.close()
 
-  line.back()
+  line.goOnline()
   const again = await wu.context().newPage()
   await again.goto(`http://127.0.0.1:${line.port}`)
   await app.openChat(again, 'linxm')
   await expect.poll(() => messageField(again).inputValue()).toBe('第二条\n第三条\n第四条')
   expect(await numbers(again)).toBe('第一条')
   // A search finds it too, although the app has ended before it knew that the message was sent.
-  const codeOf = (userName: string) => app.services.people.called(userName).userCode
+  const codeOf = (userName: string) => app.services.people.byUserName(userName).userCode
   const found = () => app.services.chat.history.search(codeOf('linxm'), ['第一条'], 10)
   await expect.poll(async () => (await found()).map(({ sender }) => sender)).toContain(codeOf('wujj'))
   await top(again).getByRole('button', { name: '发送', exact: true }).click()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { openTab, startApp, title, top } from './app'
+import { openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -20,11 +20,11 @@ async function phoneOf(userName: string) {
 
 it('shows a post for one friend and one colleague to these two only, and what they answer to its author', async () => {
   const { chat, people } = app.services
-  chat.friends.befriend(people.called('wujj').userCode, [people.called('tangym').userCode])
+  chat.friends.befriend(people.byUserName('wujj').userCode, [people.byUserName('tangym').userCode])
 
   const wu = await phoneOf('wujj')
   await tap(wu, '发布动态')
-  await title(wu, '发布动态')
+  await waitForTitle(wu, '发布动态')
   await tap(wu, '发布')
   await top(wu).getByText('文字内容不能为空').waitFor()
   await top(wu).getByPlaceholder('这一刻的想法...').fill('想找两位朋友试用新的测试包')
@@ -39,13 +39,13 @@ it('shows a post for one friend and one colleague to these two only, and what th
   await top(wu).getByRole('button', { name: '移除图片1' }).waitFor()
 
   await top(wu).getByText('谁可以看').click()
-  await title(wu, '谁可以看')
+  await waitForTitle(wu, '谁可以看')
   await top(wu).getByRole('radio', { name: '部分可见' }).click()
   await top(wu).getByText('选择的好友可见').click()
-  await title(wu, '选择好友')
+  await waitForTitle(wu, '选择好友')
   await tap(wu, '唐一鸣')
   await tap(wu, '确定（1人）')
-  await title(wu, '谁可以看')
+  await waitForTitle(wu, '谁可以看')
   // Phones reload apps by themselves: the post must not be for everybody then.
   await wu.reload()
   await top(wu).getByRole('radio', { name: '部分可见', checked: true }).click()
@@ -74,10 +74,10 @@ it('shows a post for one friend and one colleague to these two only, and what th
   await tang.getByText('评论成功').waitFor()
 
   await card(wu, '新的测试包').getByText('新的测试包').click()
-  await title(wu, '动态详情')
+  await waitForTitle(wu, '动态详情')
   await top(wu).getByText('算我一个').waitFor()
   await card(huang, '新的测试包').getByText('新的测试包').click()
-  await title(huang, '动态详情')
+  await waitForTitle(huang, '动态详情')
   await top(huang).getByText('新的测试包').waitFor()
   expect(await top(huang).getByText('算我一个').count()).toBe(0)
 

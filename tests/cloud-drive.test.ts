@@ -3,7 +3,7 @@ import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { driveOf } from '../server/cloud-files/drive'
-import { back, openTab, startApp, title, top } from './app'
+import { goBack, openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -19,7 +19,7 @@ async function openDrive(userName: string, area: string) {
   await openTab(phone, '工作台')
   await top(phone).getByRole('button', { name: '云盘' }).click()
   await top(phone).getByRole('button', { name: area }).click()
-  await title(phone, area)
+  await waitForTitle(phone, area)
   return { phone, ...hands(phone) }
 }
 
@@ -61,15 +61,15 @@ it('brings files from one person to their department, back out of the bin, and i
   await chen.button('移动').click()
   await chen.button('部门文件').click()
   await chen.button('移动到此').click()
-  await title(chen.phone, '我的文件')
+  await waitForTitle(chen.phone, '我的文件')
   await top(chen.phone).getByText('暂无文件').waitFor()
 
   const zhao = await openDrive('zhaozx', '部门文件')
   await zhao.row('展会').getByText('展会').click()
   await zhao.row('方案.pdf').getByText('方案.pdf').click()
-  await title(zhao.phone, 'rora')
+  await waitForTitle(zhao.phone, 'rora')
   await zhao.phone.frameLocator('iframe').getByText('方案.pdf').waitFor()
-  await back(zhao.phone)
+  await goBack(zhao.phone)
   await zhao.tick('方案.pdf')
   await zhao.button('删除').click()
   await zhao.button('确定删除').click()
@@ -78,7 +78,7 @@ it('brings files from one person to their department, back out of the bin, and i
   await chen.button('回收站').click()
   await chen.row('方案.pdf').getByText('恢复').click()
   await top(chen.phone).getByText('暂无文件').waitFor()
-  await back(chen.phone)
+  await goBack(chen.phone)
   await top(chen.phone).getByRole('tab', { name: '部门文件' }).click()
   await chen.row('展会').getByText('展会').click()
   await chen.row('方案.pdf').waitFor()
@@ -96,7 +96,7 @@ it('brings files from one person to their department, back out of the bin, and i
   await chen.button('发送').click()
   await app.openChat(song, 'chenyn')
   await top(song).getByRole('button', { name: '在线编辑' }).click()
-  await title(song, 'rora')
+  await waitForTitle(song, 'rora')
   await song.frameLocator('iframe').getByText('方案.pdf').waitFor()
 
   const lin = await openDrive('linxm', '部门文件')

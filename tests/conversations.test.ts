@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { back, say, startApp, title, top } from './app'
-import { shakyLine } from './shakyLine'
+import { goBack, sendText, startApp, waitForTitle, top } from './app'
+import { openFlakyProxy } from './flakyProxy'
 
 const app = await startApp()
 afterAll(app.close)
@@ -11,12 +11,12 @@ const open = (phone: Page, name: string) => top(phone).getByRole('button', { nam
 const message = (phone: Page, text: string) => top(phone).getByRole('article').filter({ hasText: text })
 
 async function write(phone: Page, text: string) {
-  await say(phone, text)
+  await sendText(phone, text)
   await message(phone, text).waitFor()
 }
 
 it('two people write to each other and in their group, each page to its own conversation', async () => {
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   const lin = await app.phoneOf('linxm')
   const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
 
@@ -28,34 +28,34 @@ it('two people write to each other and in their group, each page to its own conv
   await write(chen, '四点')
   await message(lin, '四点').waitFor()
 
-  await back(lin)
+  await goBack(lin)
   await open(lin, group)
-  await title(lin, group)
-  await back(chen)
+  await waitForTitle(lin, group)
+  await goBack(chen)
   await open(chen, group)
-  line.out()
+  line.goOffline()
   await write(lin, '四点开会')
-  await say(chen, '我晚到五分钟')
+  await sendText(chen, '我晚到五分钟')
   await message(chen, '我晚到五分钟').getByLabel('发送中').waitFor()
-  line.back()
+  line.goOnline()
   await message(chen, '四点开会').waitFor()
   await message(lin, '我晚到五分钟').getByText('陈一诺').waitFor()
 
-  await back(chen)
+  await goBack(chen)
   await open(chen, '林小满')
   await write(chen, '资料发你了')
   await lin.getByRole('button', { name: '陈一诺 资料发你了' }).click()
-  await title(lin, '陈一诺')
+  await waitForTitle(lin, '陈一诺')
   await message(lin, '资料发你了').waitFor()
-  await back(lin)
-  await title(lin, group)
+  await goBack(lin)
+  await waitForTitle(lin, group)
   await write(lin, '大家会上见')
-  await back(chen)
+  await goBack(chen)
   await open(chen, group)
   await message(chen, '大家会上见').waitFor()
 
   await lin.reload()
-  await title(lin, group)
+  await waitForTitle(lin, group)
   await message(lin, '大家会上见').waitFor()
   expect(app.errors).toEqual([])
   line.close()

@@ -1,7 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import { customersOf } from '../server/crm/customers'
 import { startApp } from './app'
-import { handsOn } from './crmPhone'
+import { crmActions } from './crmActions'
 
 const app = await startApp()
 afterAll(app.close)
@@ -12,7 +12,7 @@ const { id } = customersOf(app.services).records.find({ where: { customerName: '
 async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await phone.goto(`${app.url}/custom_packages/details/index?id=${id}`)
-  return handsOn(phone)
+  return crmActions(phone)
 }
 
 it('keeps whom a follower talks to, what was said and what the customer wants', async () => {

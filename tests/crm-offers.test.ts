@@ -1,8 +1,8 @@
 import type { Locator } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { customersOf } from '../server/crm/customers'
-import { startApp, title } from './app'
-import { handsOn } from './crmPhone'
+import { startApp, waitForTitle } from './app'
+import { crmActions } from './crmActions'
 
 const app = await startApp()
 afterAll(app.close)
@@ -10,7 +10,7 @@ afterAll(app.close)
 const { id } = customersOf(app.services).records.find({ where: { customerName: '启明医疗' } })!
 
 async function phoneOf(userName: string) {
-  const hands = handsOn(await app.phoneOf(userName))
+  const hands = crmActions(await app.phoneOf(userName))
   return {
     ...hands,
     openCustomer: () => hands.phone.goto(`${app.url}/custom_packages/details/index?id=${id}`),
@@ -69,7 +69,7 @@ it('quotes two packages, and has the contract passed by two auditors', async () 
     const { phone, page, tap } = await phoneOf(userName)
     await app.openChat(phone)
     await page().getByText('【两间会议室合同】').click()
-    await title(phone, '合同管理')
+    await waitForTitle(phone, '合同管理')
     await tap('通过')
     await page()
       .getByText(userName === 'huangyt' ? '审核中' : '审核通过')

@@ -2,8 +2,8 @@ import { afterAll, expect, it } from 'vitest'
 import { customersOf } from '../server/crm/customers'
 import { ordersOf } from '../server/crm/orders'
 import { paymentsOf } from '../server/crm/payments'
-import { startApp, title } from './app'
-import { handsOn } from './crmPhone'
+import { startApp, waitForTitle } from './app'
+import { crmActions } from './crmActions'
 
 const app = await startApp()
 afterAll(app.close)
@@ -13,12 +13,12 @@ const customer = customersOf(app.services).records.find({ where: { customerName:
 async function phoneOf(userName: string, path = '/custom_packages/orderMange/index') {
   const phone = await app.phoneOf(userName)
   await phone.goto(app.url + path)
-  return handsOn(phone)
+  return crmActions(phone)
 }
 
 it('brings an order from its draft over the audit to the last payment', async () => {
   const liu = await phoneOf('liusy')
-  await title(liu.phone, '订单管理')
+  await waitForTitle(liu.phone, '订单管理')
   await liu.tap('新增')
   await liu.page().getByPlaceholder('请输入订单名称').fill('三楼会议室')
   await liu.page().getByRole('button', { name: '新增' }).click()
@@ -58,7 +58,7 @@ it('brings an order from its draft over the audit to the last payment', async ()
 
   const gao = await phoneOf('gaoyh', '/subPackages/TUI-Chat/chat?conversationID=C2Cadministrator')
   await gao.page().getByText('【三楼会议室】').click()
-  await title(gao.phone, '订单管理')
+  await waitForTitle(gao.phone, '订单管理')
   await gao.tap('通过')
   await gao.page().getByRole('button', { name: '通过' }).waitFor({ state: 'detached' })
 
@@ -89,7 +89,7 @@ it('brings an order from its draft over the audit to the last payment', async ()
     if (collected === '已回款 ￥15000.00') {
       // Somebody else books a part of it meanwhile.
       const { id } = ordersOf(app.services).records.find({ where: { orderName: '三楼会议室' } })!
-      paymentsOf(app.services).pay(app.services.people.called('liusy'), {
+      paymentsOf(app.services).pay(app.services.people.byUserName('liusy'), {
         orderCollectionPlanId: id,
         collectionAmount: 999.5,
         collectionTime: '2026-03-02',

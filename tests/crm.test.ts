@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
-import { back, openTab, startApp, title, top } from './app'
-import { handsOn } from './crmPhone'
+import { goBack, openTab, startApp, waitForTitle, top } from './app'
+import { crmActions } from './crmActions'
 
 const app = await startApp()
 afterAll(app.close)
@@ -12,8 +12,8 @@ async function phoneOf(userName: string) {
   await phone.context().setGeolocation({ latitude: 31.24, longitude: 121.47 })
   await openTab(phone, '工作台')
   await top(phone).getByText('CRM').click()
-  await title(phone, '客户列表')
-  return handsOn(phone)
+  await waitForTitle(phone, '客户列表')
+  return crmActions(phone)
 }
 
 it('gives a customer of the pool to one of two who want it', async () => {
@@ -35,7 +35,7 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   const liu = await phoneOf('liusy')
   await liu.tap('新增')
   // The list searches in a field of the same name.
-  await title(liu.phone, '新增客户')
+  await waitForTitle(liu.phone, '新增客户')
   await liu.page().getByPlaceholder('请输入客户名称').fill('新港集团')
   await liu.page().getByPlaceholder('请输入客户编号').fill('KH2001')
   await liu.choose('客户类型', '终端客户')
@@ -55,12 +55,12 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
   await liu.card('新港集团').getByText('新港集团').click()
   await liu.openTab('人员信息')
   await liu.page().getByText('客户审核通过后，可以添加联系人').waitFor()
-  await back(liu.phone)
+  await goBack(liu.phone)
 
   const huang = await app.phoneOf('huangyt')
   await app.openChat(huang)
   await top(huang).getByText('【新港集团】').click()
-  await title(huang, '客户信息')
+  await waitForTitle(huang, '客户信息')
   const page = top(huang)
   await page.getByRole('button', { name: '通过' }).click()
   await page.getByText('审核通过').waitFor()
@@ -68,7 +68,7 @@ it('has a new customer passed by the auditor, who is told in the chat', async ()
 
   // The company has changed since the sign-in.
   const { people } = app.services
-  people.accounts.change(people.called('chenyn').userId, { nickName: '陈一言' })
+  people.accounts.change(people.byUserName('chenyn').userId, { nickName: '陈一言' })
   await liu.card('新港集团').getByRole('button', { name: '转交' }).click()
   await liu.popup().getByPlaceholder('搜索姓名').fill('陈一言')
   await liu.popup().getByRole('radio', { name: '陈一言' }).click()
@@ -83,7 +83,7 @@ it('shows the figures of those whom their superior ticks', async () => {
   const { phone, page, popup, tap, openTab } = await phoneOf('huangyt')
   await tap('更多')
   await popup().getByText('统计分析').click()
-  await title(phone, '统计分析')
+  await waitForTitle(phone, '统计分析')
   await page().getByText('今年新增客户').waitFor()
   await openTab('合同')
   await page().getByRole('row', { name: '待审核 2 40%' }).waitFor()
@@ -98,14 +98,14 @@ it('keeps what its follower changes of a customer that needs no audit', async ()
   await card('北辰制造').getByText('北辰制造').click()
   await tap('编辑')
   await line('传真').getByRole('textbox').fill('0512-1')
-  await back(phone)
+  await goBack(phone)
   await tap('继续编辑')
   await phone.reload()
   await line('传真').getByRole('textbox').fill('0512-6288')
   await tap('确定')
   await page().getByText('0512-6288').waitFor()
   await page().getByText('无需审核').waitFor()
-  await back(phone)
-  await title(phone, '客户列表')
+  await goBack(phone)
+  await waitForTitle(phone, '客户列表')
   expect(app.errors).toEqual([])
 })

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { back, startApp, top } from './app'
-import { shakyLine } from './shakyLine'
+import { goBack, startApp, top } from './app'
+import { openFlakyProxy } from './flakyProxy'
 
 const app = await startApp()
 const folder = mkdtempSync(join(tmpdir(), 'files-'))
@@ -13,7 +13,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
-const codeOf = (userName: string) => app.services.people.called(userName).userCode
+const codeOf = (userName: string) => app.services.people.byUserName(userName).userCode
 
 /** The records of what came with a chat's latest messages. */
 const sent = (userName: string, other: string) =>
@@ -32,7 +32,7 @@ async function choose(phone: Page, name: string, files: Parameters<Page['setInpu
 }
 
 it('sends nine photos, of which one is refused, a long video over a slow line, and a place', async () => {
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   const lin = await app.phoneOf('linxm', `http://127.0.0.1:${line.port}`)
   const chen = await app.phoneOf('chenyn')
   await lin.context().grantPermissions(['geolocation'])
@@ -66,12 +66,12 @@ it('sends nine photos, of which one is refused, a long video over a slow line, a
   const video = join(folder, '巡检.mp4')
   writeFileSync(video, '')
   truncateSync(video, 50 * 1024 * 1024)
-  line.slow(2 * 1024 * 1024)
+  line.limitRate(2 * 1024 * 1024)
   await choose(lin, '发送视频', video)
   await top(lin)
     .getByText(/^[1-9]\d?% ×/)
     .waitFor()
-  line.slow(Infinity)
+  line.limitRate(Infinity)
   await expect.poll(names).toContain('巡检.mp4')
   // Everyone in the chat can find it in the chat's folder.
   await expect
@@ -103,7 +103,7 @@ it('gives a document its place in the folder of the chat, where others edit it a
 
   await tool(wu, '在线编辑').click()
   await wu.frameLocator('iframe').getByText('方案.docx').first().waitFor()
-  await back(wu)
+  await goBack(wu)
 
   await tool(wu, '更多').click()
   await tool(wu, '云盘').click()

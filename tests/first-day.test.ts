@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { startApp, title, top } from './app'
+import { startApp, waitForTitle, top } from './app'
 
 /** A Wednesday. */
 const now = new Date(2025, 2, 5, 10).getTime()
@@ -83,7 +83,7 @@ it('shows a request for leave to its sender, and why it was refused', async () =
   await chen.turn('18时')
   await chen.page().getByPlaceholder('请输入理由').fill('看牙')
   await chen.button('提交').click()
-  await title(chen.phone, '工作流')
+  await waitForTitle(chen.phone, '工作流')
   await chen.page().getByText('看牙').waitFor()
 
   const lin = await phoneOf('linxm')

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import { expect, it, onTestFinished } from 'vitest'
-import type { PageRecord } from '@/app/pageTable'
+import type { PageRecord } from '@/app/navigation/pageTable'
 import { startApp, top } from './app'
 
 const built = (path: string) => readFileSync(new URL(`../dist${path}`, import.meta.url), 'utf8')

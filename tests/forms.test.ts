@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { blankWorkOrder, formToWorkOrder } from '../src/features/work-orders/workOrderForm'
 import type { WorkOrderDetail } from '../src/api/records/workOrders'
-import { back, fillAccount, startApp, title, top } from './app'
+import { goBack, fillAccount, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -12,7 +12,7 @@ it('keeps a form and its open editor over reloads, and asks before they are lost
   const page = () => top(phone)
   async function add() {
     await page().getByRole('button', { name: '新增', exact: true }).click()
-    await title(phone, '新增工单')
+    await waitForTitle(phone, '新增工单')
   }
   const heading = page().getByPlaceholder('请输入标题')
   const text = page().getByRole('textbox', { name: '正文' })
@@ -27,20 +27,20 @@ it('keeps a form and its open editor over reloads, and asks before they are lost
   await phone.reload()
   await page().getByRole('button', { name: '保存' }).click()
 
-  await title(phone, '新增工单')
+  await waitForTitle(phone, '新增工单')
   await page().getByText('每周两次').waitFor()
   expect(await heading.inputValue()).toBe('机房巡检')
   await phone.reload()
   await page().getByText('每周两次').waitFor()
   expect(await heading.inputValue()).toBe('机房巡检')
 
-  await back(phone)
+  await goBack(phone)
   await phone.getByText('离开后，修改的内容不会保留').waitFor()
   await phone.getByRole('button', { name: '离开', exact: true }).click()
   await phone.waitForURL('**/list/newIndex')
   await add()
   expect(await heading.inputValue()).toBe('')
-  await back(phone)
+  await goBack(phone)
   await phone.waitForURL('**/list/newIndex')
   expect(app.errors).toEqual([])
 })
@@ -64,7 +64,7 @@ it('keeps a form whose session ran out, until the same user opens it again', asy
   const open = () => phone.goto(`${app.url}/work_order_packages/add/index`)
   await open()
   await heading.fill('消防演练')
-  app.services.sessions.endAllOf(app.services.people.called('linxm').userId)
+  app.services.sessions.endAllOf(app.services.people.byUserName('linxm').userId)
   await top(phone).getByText('附件').first().click()
   await phone.reload()
   expect(await heading.inputValue()).toBe('消防演练')
@@ -77,7 +77,7 @@ it('keeps a form whose session ran out, until the same user opens it again', asy
     await open()
     await heading.waitFor()
     expect(await heading.inputValue()).toBe(name === 'linxm' ? '消防演练' : '')
-    app.services.sessions.endAllOf(app.services.people.called(name).userId)
+    app.services.sessions.endAllOf(app.services.people.byUserName(name).userId)
     await phone.reload()
   }
   expect(app.errors).toEqual([])
@@ -96,7 +96,7 @@ it('gives what was written into one record to no other form of the same page', a
   }
   await edit()
   await remark.fill('两周后取回')
-  app.services.sessions.endAllOf(app.services.people.called('liusy').userId)
+  app.services.sessions.endAllOf(app.services.people.byUserName('liusy').userId)
   await top(phone).getByRole('button', { name: '确定', exact: true }).click()
   await fillAccount(phone, 'liusy')
   await phone.getByRole('button', { name: '登录', exact: true }).click()
@@ -125,7 +125,7 @@ it('gives what was written into one periodic task to no other', async () => {
   }
   await edit('看看版本演示')
   await content.fill('写到一半')
-  app.services.sessions.endAllOf(app.services.people.called('linxm').userId)
+  app.services.sessions.endAllOf(app.services.people.byUserName('linxm').userId)
   await top(phone).getByRole('button', { name: '确定', exact: true }).click()
   await fillAccount(phone, 'linxm')
   await phone.getByRole('button', { name: '登录', exact: true }).click()
@@ -142,7 +142,7 @@ it('gives what was written into one periodic task to no other', async () => {
 
 it('keeps what was written when somebody else was faster, and shows the record as it is now', async () => {
   const { people, sessions } = app.services
-  const idOf = (userName: string) => people.called(userName).userId
+  const idOf = (userName: string) => people.byUserName(userName).userId
   async function ask<Data>(userName: string, method: string, path: string, data?: object) {
     const headers = { Authorization: sessions.start(idOf(userName)) }
     const answer = await fetch(`${app.url}/api/workOrder${path}`, {

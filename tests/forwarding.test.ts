@@ -2,13 +2,13 @@ import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import type { CloudFile } from '../src/api/records/cloud'
 import { TYPES, type CustomMessagePayload, type MessageElement } from '../src/chat/client/types'
-import { back, startApp, title, top } from './app'
+import { goBack, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 const { people, chat, sessions } = app.services
 afterAll(() => app.close())
 
-const codeOf = (userName: string) => people.called(userName).userCode
+const codeOf = (userName: string) => people.byUserName(userName).userCode
 const [lin, chen, zhao] = ['linxm', 'chenyn', 'zhaozx'].map(codeOf)
 
 let said = 0
@@ -25,7 +25,7 @@ async function sendFile(name: string) {
   const form = new FormData()
   form.append('fileShowName', name)
   form.append('file', new File([name], name))
-  const headers = { Authorization: sessions.start(people.called('chenyn').userId) }
+  const headers = { Authorization: sessions.start(people.byUserName('chenyn').userId) }
   const answer = await fetch(`${app.url}/api/system/list`, { method: 'POST', headers, body: form })
   const { data } = (await answer.json()) as { data: CloudFile }
   const file = { fileName: name, filePath: data.fileUrl, fileSize: 9, fileType: 'txt', fileId: data.pkid }
@@ -47,7 +47,7 @@ async function choose(phone: Page, count: number) {
 /** Taps an entry of the bar and picks whom it goes to. */
 async function forward(phone: Page, name: string, receiver: string) {
   await top(phone).getByRole('button', { name }).click()
-  await title(phone, '选择会话')
+  await waitForTitle(phone, '选择会话')
   await top(phone).getByRole('button', { name: receiver }).first().click()
 }
 
@@ -97,16 +97,16 @@ it('opens a history within a history level by level, and back', async () => {
   const history = top(receiver).getByRole('button', { name: '林小满与赵子轩[聊天记录]' })
   expect(await history.innerText()).toContain('赵子轩：最里面的一条\n林小满：[聊天记录-转发]')
   await history.click()
-  await title(receiver, '林小满与赵子轩[聊天记录]')
+  await waitForTitle(receiver, '林小满与赵子轩[聊天记录]')
   const lines = top(receiver).locator('article')
   await expect.poll(() => lines.count()).toBe(2)
   await history.click()
   await expect.poll(() => lines.count()).toBe(1)
   await receiver.reload()
   await expect.poll(() => lines.allInnerTexts()).toEqual([expect.stringContaining('最里面的一条')])
-  await back(receiver)
+  await goBack(receiver)
   await expect.poll(() => lines.count()).toBe(2)
-  await back(receiver)
-  await title(receiver, '林小满')
+  await goBack(receiver)
+  await waitForTitle(receiver, '林小满')
   expect(app.errors).toEqual([])
 })

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { back, openTab, say, startApp, title, top } from './app'
+import { goBack, openTab, sendText, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -18,7 +18,7 @@ async function openFriends(phone: Page) {
 it('makes friends of people from two companies, and parts them again', async () => {
   const chen = await app.phoneOf('chenyn')
   const tang = await app.phoneOf('tangym')
-  const { phonenumber = '' } = app.services.people.called('tangym')
+  const { phonenumber = '' } = app.services.people.byUserName('tangym')
 
   await openFriends(chen)
   await tap(chen, '添加好友')
@@ -37,7 +37,7 @@ it('makes friends of people from two companies, and parts them again', async () 
   await top(tang).getByText('我是晨光的陈一诺').waitFor()
   await tap(tang, '同意')
   await top(tang).getByText('查询为空').waitFor()
-  await back(tang)
+  await goBack(tang)
   await top(tang).getByText('陈一诺', { exact: true }).waitFor()
 
   await top(chen).getByText('唐一鸣').click()
@@ -46,8 +46,8 @@ it('makes friends of people from two companies, and parts them again', async () 
   await chen.getByRole('button', { name: '确认' }).click()
   await top(chen).getByText('(海川小唐)').waitFor()
   await tap(chen, '发消息')
-  await title(chen, '海川小唐')
-  await say(chen, '报价单收到了吗')
+  await waitForTitle(chen, '海川小唐')
+  await sendText(chen, '报价单收到了吗')
   await top(chen).getByText('报价单收到了吗').waitFor()
 
   const window = await chen.context().newPage()
@@ -67,12 +67,12 @@ it('makes friends of people from two companies, and parts them again', async () 
   await top(tang).getByText('陈一诺').click()
   await top(tang).getByText('报价单收到了吗').waitFor()
 
-  await back(chen)
+  await goBack(chen)
   await top(chen).getByText('加入黑名单').click()
   await top(chen).getByRole('button', { name: '移除黑名单' }).waitFor()
-  await say(tang, '收到了')
+  await sendText(tang, '收到了')
   await tang.getByText('消息发送失败').waitFor()
-  await back(chen)
+  await goBack(chen)
   await top(chen).getByText('黑名单列表').click()
   await top(chen).getByText('唐一鸣').waitFor()
   expect(app.errors).toEqual([])

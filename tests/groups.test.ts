@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { back, startApp, title, top } from './app'
+import { goBack, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -11,33 +11,33 @@ const confirm = (phone: Page) => phone.getByRole('button', { name: '确定', exa
 
 it('runs a group: a notice, a new member, a new owner, and its end', async () => {
   const { chat, people } = app.services
-  const [lin, chen, sun] = ['linxm', 'chenyn', 'sunrx'].map(name => people.called(name).userCode)
+  const [lin, chen, sun] = ['linxm', 'chenyn', 'sunrx'].map(name => people.byUserName(name).userCode)
   const groupID = 'weekly-group'
   chat.groups.create(lin, { groupID, name: '周会', type: 'Work', memberIDs: [chen] })
 
   async function openGroup(userName: string) {
     const phone = await app.phoneOf(userName)
     await phone.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=GROUP${groupID}`)
-    await title(phone, '周会')
+    await waitForTitle(phone, '周会')
     return phone
   }
   const a = await openGroup('linxm')
   const b = await openGroup('chenyn')
 
   await tap(a, '群聊信息')
-  await title(a, '周会 (2)')
+  await waitForTitle(a, '周会 (2)')
   await top(a).getByText('群公告').click()
-  await title(a, '历史公告')
+  await waitForTitle(a, '历史公告')
   await tap(a, '新增')
   await top(a).getByRole('textbox').fill('周五改到三点')
   await tap(a, '确定')
   await top(a).getByText('发布人：林小满').waitFor()
-  await back(a)
+  await goBack(a)
   await top(a).getByText('周五改到三点').waitFor()
   await top(b).getByText('林小满发布了群公告：周五改到三点').waitFor()
 
   await tap(a, '添加')
-  await title(a, '选择联系人')
+  await waitForTitle(a, '选择联系人')
   await top(a).getByRole('button', { name: '选择联系人' }).first().click()
   await top(a).getByPlaceholder('搜索').waitFor()
   // Those who belong to it already can't be taken out.
@@ -45,29 +45,29 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
   await top(a).getByPlaceholder('搜索').fill('孙若溪')
   await top(a).getByRole('button', { name: '孙若溪', pressed: false }).click()
   await tap(a, '确定')
-  await title(a, '周会 (3)')
+  await waitForTitle(a, '周会 (3)')
   await top(b).getByText('孙若溪加入群聊').waitFor()
   const c = await openGroup('sunrx')
 
   await tap(a, '退出群组')
   await a.getByText('请先转让群主~').waitFor()
   await top(a).getByText('群主管理权转让').click()
-  await title(a, '选择新群主')
+  await waitForTitle(a, '选择新群主')
   await tap(a, '陈一诺')
   await confirm(a)
-  await title(a, '周会 (3)')
+  await waitForTitle(a, '周会 (3)')
   await top(a).getByText('解散群组').waitFor({ state: 'detached' })
   await top(b).getByText('陈一诺成为新群主').waitFor()
 
   await tap(b, '群聊信息')
   await tap(b, '移除')
-  await title(b, '聊天成员(3)')
+  await waitForTitle(b, '聊天成员(3)')
   await tap(b, '孙若溪')
   await tap(b, '删除(1)')
   await confirm(b)
-  await title(b, '周会 (2)')
+  await waitForTitle(b, '周会 (2)')
   await top(c).getByText('你已不在该群聊中').waitFor()
-  await back(a)
+  await goBack(a)
   await top(a).getByText('孙若溪被移出群聊').waitFor()
 
   await tap(b, '解散群组')
@@ -86,7 +86,7 @@ it('runs a group: a notice, a new member, a new owner, and its end', async () =>
 it('shows who introduces a group what somebody else has written meanwhile', async () => {
   const { chat, people } = app.services
   const group = { groupID: 'new', name: '新人', type: 'Work', memberIDs: [] }
-  chat.groups.create(people.called('linxm').userCode, group)
+  chat.groups.create(people.byUserName('linxm').userCode, group)
   async function write(text: string) {
     const phone = await app.phoneOf('linxm')
     await phone.goto(`${app.url}/subPackages/TUI-Chat/group-introduction?groupId=new`)

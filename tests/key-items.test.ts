@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { back, openTab, say, startApp, title, top } from './app'
+import { goBack, openTab, sendText, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -14,19 +14,19 @@ const tab = (phone: Page, name: string) => top(phone).getByRole('tab', { name, e
 it('keeps what matters in one list, where it is pinned, starred, found and done', async () => {
   const lin = await app.phoneOf('linxm')
   await app.openChat(lin, 'chenyn')
-  await say(lin, '周五前把合同发给海川商贸')
+  await sendText(lin, '周五前把合同发给海川商贸')
   await top(lin).getByRole('article').last().locator('.bubble').dispatchEvent('pointerdown')
   await lin.locator('menu').getByRole('button', { name: '重点', exact: true }).click()
   await button(lin, '确定').click()
   await button(lin, '重点(1)').click()
   await card(lin, '海川商贸').click()
-  await title(lin, '重点详情')
+  await waitForTitle(lin, '重点详情')
   await top(lin).getByRole('heading', { name: '周五前把合同发给海川商贸' }).waitFor()
 
   await lin.goto(app.url)
   await openTab(lin, '工作台')
   await top(lin).getByRole('button', { name: '重点 要紧的事' }).click()
-  await title(lin, '重点列表')
+  await waitForTitle(lin, '重点列表')
   await button(lin, '新增').click()
   await top(lin).getByPlaceholder('请输入重点内容').fill('  ')
   await button(lin, '确定').click()
@@ -51,7 +51,7 @@ it('keeps what matters in one list, where it is pinned, starred, found and done'
   await heading.waitFor()
   await lin.reload()
   await heading.waitFor()
-  await back(lin)
+  await goBack(lin)
   await top(lin).getByPlaceholder('搜索').fill('合同')
   const more = card(lin, '合同').getByRole('button', { name: '更多操作' })
   await more.click()
@@ -60,7 +60,7 @@ it('keeps what matters in one list, where it is pinned, starred, found and done'
   await more.click()
   await button(lin, '完成').click()
   await card(lin, '合同').getByText('已完成').waitFor()
-  await back(lin)
+  await goBack(lin)
   await tab(lin, '已完成(1)').click()
   const done = card(lin, '合同')
   await done.getByRole('radio', { checked: true }).nth(3).waitFor()

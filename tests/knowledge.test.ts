@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { articlesOf } from '../server/knowledge/articles'
-import { openTab, startApp, title, top } from './app'
+import { openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -13,7 +13,7 @@ it('shares an article with a colleague, who reads it and says so', async () => {
   const [lin, zhao] = await Promise.all([app.phoneOf('linxm'), app.phoneOf('zhaozx')])
   await openTab(lin, '工作台')
   await top(lin).getByRole('button', { name: '智库 团队的知识与经验' }).click()
-  await title(lin, '智库')
+  await waitForTitle(lin, '智库')
   await top(lin).getByPlaceholder('搜索').fill('压测')
   await top(lin).getByRole('listitem').getByText('消息接口的压测报告').click()
   const card = top(lin).locator('article')
@@ -26,7 +26,7 @@ it('shares an article with a colleague, who reads it and says so', async () => {
 
   await app.openChat(zhao, 'linxm')
   await top(zhao).getByText('消息接口的压测报告').last().click()
-  await title(zhao, '文章详情')
+  await waitForTitle(zhao, '文章详情')
   await top(zhao).getByText('四台机器').waitFor()
   await top(zhao).getByRole('button', { name: '点赞', exact: true, pressed: false }).click()
   await top(zhao).getByRole('button', { name: '点赞', exact: true, pressed: true }).waitFor()
@@ -44,9 +44,9 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   const chen = await app.phoneOf('chenyn')
   await openTab(chen, '工作台')
   await top(chen).getByRole('button', { name: '智库 团队的知识与经验' }).click()
-  await title(chen, '智库')
+  await waitForTitle(chen, '智库')
   await top(chen).getByRole('button', { name: '新增' }).click()
-  await title(chen, '发布文章')
+  await waitForTitle(chen, '发布文章')
   await top(chen).getByPlaceholder('请输入标题').fill('断线重连的三种做法')
   await top(chen).getByRole('button', { name: '请填写内容' }).click()
   await top(chen).locator('[contenteditable=true]').fill('第一种最省电')
@@ -66,7 +66,7 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   await choose('请选择授权用户', '赵子轩', '孙若溪')
   await choose('请选择必看用户', '赵子轩')
   await top(chen).getByRole('button', { name: '发布', exact: true }).click()
-  await title(chen, '智库')
+  await waitForTitle(chen, '智库')
 
   // The auditor rejects it from the chat.
   const lin = await app.phoneOf('linxm')
@@ -85,10 +85,10 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   await top(chen).getByRole('button', { name: '断线重连的三种做法' }).click()
   await top(chen).getByText('原因：请补充数据').waitFor()
   await top(chen).getByRole('button', { name: '编辑' }).click()
-  await title(chen, '编辑文章')
+  await waitForTitle(chen, '编辑文章')
   await top(chen).getByPlaceholder('请输入标题').fill('断线重连的三种做法，附耗电数据')
   await top(chen).getByRole('button', { name: '确定' }).click()
-  await title(chen, '文章详情')
+  await waitForTitle(chen, '文章详情')
   await top(chen).getByText('审核中', { exact: true }).waitFor()
   const address = new URL(chen.url())
 
@@ -107,7 +107,7 @@ it('publishes an article for two colleagues, once its auditor is content, and fo
   const wu = await app.phoneOf('wujj')
   await wu.goto(new URL(address.pathname + address.search, wu.url()).href)
   await wu.getByText('该内容不存在或您无权查看').waitFor()
-  const user = (name: string) => people.user(people.called(name).userId)!
+  const user = (name: string) => people.user(people.byUserName(name).userId)!
   const found = async (name: string) =>
     (await app.services.search.find('断线重连', user(name))).map(({ title }) => title)
   expect(await found('sunrx')).toContain('断线重连的三种做法，附耗电数据')
@@ -123,7 +123,7 @@ it('keeps notes as they were typed, and takes articles off the shelf', async () 
   await popup(lin).getByPlaceholder('请输入内容').fill('a<b\n两天 <i>内</i>回复')
   await popup(lin).getByRole('button', { name: '确定' }).click()
   await top(lin).getByRole('button', { name: '价格' }).click()
-  await title(lin, '文章详情')
+  await waitForTitle(lin, '文章详情')
   expect(await top(lin).getByText('a<b').innerText()).toBe('a<b\n两天 <i>内</i>回复')
   await top(lin).getByRole('button', { name: '编辑' }).click()
   await top(lin).getByPlaceholder('请输入标题').fill('价格表')

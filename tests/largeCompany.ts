@@ -1,12 +1,12 @@
 import type { Services } from '../server/services'
 
-export const staff = 2000
+export const newStaffCount = 2000
 
 /** Gives the sales department of the sample company 2,000 more people: 新同事1 and so on. */
-export function hire({ people, db }: Services) {
+export function addStaff({ people, db }: Services) {
   const chief = people.accounts.find({ where: { userName: 'huangyt' } })!
   db.transaction(() => {
-    for (let number = 1; number <= staff; number++) {
+    for (let number = 1; number <= newStaffCount; number++) {
       const name = `新同事${number}`
       const phonenumber = `139${String(number).padStart(8, '0')}`
       const { id } = people.persons.insert({ name, phonenumber, avatar: '', password: '' }, { companyId: '' })

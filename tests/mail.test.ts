@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it, vi } from 'vitest'
 import { mailsOf } from '../server/mail/mails'
-import { back, openTab, startApp, title, top } from './app'
+import { goBack, openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -13,25 +13,25 @@ async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await openTab(phone, '工作台')
   await top(phone).getByText('邮箱', { exact: true }).click()
-  await title(phone, '邮箱')
+  await waitForTitle(phone, '邮箱')
   return phone
 }
 
 async function openBox(phone: Page, name: string) {
   await top(phone).getByRole('button', { name }).click()
-  await title(phone, name)
+  await waitForTitle(phone, name)
 }
 
 async function openMail(phone: Page, subject: string) {
   await top(phone).getByText(subject, { exact: true }).click()
-  await title(phone, '邮件详情')
+  await waitForTitle(phone, '邮件详情')
 }
 
 async function write(phone: Page, text: string) {
   await top(phone).getByRole('button', { name: '点击输入' }).click()
   await top(phone).getByRole('textbox', { name: '正文' }).fill(text)
   await top(phone).getByRole('button', { name: '保存' }).click()
-  await title(phone, '发送邮件')
+  await waitForTitle(phone, '发送邮件')
   await top(phone).getByText(text).waitFor()
 }
 
@@ -117,11 +117,11 @@ it('takes a mail with a file to a colleague, who answers it and forwards it', as
   await top(wu).getByRole('button', { name: '预览' }).last().click()
   await (await tab).waitForURL(url => decodeURI(url.pathname).endsWith('/说明.txt'))
 
-  await back(lin)
+  await goBack(lin)
   await openBox(lin, '收件箱')
   await openMail(lin, '回复-展位图 <1>')
   await top(lin).getByText('位置很好').waitFor()
-  await back(lin)
+  await goBack(lin)
   // It is no longer among the unread ones.
   await top(lin).getByText('回复-展位图 <1>').waitFor({ state: 'detached' })
 })
@@ -151,8 +151,8 @@ it('gives a draft back whole, and says when a mail did not arrive', async () => 
   const missing = '以下地址未在本系统绑定，无法送达：nobody@b-c.example'
   await finish(phone, '发送', `已发送，但${missing}`)
 
-  await back(phone)
-  await back(phone)
+  await goBack(phone)
+  await goBack(phone)
   await openBox(phone, '发件箱')
   await top(phone).getByText('发送失败').waitFor()
   await openMail(phone, '合同')
@@ -161,7 +161,7 @@ it('gives a draft back whole, and says when a mail did not arrive', async () => 
 
 it('shows a mail full of scripts and styles without harm', async () => {
   const { services } = app
-  const zhou = services.people.called('zhoumy')
+  const zhou = services.people.byUserName('zhoumy')
   const mails = mailsOf(services)
   mails.save(zhou, {
     receiveAddr: addressOf('mawj'),
@@ -193,11 +193,11 @@ it('shows a mail full of scripts and styles without harm', async () => {
   expect((await text.boundingBox())!.height).toBeGreaterThan(10)
   // A tap meets the app, not the mail that would like to cover it.
   await top(phone).getByRole('button', { name: '转发' }).click()
-  await title(phone, '发送邮件')
+  await waitForTitle(phone, '发送邮件')
   await write(phone, '是骗局')
   await top(phone).getByPlaceholder('请输入收件人').fill(addressOf('mawj'))
   await finish(phone, '发送')
-  await back(phone)
+  await goBack(phone)
   await openMail(phone, '回复-优惠')
   await top(phone).getByText('是骗局').waitFor()
   // The quoted header says who wrote it, whatever style sheet comes behind.
@@ -221,7 +221,7 @@ it('lets someone without an account bind one on the way to a first mail', async 
   await top(phone).getByRole('button', { name: '新增' }).click()
   expect(await top(phone).getByRole('button', { name: '发送', exact: true }).isDisabled()).toBe(true)
   await top(phone).getByRole('button', { name: '绑定邮箱' }).click()
-  await title(phone, '邮箱账号')
+  await waitForTitle(phone, '邮箱账号')
   await top(phone).getByRole('button', { name: '新增' }).click()
   await top(phone).getByRole('button', { name: '请选择邮箱类型' }).click()
   await top(phone).getByRole('radio', { name: 'MORVANTA' }).click()
@@ -229,7 +229,7 @@ it('lets someone without an account bind one on the way to a first mail', async 
   await top(phone).getByPlaceholder('请输入邮箱授权码').fill('code')
   await top(phone).getByRole('button', { name: '确定' }).click()
   await top(phone).getByText('启用中').waitFor()
-  await back(phone)
+  await goBack(phone)
   await top(phone)
     .getByText(`发件人：何嘉树 <${addressOf('hejs')}>`)
     .waitFor()
@@ -239,7 +239,7 @@ it('lets someone without an account bind one on the way to a first mail', async 
   await write(phone, '第一封')
   // On another phone.
   const mails = mailsOf(app.services)
-  const he = app.services.people.called('hejs')
+  const he = app.services.people.byUserName('hejs')
   mails.accounts.setStatus(he, mails.accounts.senders(he)[0].id, 0)
   await top(phone).getByRole('button', { name: '发送', exact: true }).click()
   await top(phone).getByText('你所拥有的账号在禁用中').waitFor()

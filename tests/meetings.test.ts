@@ -1,11 +1,11 @@
 import type { Page, Request } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { dateFormats } from '../src/app/dates'
-import { back, startApp, top } from './app'
-import { shakyLine } from './shakyLine'
-import { startSpeech, wordsOf } from './standInSpeech'
+import { dateFormats } from '../src/app/formatting/dates'
+import { goBack, startApp, top } from './app'
+import { openFlakyProxy } from './flakyProxy'
+import { startFakeSpeech, fakeTranscript } from './fakeSpeech'
 
-const speech = await startSpeech()
+const speech = await startFakeSpeech()
 const app = await startApp({ speechServiceUrl: speech.address })
 afterAll(async () => {
   await app.close()
@@ -18,7 +18,7 @@ const go = (phone: Page, path: string) =>
 
 /** Asks the company server as someone. */
 async function ask(userName: string, path: string, body?: BodyInit) {
-  const Authorization = app.services.sessions.start(app.services.people.called(userName).userId)
+  const Authorization = app.services.sessions.start(app.services.people.byUserName(userName).userId)
   const method = body === undefined ? 'GET' : 'POST'
   const answer = await fetch(`${app.url}/api/office/meeting/${path}`, {
     method,
@@ -83,7 +83,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await expect.poll(created).toBeTruthy()
   const { id } = created()!
   for (const userName of ['linxm', 'chenyn', 'zhaozx']) {
-    const { userCode } = app.services.people.called(userName)
+    const { userCode } = app.services.people.byUserName(userName)
     const told = () =>
       app.services.db
         .prepare(`select count(*) as count from chat_message where receiver = ? and payload like ?`)
@@ -93,7 +93,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
 
   // chenyn records it on a line that will fail, while the speech service is away.
   speech.isAway = true
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   const chen = await app.phoneOf('chenyn', `http://127.0.0.1:${line.port}`)
   await go(chen, `meetingStart?id=${id}&maxDuration=2`)
   await button(chen, '会议开始').click()
@@ -109,7 +109,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await recorded(chen, 5)
   let uploads = 0
   await chen.route('**/uploadMeetingFile', route => {
-    if (++uploads === 2) line.out()
+    if (++uploads === 2) line.goOffline()
     return route.continue()
   })
   await button(chen, '结束录音').click()
@@ -117,7 +117,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   expect((await record('linxm', id)).attachment.split(',')).toHaveLength(1)
   await chen.close()
 
-  line.back()
+  line.goOnline()
   const again = await chen.context().newPage()
   await again.goto(`http://127.0.0.1:${line.port}`)
   // Once all has arrived, others may record.
@@ -151,7 +151,7 @@ it('plans, records and writes down a meeting, whatever happens to the line and t
   await expect.poll(() => transcript.inputValue()).toBe(waiting.join('\n'))
   speech.isAway = false
   await ask('chenyn', `meetingRecordParse/${id}`, '')
-  const words = (await Promise.all(sounds.map(wordsOf))).join('\n')
+  const words = (await Promise.all(sounds.map(fakeTranscript))).join('\n')
   await expect.poll(() => transcript.inputValue(), { timeout: 20_000 }).toBe(words)
 
   // linxm corrects the transcript and accepts the minutes.
@@ -239,7 +239,7 @@ it('begins to record after two requests, however much is stored', async () => {
   const asked = lin.waitForRequest(status(3))
   await button(lin, '开始录音').click()
   await asked
-  await back(lin)
+  await goBack(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
   const released = lin.waitForRequest(status(1))
   answer()
@@ -256,10 +256,10 @@ it('leaves a meeting once its notes are stored, and asks when the line is out', 
   await lin.context().route('**/api/**', route => route.abort())
   await button(lin, '保存').click()
   await button(lin, '会议开始').waitFor()
-  await back(lin)
+  await goBack(lin)
   await lin.getByRole('button', { name: '继续编辑' }).click()
   await lin.context().unroute('**/api/**')
-  await back(lin)
+  await goBack(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
   expect((await record('linxm', meetingId)).remark).toContain('改到周五')
 
@@ -270,10 +270,10 @@ it('leaves a meeting once its notes are stored, and asks when the line is out', 
   await button(lin, '进入').click()
   await button(lin, '会议开始').waitFor()
   expect((await record('linxm', meetingId)).meetingName).toBe('晨会')
-  await back(lin)
+  await goBack(lin)
   await button(lin, '进入').waitFor()
   await subject.fill('晚会')
-  await back(lin)
+  await goBack(lin)
   await top(lin).getByRole('tab', { name: '工作台' }).waitFor()
   expect((await record('linxm', meetingId)).meetingName).toBe('晚会')
 

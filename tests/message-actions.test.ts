@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '../src/chat/client/types'
-import { messageField, say, startApp, top } from './app'
+import { messageField, sendText, startApp, top } from './app'
 
 const app = await startApp()
 afterAll(() => app.close())
 const { chat, people } = app.services
-const [linxm, chenyn, zhaozx] = ['linxm', 'chenyn', 'zhaozx'].map(name => people.called(name).userCode)
+const [linxm, chenyn, zhaozx] = ['linxm', 'chenyn', 'zhaozx'].map(name => people.byUserName(name).userCode)
 
 const message = (phone: Page, text: string) =>
   top(phone).getByRole('article').filter({ hasText: text }).last()
@@ -49,11 +49,11 @@ it('answers a photo with a quote, and sends a recalled text anew', async () => {
   await photo.locator('.bubble').dispatchEvent('pointerdown')
   await chen.getByRole('button', { name: '回复', exact: true }).click()
   await top(chen).getByText('林小满：').waitFor()
-  await say(chen, '拍得真好')
+  await sendText(chen, '拍得真好')
   await message(lin, '拍得真好').getByLabel('查看图片').waitFor()
   expect(await top(chen).getByRole('button', { name: '取消回复' }).count()).toBe(0)
 
-  await say(lin, '三点开会')
+  await sendText(lin, '三点开会')
   await message(chen, '三点开会').waitFor()
   await act(chen, '三点开会', '撤回')
   await chen.getByText('仅本人能操作').waitFor()
@@ -65,7 +65,7 @@ it('answers a photo with a quote, and sends a recalled text anew', async () => {
   await quote.waitFor({ state: 'detached' })
   await top(lin).getByRole('button', { name: '重新编辑' }).click()
   await expect.poll(() => messageField(lin).inputValue()).toBe('三点开会')
-  await say(lin, '四点开会')
+  await sendText(lin, '四点开会')
   await message(chen, '四点开会').waitFor()
   expect(await message(chen, '三点开会').count()).toBe(0)
   expect(app.errors).toEqual([])
@@ -98,7 +98,7 @@ it('calls members of a group by name, and pins for all of them', async () => {
   await message(zhao, '排期.xlsx').waitFor()
   await act(zhao, '排期.xlsx', '置顶')
   await message(lin, '赵子轩置顶了消息').waitFor()
-  await expect.poll(() => [...chat.pins.unread(people.called('chenyn'), groupID)]).toHaveLength(1)
+  await expect.poll(() => [...chat.pins.unread(people.byUserName('chenyn'), groupID)]).toHaveLength(1)
   await act(lin, '排期.xlsx', '置顶')
   await lin.getByText('该消息已经置顶').waitFor()
 
@@ -110,6 +110,6 @@ it('calls members of a group by name, and pins for all of them', async () => {
   await message(zhao, '林小满置顶了消息').waitFor()
   await chen.getByRole('button', { name: '发布小组' }).getByText('[@所有人]').waitFor()
   await act(lin, '今晚发布', '撤回')
-  await expect.poll(() => [...chat.pins.unread(people.called('chenyn'), groupID)]).toHaveLength(1)
+  await expect.poll(() => [...chat.pins.unread(people.byUserName('chenyn'), groupID)]).toHaveLength(1)
   expect(app.errors).toEqual([])
 })

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '../src/chat/client/types'
-import { messageField, say, startApp, top } from './app'
+import { messageField, sendText, startApp, top } from './app'
 
 const app = await startApp()
 afterAll(() => app.close())
@@ -15,7 +15,7 @@ it('keeps the menu of a message open while others arrive, and follows them after
   await copy.waitFor()
   const place = await copy.boundingBox()
 
-  for (const text of ['一', '二', '三']) await say(chen, text)
+  for (const text of ['一', '二', '三']) await sendText(chen, text)
   await top(lin).getByText('3 条新消息').waitFor()
   expect(await copy.boundingBox()).toEqual(place)
 
@@ -27,7 +27,7 @@ it('keeps the menu of a message open while others arrive, and follows them after
 
 it('says that the user is not in a group, before and after they were taken out', async () => {
   const { chat, people } = app.services
-  const [linxm, chenyn] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
+  const [linxm, chenyn] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userCode)
   const { groupID } = chat.groups.list(chenyn).find(({ name }) => name === '客户端小组')!
   const phone = await app.phoneOf('chenyn')
   await phone.goto(`${app.url}/subPackages/TUI-Chat/chat?conversationID=${TYPES.GROUP}${groupID}`)

@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { startApp, title, top } from './app'
+import { startApp, waitForTitle, top } from './app'
 
 const now = new Date('2025-12-31T23:30:40').getTime()
 const app = await startApp({ now: () => now })
@@ -20,7 +20,7 @@ async function phoneOf(userName: string) {
     async follow(hint: string) {
       await app.openChat(phone)
       await top(phone).getByText(`提示：${hint}`).last().click()
-      await title(phone, '工单详情')
+      await waitForTitle(phone, '工单详情')
       await top(phone).getByLabel('工单内容').waitFor()
     },
   }
@@ -32,7 +32,7 @@ it("keeps a deadline that was picked on New Year's Eve, from a trip too, and sen
   await top(lin.phone).getByText('选择新的负责人').first().click()
   await top(lin.phone).getByRole('button', { name: '陈一诺', pressed: false }).click()
   await lin.button('确定').click()
-  await title(lin.phone, '创建工单事项')
+  await waitForTitle(lin.phone, '创建工单事项')
   await top(lin.phone).getByPlaceholder('添加工单内容').fill('新年问候')
   await lin.button('截止时间').click()
   await lin.popup.getByRole('button', { name: '确认' }).click()

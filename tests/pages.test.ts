@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '@/chat/client/types'
-import { back, fillAccount, messageField, openTab, startApp, title, top } from './app'
+import { goBack, fillAccount, messageField, openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -13,11 +13,11 @@ const { people, push, sessions } = app.services
  * shows, but for the list of conversations, which needs none.
  */
 async function followNotice(phone: Page, from: string) {
-  const [sender, lin] = [from, 'linxm'].map(userName => people.called(userName))
+  const [sender, lin] = [from, 'linxm'].map(userName => people.byUserName(userName))
   const message = { conversationType: TYPES.C2C, from: sender.userCode, to: lin.userCode }
   push.send(lin.userCode, { title: sender.nickName, text: '在吗', ...message })
   await phone.getByRole('button', { name: `${sender.nickName} 在吗` }).click()
-  await title(phone, sender.nickName)
+  await waitForTitle(phone, sender.nickName)
 }
 
 it('opens at the sign-in page without a session, also when an address names another', async () => {
@@ -44,19 +44,19 @@ it('keeps covered pages as they were, through arrows, browser back and a reload'
     await messageField(phone).fill(`给${from}`)
   }
 
-  await back(phone)
-  await title(phone, '赵子轩')
+  await goBack(phone)
+  await waitForTitle(phone, '赵子轩')
   expect(await messageField(phone).inputValue()).toBe('给zhaozx')
   await phone.goBack()
-  await title(phone, '陈一诺')
+  await waitForTitle(phone, '陈一诺')
   expect(await messageField(phone).inputValue()).toBe('给chenyn')
 
   await followNotice(phone, 'sunrx')
   await phone.reload()
-  await title(phone, '孙若溪')
-  await back(phone)
-  await title(phone, '陈一诺')
-  await back(phone)
+  await waitForTitle(phone, '孙若溪')
+  await goBack(phone)
+  await waitForTitle(phone, '陈一诺')
+  await goBack(phone)
   await phone.waitForURL('**/pages/tabbar/tabbar')
   expect(app.errors).toEqual([])
 })
@@ -73,7 +73,7 @@ it('gives a page that is opened by its address nothing of the one that stood the
 
   await phone.goBack()
   await app.openChat(phone, 'sunrx')
-  await title(phone, '孙若溪')
+  await waitForTitle(phone, '孙若溪')
   await messageField(phone).waitFor()
   expect(await form.count()).toBe(0)
   await phone.context().close()
@@ -83,8 +83,8 @@ it('leaves nothing open when the session ends', async () => {
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '我')
   await followNotice(phone, 'chenyn')
-  sessions.endAllOf(people.called('linxm').userId)
-  await back(phone)
+  sessions.endAllOf(people.byUserName('linxm').userId)
+  await goBack(phone)
   await phone.waitForURL('**/tui_packages/TUI-Login/login')
   await expect.poll(() => phone.locator('section.page').count()).toBe(1)
 })
@@ -116,10 +116,10 @@ it('signs in, and opens a page at the next tap, though their files got lost on t
   await reload
   await openTab(phone, '我')
   await phone.getByRole('button', { name: '隐私政策' }).click()
-  await title(phone, '隐私政策')
+  await waitForTitle(phone, '隐私政策')
 
   // A file that is gone for good causes only one reload.
-  await back(phone)
+  await goBack(phone)
   await phone.route('**/assets/ClockInPage-*.js', route => route.fulfill({ status: 404 }))
   const secondReload = phone.waitForEvent('domcontentloaded')
   await phone.getByRole('button', { name: '打卡' }).click()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { back, startApp, title, top } from './app'
+import { goBack, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -19,7 +19,7 @@ async function openReminder(phone: Page, text: string) {
 it('reminds colleagues in their chats, at once and each month', async () => {
   const lin = await app.phoneOf('linxm')
   await openReminder(lin, '核对周期事务')
-  await title(lin, '周期事务')
+  await waitForTitle(lin, '周期事务')
 
   await button(lin, '新增').click()
   await top(lin).getByPlaceholder('请输入链接地址').fill('/subPackages/report/index')
@@ -36,17 +36,17 @@ it('reminds colleagues in their chats, at once and each month', async () => {
 
   const chen = await app.phoneOf('chenyn')
   await openReminder(chen, '写周报 <b>')
-  await title(chen, '成果汇报')
+  await waitForTitle(chen, '成果汇报')
 
   // The same each month, for those who are left.
   await card(lin, '写周报').getByRole('button', { name: '被提醒人列表' }).click()
-  await title(lin, '被提醒人列表')
+  await waitForTitle(lin, '被提醒人列表')
   await top(lin).getByPlaceholder('搜索').fill('陈')
   await button(lin, '删除').click()
   await button(lin, '确定').click()
   await top(lin).getByText('暂无数据').waitFor()
-  await back(lin)
-  await title(lin, '周期事务')
+  await goBack(lin)
+  await waitForTitle(lin, '周期事务')
   await card(lin, '写周报').getByRole('button', { name: '编辑' }).click()
   await field(lin, '被提醒：').getByText('林小满,赵子轩').waitFor()
   await top(lin).getByText('月', { exact: true }).first().click()

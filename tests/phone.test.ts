@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { articlesOf } from '../server/knowledge/articles'
-import { drag, messageField, say, startApp, title, top } from './app'
-import { asked, runInShell, tell } from './phoneShell'
+import { drag, messageField, sendText, startApp, waitForTitle, top } from './app'
+import { waitForPluginCall, runInShell, emitPluginEvent } from './androidShell'
 
 const app = await startApp()
 afterAll(app.close)
@@ -19,28 +19,30 @@ it('raises a notice of a message in the background; a tap opens the chat, and th
   await runInShell(phone)
   await phone.reload()
   await top(phone).getByRole('tab', { name: '我', exact: true }).waitFor()
-  await asked(phone, 'LocalNotifications', 'requestPermissions')
+  await waitForPluginCall(phone, 'LocalNotifications', 'requestPermissions')
   await hide(phone)
 
   const sender = await app.phoneOf('chenyn')
   await app.openChat(sender, 'linxm')
-  await say(sender, '打包好了')
-  const { notifications } = (await asked(phone, 'LocalNotifications', 'schedule')) as {
+  await sendText(sender, '打包好了')
+  const { notifications } = (await waitForPluginCall(phone, 'LocalNotifications', 'schedule')) as {
     notifications: { title: string; body: string; extra: string }[]
   }
   const [notice] = notifications
   expect(notice).toMatchObject({ title: '陈一诺', body: '打包好了' })
 
-  await tell(phone, 'LocalNotifications', 'localNotificationActionPerformed', { notification: notice })
-  await title(phone, '陈一诺')
+  await emitPluginEvent(phone, 'LocalNotifications', 'localNotificationActionPerformed', {
+    notification: notice,
+  })
+  await waitForTitle(phone, '陈一诺')
   await messageField(phone).waitFor()
 
-  await tell(phone, 'App', 'backButton', {})
+  await emitPluginEvent(phone, 'App', 'backButton', {})
   await phone.waitForURL('**/pages/tabbar/tabbar')
-  await tell(phone, 'App', 'backButton', {})
-  await asked(phone, 'App', 'minimizeApp')
+  await emitPluginEvent(phone, 'App', 'backButton', {})
+  await waitForPluginCall(phone, 'App', 'minimizeApp')
 
-  const clock = async () => (await asked(phone, 'SystemBars', 'setStyle')).style
+  const clock = async () => (await waitForPluginCall(phone, 'SystemBars', 'setStyle')).style
   await phone.goto(`${app.url}/subPackages/socialCircle/index`)
   await expect.poll(clock).toBe('DARK')
   await top(phone).getByRole('button', { name: '返回' }).click()
@@ -50,7 +52,7 @@ it('raises a notice of a message in the background; a tap opens the chat, and th
   await phone.addInitScript(() => Object.defineProperty(navigator, 'userAgent', { value: 'Chrome/139.0' }))
   await phone.goto(`${app.url}/subPackages/socialCircle/index`)
   await top(phone).getByText('商友圈').waitFor()
-  expect(await asked(phone, 'SystemBars', 'setStyle')).toEqual({ style: 'DEFAULT' })
+  expect(await waitForPluginCall(phone, 'SystemBars', 'setStyle')).toEqual({ style: 'DEFAULT' })
   expect(app.errors).toEqual([])
 })
 
@@ -67,7 +69,7 @@ it('enlarges a picture of an article, and saves it in the album after a long pre
   await phone.waitForTimeout(600)
   await finger.lift()
   await phone.getByText('保存图片').tap()
-  expect(await asked(phone, 'Media', 'savePhoto')).toMatchObject({ path: `${app.url}/icon.svg` })
+  expect(await waitForPluginCall(phone, 'Media', 'savePhoto')).toMatchObject({ path: `${app.url}/icon.svg` })
   expect(app.errors).toEqual([])
 })
 

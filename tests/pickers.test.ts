@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { startApp, top } from './app'
-import { hire, staff } from './largeCompany'
+import { addStaff, newStaffCount } from './largeCompany'
 
 const app = await startApp()
 afterAll(app.close)
@@ -31,13 +31,13 @@ it('makes a group of four that everyone in it finds', async () => {
 })
 
 it('picks among thousands of colleagues, by department and by name', async () => {
-  hire(app.services)
+  addStaff(app.services)
   const lin = await app.phoneOf('linxm')
   await lin.goto(`${app.url}/common_packages/Organization-user/index`)
   const person = (name: string, pressed: boolean) => top(lin).getByRole('button', { name, pressed })
   const search = top(lin).getByPlaceholder('搜索')
   await top(lin)
-    .getByRole('button', { name: `市场部 (${staff + 3})` })
+    .getByRole('button', { name: `市场部 (${newStaffCount + 3})` })
     .click()
   await person('刘思远', false).click()
   expect(await top(lin).getByText('新同事').count()).toBeLessThan(60)

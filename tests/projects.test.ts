@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { noticesTo } from '../server/testing'
-import { back, openTab, startApp, title, top } from './app'
+import { goBack, openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -11,7 +11,7 @@ async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await openTab(phone, '我')
   await top(phone).getByText('项目管理').click()
-  await title(phone, '项目管理')
+  await waitForTitle(phone, '项目管理')
   const page = () => top(phone)
   const popup = page().locator('.van-popup').filter({ visible: true })
   const card = (name: string) => page().locator('article', { hasText: name })
@@ -111,18 +111,18 @@ it('has a project passed by two reviewers in turn, and done by two people', asyn
   await lin.phone.reload()
   await lin.card('展会准备').getByText('已完成').waitFor()
   await lin.card('展会准备').getByText('展会准备').click()
-  await title(lin.phone, '管理详情')
+  await waitForTitle(lin.phone, '管理详情')
   await lin.page().getByText('250.5元').first().waitFor()
   expect(await lin.page().getByText('250.5元').count()).toBe(2)
-  await back(lin.phone)
+  await goBack(lin.phone)
 
   // The chat with someone of the project begins with its card, which leads back to it.
   await lin.card('展会准备').getByRole('button', { name: '周明远' }).click()
   await lin.page().getByText('把项目发送给周明远？').waitFor()
   await lin.page().locator('.question').getByRole('button', { name: '确定' }).click()
-  await title(lin.phone, '周明远')
+  await waitForTitle(lin.phone, '周明远')
   await lin.page().getByText('计划开始时间：').last().click()
-  await title(lin.phone, '管理详情')
+  await waitForTitle(lin.phone, '管理详情')
   await lin.page().getByText('陈一诺的展台').waitFor()
   expect(app.errors).toEqual([])
 })

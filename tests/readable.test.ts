@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type { AxeResults } from 'axe-core'
 import { afterAll, expect, it } from 'vitest'
-import { pages } from '@/app/pageTable'
+import { pages } from '@/app/navigation/pageTable'
 import '@/pages'
 import { openTab, startApp, top } from './app'
 
@@ -45,7 +45,7 @@ it('shows on every page what everybody can read, and names what can be tapped', 
   const idOf = (kind: string) =>
     (db.prepare('select id from records where kind = ? order by created desc').get(kind) as { id: string }).id
   const paths = [
-    `/subPackages/TUI-Chat/chat?conversationID=C2C${people.called('chenyn').userCode}`,
+    `/subPackages/TUI-Chat/chat?conversationID=C2C${people.byUserName('chenyn').userCode}`,
     `/examine_packages/examine/details?id=${idOf('approval')}`,
     `/work_order_packages/info/index?id=${idOf('work-order-occurrence')}`,
     `/subPackages/report/details?id=${idOf('report')}`,

@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { back, drag, startApp, title, top } from './app'
+import { goBack, drag, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -56,7 +56,7 @@ async function phoneOf(userName: string) {
       await popup.getByText(`确认${action}成果汇报吗？`).waitFor()
       await inPopup('确定').click()
       await phone.getByText(`${action}成功`).waitFor()
-      await title(phone, '成果汇报')
+      await waitForTitle(phone, '成果汇报')
     },
     openCard: async (from: string, text: string) => {
       await app.openChat(phone, from)
@@ -81,14 +81,14 @@ it('brings a report with a filled form to its receivers, who discuss it', async 
 
   const lin = await phoneOf('linxm')
   await lin.openCard('sunrx', '支付接口上线')
-  await title(lin.phone, '成果汇报')
+  await waitForTitle(lin.phone, '成果汇报')
   await lin.page().getByRole('cell', { name: '评审,测试' }).waitFor()
   const say = async (text: string) => {
     await lin.page().getByLabel('评论').fill(text)
     await lin.button('发送').click()
     await lin.page().getByRole('article').getByText(text, { exact: true }).waitFor()
   }
-  await back(lin.phone)
+  await goBack(lin.phone)
   await lin.phone.getByText('请评论并超过5个字').waitFor()
   await say('辛苦大家了')
   // A finger on the comments scrolls the page.
@@ -99,7 +99,7 @@ it('brings a report with a filled form to its receivers, who discuss it', async 
   const y = await place()
   await drag(lin.phone, 100, y, y + 40, y + 80, y + 120)
   await expect.poll(place).toBeGreaterThan(y + 50)
-  await back(lin.phone)
+  await goBack(lin.phone)
   await lin.page().getByPlaceholder('请多发工单').waitFor()
 
   for (const name of ['zhaozx', 'wujj']) {
@@ -111,8 +111,8 @@ it('brings a report with a filled form to its receivers, who discuss it', async 
 
   // The writer has nothing to say about it.
   await sun.openCard('linxm', '支付接口上线')
-  await title(sun.phone, '成果汇报')
-  await back(sun.phone)
+  await waitForTitle(sun.phone, '成果汇报')
+  await goBack(sun.phone)
   await sun.page().getByPlaceholder('请多发工单').waitFor()
 
   await sun.openReports()
@@ -171,7 +171,7 @@ it('keeps a draft with its answers, until it is submitted', async () => {
 
 it('opens a report of another kind on its own page', async () => {
   const { people, chat } = app.services
-  const [lin, zhou] = ['linxm', 'zhoumy'].map(people.called, people)
+  const [lin, zhou] = ['linxm', 'zhoumy'].map(people.byUserName, people)
   const sample = app.services.db
     .prepare("select id from records where kind = 'report' and json_extract(data, '$.ctype') = '2'")
     .get() as { id: string }

@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { back, fillAccount, fixedCode, openTab, startApp, title, top } from './app'
+import { goBack, fillAccount, fixedCode, openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -17,7 +17,7 @@ const everything = (phone: Page) =>
     const stores = app.config.globalProperties.$pinia.state.value
     return JSON.stringify([localStorage, sessionStorage, history.state, stores]) + document.body.innerHTML
   })
-const codes = ['linxm', 'zhaozx'].map(name => app.services.people.called(name).userCode)
+const codes = ['linxm', 'zhaozx'].map(name => app.services.people.byUserName(name).userCode)
 const formerCompany = ['晨光科技', '赵子轩', '客户端小组', ...codes]
 
 async function signOut(phone: Page) {
@@ -95,7 +95,7 @@ it('keeps the sign-in page as it was when the session can not be loaded', async 
 
   // An app that was closed before the session was loaded asks again.
   const { people, sessions } = app.services
-  const reopened = await app.openPhone('/', { token: sessions.start(people.called('chenyn').userId) })
+  const reopened = await app.openPhone('/', { token: sessions.start(people.byUserName('chenyn').userId) })
   await reopened.getByText('欢迎使用Morvanta').waitFor()
 })
 
@@ -179,8 +179,8 @@ it('signs in and out in all windows', async () => {
   const phone = await app.phoneOf('chenyn')
   await openTab(phone, '我')
   await top(phone).getByText('隐私政策').click()
-  await title(phone, '隐私政策')
-  await back(phone)
+  await waitForTitle(phone, '隐私政策')
+  await goBack(phone)
   const other = await phone.context().newPage()
   await other.goto(app.url)
   await signOut(other)
@@ -197,8 +197,8 @@ it('signs in and out in all windows', async () => {
 
   // The chat that was open is still ahead in the history: it opens no second sign-in page.
   await top(phone).getByText('客户端小组').click()
-  await title(phone, '客户端小组')
-  await back(phone)
+  await waitForTitle(phone, '客户端小组')
+  await goBack(phone)
   await signOut(phone)
   await phone.evaluate(() => history.forward())
   await fillAccount(phone, 'chenyn')

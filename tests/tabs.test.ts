@@ -1,12 +1,12 @@
 import { afterAll, expect, it } from 'vitest'
 import { TYPES } from '@/chat/client/types'
 import { openTab, startApp, top } from './app'
-import { hire, staff } from './largeCompany'
+import { addStaff, newStaffCount } from './largeCompany'
 
 const app = await startApp()
 afterAll(app.close)
 
-const userOf = (userName: string) => app.services.people.called(userName)
+const userOf = (userName: string) => app.services.people.byUserName(userName)
 
 it('raises row, badge and total with a message, until it is read', async () => {
   const phone = await app.phoneOf('linxm')
@@ -104,11 +104,11 @@ it('asks the server for nothing while a tab just stands there', async () => {
 })
 
 it('leads through a large company to the card of a colleague', async () => {
-  hire(app.services)
+  addStaff(app.services)
   const phone = await app.phoneOf('linxm')
   await openTab(phone, '通讯录')
   const contacts = top(phone).locator('.tab').nth(1)
-  await contacts.getByRole('button', { name: `市场部 (${staff + 3})` }).click()
+  await contacts.getByRole('button', { name: `市场部 (${newStaffCount + 3})` }).click()
   await contacts.getByText('刘思远').waitFor()
   expect(await contacts.getByText('新同事').count()).toBeLessThan(60)
 
@@ -135,7 +135,7 @@ it('shows who is signed in, and shares them as a code', async () => {
   for (const text of ['13800000002', '晨光科技', '研发中心—研发总监', '版本V2.2.0'])
     await mine.getByText(text).waitFor()
   const { people } = app.services
-  people.accounts.change(people.called('linxm').userId, { postName: '技术总监' })
+  people.accounts.change(people.byUserName('linxm').userId, { postName: '技术总监' })
   await phone.reload()
   await openTab(phone, '我')
   await mine.getByText('研发中心—技术总监').waitFor()

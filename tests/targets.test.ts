@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
 import { noticesTo } from '../server/testing'
-import { back, drag, openTab, startApp, title, top } from './app'
+import { goBack, drag, openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -11,7 +11,7 @@ async function phoneOf(userName: string) {
   const phone = await app.phoneOf(userName)
   await openTab(phone, '工作台')
   await top(phone).getByText('目标', { exact: true }).click()
-  await title(phone, '目标计划2.0')
+  await waitForTitle(phone, '目标计划2.0')
   const card = (name: string) => top(phone).locator('article', { hasText: name })
   const act = (name: string, action: string) => card(name).getByRole('button', { name: action }).click()
   return { phone, card, act }
@@ -51,7 +51,7 @@ const save = (phone: Page) => top(phone).getByRole('button', { name: '确定' })
 it('breaks a target down over people in two units, and adds up what they have done', async () => {
   const lin = await phoneOf('linxm')
   await top(lin.phone).getByRole('button', { name: '新增' }).click()
-  await title(lin.phone, '新增目标计划')
+  await waitForTitle(lin.phone, '新增目标计划')
   const forms = (phone: Page) => top(phone).locator('form > section')
   const whole = forms(lin.phone).first()
   for (const [day, year] of [
@@ -102,7 +102,7 @@ it('breaks a target down over people in two units, and adds up what they have do
   await top(chen.phone).getByText('确认通过吗？').waitFor()
   await top(chen.phone).locator('.question').getByRole('button', { name: '确定' }).click()
   await top(chen.phone).locator('article').getByText('已通过').waitFor()
-  await back(chen.phone)
+  await goBack(chen.phone)
   await chen.card('华东续约').getByRole('button', { name: '进度列表', exact: true }).waitFor()
 
   const sun = await phoneOf('sunrx')
@@ -131,11 +131,11 @@ it('breaks a target down over people in two units, and adds up what they have do
   // The card leads to where it is decided.
   await app.openChat(chen.phone)
   await top(chen.phone).getByRole('button', { name: '审核', exact: true }).click()
-  await title(chen.phone, '进度列表')
+  await waitForTitle(chen.phone, '进度列表')
   await top(chen.phone).getByText('310(RMB)').waitFor()
   // Its target was called something else when the progress was rejected.
   const [card] = noticesTo(app.services, 'chenyn').filter(({ title }) => title === '华东续约')
-  const to = app.services.people.called('zhaozx').userId
+  const to = app.services.people.byUserName('zhaozx').userId
   const data = { targetPlanId: card.targetPlanId, title: '华东签约', type: 3 }
   app.services.chat.notify({ to, description: 'newTargetPlan', data })
   await app.openChat(zhao.phone)

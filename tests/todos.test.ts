@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { drag, startApp, title, top } from './app'
+import { drag, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -25,7 +25,7 @@ async function phoneOf(userName: string) {
     async follow(hint: string) {
       await app.openChat(phone)
       await page().getByText(`提示：${hint}`).last().click()
-      await title(phone, '工单详情')
+      await waitForTitle(phone, '工单详情')
       await page().getByLabel('工单内容').waitFor()
     },
   }
@@ -41,10 +41,10 @@ it('hands a to-do to five people, who report until it is reviewed', async () => 
   await lin.phone.reload()
   await lin.page().getByRole('button', { name: '吴俊杰', pressed: true }).waitFor()
   await lin.button('确定').click()
-  await title(lin.phone, '创建工单事项')
+  await waitForTitle(lin.phone, '创建工单事项')
   // Whoever is chosen later joins them.
   await lin.page().getByRole('button', { name: '等4人' }).click()
-  await title(lin.phone, '选择用户')
+  await waitForTitle(lin.phone, '选择用户')
   await lin.page().getByRole('button', { name: '赵子轩', pressed: false }).click()
   await lin.button('确定').click()
   await lin.page().getByText('等5人').waitFor()

@@ -1,6 +1,6 @@
 import { afterAll, expect, it } from 'vitest'
 import { articlesOf } from '../server/knowledge/articles'
-import { back, openTab, startApp, title, top } from './app'
+import { goBack, openTab, startApp, waitForTitle, top } from './app'
 
 const app = await startApp()
 afterAll(app.close)
@@ -17,7 +17,7 @@ it('plays one video after the other, with three players for 200 of them', async 
   await openTab(phone, '工作台')
   await top(phone).getByRole('button', { name: '智库 团队的知识与经验' }).click()
   await top(phone).getByRole('tab', { name: '视频' }).click()
-  await title(phone, '视频')
+  await waitForTitle(phone, '视频')
 
   const video = (number: number) => top(phone).getByRole('article', { name: `视频${number}`, exact: true })
   const players = top(phone).locator('video')
@@ -35,8 +35,8 @@ it('plays one video after the other, with three players for 200 of them', async 
   await video(199).getByRole('button', { name: '点赞', pressed: true }).waitFor()
 
   // Whoever has had a video before them has read it.
-  await back(phone)
-  await title(phone, '智库')
+  await goBack(phone)
+  await waitForTitle(phone, '智库')
   const unread = (number: number) =>
     top(phone).getByRole('heading', { name: `(未读) 视频${number}`, exact: true })
   await unread(3).waitFor()
@@ -49,13 +49,13 @@ it('teaches a colleague, who follows the author from then on', async () => {
   await openTab(hejs, '工作台')
   await top(hejs).getByRole('button', { name: '智库 团队的知识与经验' }).click()
   await top(hejs).getByRole('button', { name: 'Morva大学' }).click()
-  await title(hejs, 'Morva大学')
+  await waitForTitle(hejs, 'Morva大学')
   await top(hejs).getByRole('button', { name: '更多条件' }).click()
   await top(hejs).getByRole('radio', { name: '客户端' }).click()
   await top(hejs).getByRole('button', { name: '确定' }).click()
   await expect.poll(() => top(hejs).locator('article').count()).toBe(1)
   await top(hejs).getByRole('button', { name: '作者：陈一诺' }).click()
-  await title(hejs, '专家主页')
+  await waitForTitle(hejs, '专家主页')
   await top(hejs).getByRole('button', { name: '关注TA' }).click()
   await top(hejs).getByRole('tab', { name: 'TA的粉丝(3)' }).click()
   await top(hejs).getByRole('button', { name: '何嘉树' }).waitFor()
@@ -67,7 +67,7 @@ it('teaches a colleague, who follows the author from then on', async () => {
   records.insert({ ...written, title: '没写完的课', status: 0 }, scope)
   await chen.goto(new URL('/subPackages/university/classroom/index', chen.url()).href)
   await top(chen).getByRole('button', { name: '我的主页' }).click()
-  await title(chen, '我的主页')
+  await waitForTitle(chen, '我的主页')
   await top(chen).getByText('没写完的课').waitFor()
   await top(chen).getByRole('checkbox', { name: '全选' }).click()
   await top(chen).getByRole('button', { name: '下架' }).click()

@@ -1,13 +1,13 @@
 import { afterAll, expect, it } from 'vitest'
 import { approvalsOf } from '../server/approvals/approvals'
-import { startApp, title } from './app'
-import { handsOn } from './crmPhone'
+import { startApp, waitForTitle } from './app'
+import { crmActions } from './crmActions'
 
 const app = await startApp()
 afterAll(app.close)
 
 async function phoneOf(userName: string) {
-  const hands = handsOn(await app.phoneOf(userName))
+  const hands = crmActions(await app.phoneOf(userName))
   return { ...hands, hours: (count: string) => hands.line('总时长').getByRole('textbox').fill(count) }
 }
 
@@ -16,7 +16,7 @@ type Phone = Awaited<ReturnType<typeof phoneOf>>
 /** Opens the form of a new visit, and fills in what it and its approval need but the hours. */
 async function plan({ phone, page, popup, line, tap, choose }: Phone, purpose: string) {
   await phone.goto(`${app.url}/custom_packages/visitPlan/index`)
-  await title(phone, '拜访计划')
+  await waitForTitle(phone, '拜访计划')
   await tap('新增')
   // The visit follows its customer.
   for (const [customer, address] of [
@@ -68,7 +68,7 @@ it('plans a visit with a colleague, who accepts in the chat', async () => {
   await chen.tap('确定同行')
   await chen.popup().getByRole('button', { name: '确定' }).click()
   await chen.page().getByText('已确认同行！').click()
-  await title(chen.phone, '拜访详情')
+  await waitForTitle(chen.phone, '拜访详情')
   await chen.page().getByText('确认同行', { exact: true }).waitFor()
   expect(await chen.page().getByText('待审批').count()).toBe(2)
 
@@ -94,7 +94,7 @@ it('starts one approval for a visit, however often its form is sent', async () =
   await lin.phone.route(save, route => route.fulfill({ json: { code: 1001, msg: '稍后再试' } }))
   const asked = () =>
     approvalsOf(services)
-      .records.list({ ownerId: services.people.called('linxm').userId })
+      .records.list({ ownerId: services.people.byUserName('linxm').userId })
       .filter(({ AdOutingRecord }) => AdOutingRecord?.reason === '交付备件')
       .map(({ status, AdOutingRecord }) => [AdOutingRecord!.duration, status])
   const refused = async () => {

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it } from 'vitest'
-import { serve } from '../server/serve'
-import { drag, messageField, say, startApp, top } from './app'
-import { shakyLine } from './shakyLine'
+import { serve } from '../server/http/serve'
+import { drag, messageField, sendText, startApp, top } from './app'
+import { openFlakyProxy } from './flakyProxy'
 
 const app = await startApp()
 afterAll(app.close)
@@ -74,7 +74,7 @@ it('carries a voice to the other side, who hears it, also after a restart', asyn
 })
 
 it('puts a refused text back into the input; it goes again, and so does a refused voice', async () => {
-  const [lin, wu] = ['linxm', 'wujj'].map(name => app.services.people.called(name).userCode)
+  const [lin, wu] = ['linxm', 'wujj'].map(name => app.services.people.byUserName(name).userCode)
   const phone = await chatOf('linxm', 'wujj')
   const field = messageField(phone)
   const send = top(phone).getByRole('button', { name: '发送', exact: true })
@@ -119,7 +119,7 @@ it('has the emoji take the place of the keyboard, and back, while all else stays
       .locator('.list')
       .evaluate(list => Math.round(list.scrollHeight - list.clientHeight - list.scrollTop))
 
-  await say(phone, '很长的一段话\n'.repeat(40))
+  await sendText(phone, '很长的一段话\n'.repeat(40))
   await field.tap()
   await keyboard(300)
   await expect.poll(bottom).toBeLessThan(512)
@@ -179,17 +179,17 @@ it('can be scrolled to the last emoji', async () => {
 })
 
 it('sends a voice that was refused without a line also after a restart', async () => {
-  const line = await shakyLine(Number(new URL(app.url).port))
+  const line = await openFlakyProxy(Number(new URL(app.url).port))
   const url = `http://127.0.0.1:${line.port}`
   const [wu, zhao] = [await chatOf('wujj', 'zhaozx', url), await chatOf('zhaozx', 'wujj')]
   await top(wu).getByRole('button', { name: '语音' }).click()
   await talkButton(wu).waitFor()
-  line.out()
+  line.goOffline()
   await (await speak(wu, '2″')).lift()
   await top(wu).getByText('发送失败').waitFor({ timeout: 20_000 })
   await wu.close()
 
-  line.back()
+  line.goOnline()
   const again = await wu.context().newPage()
   await again.goto(url)
   await app.openChat(again, 'zhaozx')

@@ -12,7 +12,7 @@ it.runIf(hasWebKit)('reads back in a long chat, writes, and picks people above t
   const app = await startApp()
   onTestFinished(app.close)
   const { chat, people } = app.services
-  const [lin, chen] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
+  const [lin, chen] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userCode)
   const message = { from: chen, to: lin, conversationType: TYPES.C2C, type: TYPES.TEXT }
   const said = 600
   for (let count = 1; count <= said; count++) {
@@ -72,10 +72,10 @@ it.runIf(hasWebKit)('reads back in a long chat, writes, and picks people above t
     read.scrollIntoView()
     return read.getBoundingClientRect().top`)
   const [recipient, carbon] = ['linxm', 'zhaozx'].map(name => {
-    const { userId, dept } = people.called(name)
+    const { userId, dept } = people.byUserName(name)
     return [[dept!.deptId, dept!.deptId, userId]]
   })
-  reportsOf(app.services).save(people.called('chenyn'), {
+  reportsOf(app.services).save(people.byUserName('chenyn'), {
     title: '刚写的汇报',
     type: '301',
     ctype: '',

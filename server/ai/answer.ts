@@ -1,4 +1,4 @@
-import { formatDate, weekdayOf } from '../../src/app/dates'
+import { formatDate, weekdayOf } from '../../src/app/formatting/dates'
 import type { SearchResultOfKind } from '../search'
 import type { Settings } from '../settings'
 import type { Attachment } from './documents'
@@ -78,7 +78,7 @@ function messagesFor({ text, attachment, talk, finds, instruction, asker, now }:
 }
 
 /** The answer to a question, in pieces: from the model service of the settings, or made of what was found. */
-export async function* answer(
+export async function* writeAnswer(
   question: Question,
   settings: Settings,
   stopped: AbortSignal,

@@ -72,7 +72,7 @@ export async function readAttachment(
 }
 
 /** Puts the words of the first found documents to where they lie: an answer can rest on them. */
-export async function readFound(finds: SearchResultOfKind[], services: Pick<Services, 'filesFolder'>) {
+export async function addDocumentTexts(finds: SearchResultOfKind[], services: Pick<Services, 'filesFolder'>) {
   const documents = finds.filter(({ file = '' }) =>
     [...plainTexts, ...officeFiles].includes(extname(file).toLowerCase()),
   )

@@ -1,11 +1,11 @@
 import type { Agent, AnswerEvent, RetrievedDocument } from '../../src/api/records/ai'
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused } from '../answers'
-import { dictionaries, edition } from '../dictionaries/entries'
-import { Records, type PageQuery, type Stored } from '../records'
-import { domain, type Services } from '../services'
-import type { Helper } from './seed'
-import { UnderWay } from './underWay'
+import { Refused } from '../http/responses'
+import { dictionaries, edition } from '../dictionaries/dictionaries'
+import { Records, type PageQuery, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
+import type { Helper } from './defaultHelpers'
+import { PendingQuestions } from './pendingQuestions'
 
 /** What one user and one helper have said to each other. */
 interface Talk {
@@ -39,7 +39,7 @@ class Helpers {
   private readonly helpers
   private readonly talks
   private readonly exchanges
-  readonly underWay = new UnderWay<Asked>()
+  readonly pendingQuestions = new PendingQuestions<Asked>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'access'>) {
     const { db, access } = services
@@ -64,7 +64,7 @@ class Helpers {
   }
 
   /** What a helper of a company says of itself follows the domains that it knows. */
-  renew(companyId: string, { botName, description, questions }: Omit<Helper, 'typeId'>) {
+  updateTexts(companyId: string, { botName, description, questions }: Omit<Helper, 'typeId'>) {
     for (const helper of this.helpers.list({ companyId, where: { botName } }))
       this.helpers.change(helper, { description, questions })
   }
@@ -84,7 +84,7 @@ class Helpers {
       { pageSize: 1000 },
       { ownerId: userId, where: { talkedAt: { from: 1 } }, order: { talkedAt: 'desc' } },
     )
-    const begun = [...this.underWay.values()]
+    const begun = [...this.pendingQuestions.values()]
       .reverse()
       .flatMap(({ talkId }) => this.talks.get(talkId) ?? [])
       .filter(({ createId }) => createId === userId)
@@ -145,7 +145,7 @@ class Helpers {
   private last = (talkId: string, pageSize: number) =>
     this.exchanges.page({ pageSize }, { where: { talkId } }).list.reverse()
 
-  remembered = (talkId: string) => this.last(talkId, rememberedExchanges)
+  recentExchanges = (talkId: string) => this.last(talkId, rememberedExchanges)
 
   documentOf = (talkId: string) => this.talks.get(talkId)?.fileUrl
 
@@ -176,11 +176,11 @@ class Helpers {
           { ...common, ...questionOf(exchange) },
         ]
       })
-    const unanswered = [...this.underWay]
+    const unanswered = [...this.pendingQuestions]
       .filter(([, asked]) => asked.talkId === talkId)
       .map(([chat_id, asked]) => ({ chat_id, conversation_id: talkId, ...questionOf(asked) }))
     return [...unanswered.reverse(), ...answered]
   }
 }
 
-export const helpersOf = domain(services => new Helpers(services))
+export const helpersOf = defineDomain(services => new Helpers(services))

@@ -1,10 +1,10 @@
-import { dateOf, timeToDate, dateFormats } from '../../src/app/dates'
+import { dateOf, timeToDate, dateFormats } from '../../src/app/formatting/dates'
 import type { SummaryForm } from '../../src/api/records/ai'
 
 const dayLength = 24 * 3600_000
 
 /** From which moment until before which other. Weeks begin on Monday; a missing day leaves its side open. */
-export function periodOf(
+export function summaryPeriod(
   { type, startTime, endTime }: Pick<SummaryForm, 'type' | 'startTime' | 'endTime'>,
   now: number,
 ): [from: number, to: number] {
@@ -110,7 +110,7 @@ function readSpan(text: string, now: number) {
 }
 
 /** The period that a question names, as "明天", "下周三", "下个月" and "明年1月" do, and what else the question says. */
-export function periodIn(question: string, now: number): { period?: Period; rest: string } {
+export function parsePeriod(question: string, now: number): { period?: Period; rest: string } {
   // "25-28号" is short for "25号-28号".
   const text = question.replace(new RegExp(`(\\d)(?=[到至~-]${dayOfMonth})`), '$1号')
   const found = readSpan(text, now) ?? readPeriod(text, now)

@@ -1,6 +1,6 @@
-import { periodIn } from './period'
+import { parsePeriod } from './period'
 import { searchedKinds, type SearchedKind } from './sources'
-import { otherThings } from './words'
+import { compoundWords } from './keywords'
 
 /** What people call the records of a kind. */
 const names: Record<SearchedKind, RegExp> = {
@@ -29,7 +29,7 @@ const names: Record<SearchedKind, RegExp> = {
 
 /** Whether it says which records it is about. "是谁在做？" goes on with those of the question before. */
 export const namesRecords = (question: string, now: number) =>
-  !!periodIn(question, now).period || Object.values(names).some(name => name.test(question))
+  !!parsePeriod(question, now).period || Object.values(names).some(name => name.test(question))
 
 /** Of these names each means some of its kind: their texts have it. */
 const sorts = /[日周月季年]报|请假|出差|外出|加班|补卡|采购/
@@ -150,7 +150,7 @@ export function parseQuestion(
   colleagues: () => Colleague[],
 ): ParsedQuestion {
   if (question.length > longestQuestion) return { kinds: new Map(), rest: question }
-  let rest = question.replace(otherThings, ' ').replace(enclosing, '')
+  let rest = question.replace(compoundWords, ' ').replace(enclosing, '')
   const who = colleaguesIn(rest, colleagues()) ?? askerIn(rest, userId)
   let role: RegExp | undefined
   if (who) {
@@ -182,7 +182,7 @@ export function parseQuestion(
     // "黄雅婷没处理的审批" wait for her.
     role: role ?? (who && state && [open, undecided].includes(state[1]) ? awaitedRole : undefined),
     isDue: /到期|截止/.test(question),
-    rest: [rest, ...(question.match(otherThings) ?? [])].join(' '),
+    rest: [rest, ...(question.match(compoundWords) ?? [])].join(' '),
   }
 }
 

@@ -1,4 +1,4 @@
-import type { HelperName } from './seed'
+import type { HelperName } from './defaultHelpers'
 
 /**
  * The kinds of records that questions find, with the helpers that search them. The others search everything, as
@@ -32,5 +32,5 @@ export type SearchedKind = keyof typeof searchedBy
 export const searchedKinds = Object.keys(searchedBy) as SearchedKind[]
 
 /** The kinds that a helper searches: none stands for all. */
-export const sourcesOf = (botName: string) =>
+export const searchedKindsOf = (botName: string) =>
   searchedKinds.filter(kind => (searchedBy[kind] as string[]).includes(botName))

@@ -2,13 +2,13 @@ import type { AiSummary } from '../../src/api/records/ai'
 import type { Page } from '../../src/api/records/common'
 import type { SessionUser } from '../../src/api/records/session'
 import { yieldIfNeeded } from '../../src/app/timing'
-import { Refused } from '../answers'
+import { Refused } from '../http/responses'
 import type { MessageRow } from '../chat/database'
-import { saidIn } from '../chat/entries'
-import { Records } from '../records'
+import { messageText } from '../chat/historyEntries'
+import { Records } from '../storage/records'
 import type { Services } from '../services'
 import type { Line } from './summary'
-import { UnderWay } from './underWay'
+import { PendingQuestions } from './pendingQuestions'
 
 interface Asked {
   /** As its asker's phone calls it. */
@@ -23,23 +23,23 @@ interface Summary extends Asked {
 export class Summaries {
   private readonly records
   /** The owner is the `userId` of who asked. */
-  readonly underWay = new UnderWay<Asked & { owner: string }>()
+  readonly pendingQuestions = new PendingQuestions<Asked & { owner: string }>()
 
   constructor(private readonly services: Pick<Services, 'db' | 'now' | 'chat'>) {
     this.records = new Records<Summary>(services.db, 'ai-summary', { fields: ['conversation'] })
   }
 
   /** What was said there, as far as the user can read it now: nothing of a chat that is not theirs. */
-  async linesOf(conversation: string, [from, to]: [from: number, to: number], { userCode }: SessionUser) {
+  async readChat(conversation: string, [from, to]: [from: number, to: number], { userCode }: SessionUser) {
     const { history, profiles } = this.services.chat
     const lines: Line[] = []
     try {
       for (let last: MessageRow | undefined; ;) {
-        const messages = history.between(userCode, conversation, from, to, last?.seq)
+        const messages = history.messagesBetween(userCode, conversation, from, to, last?.seq)
         last = messages.at(-1)
         if (!last) return lines
         for (const message of messages) {
-          const text = saidIn(message)
+          const text = messageText(message)
           if (text) lines.push({ name: profiles.of(message.sender).nick, at: message.time * 1000, text })
         }
         await yieldIfNeeded()
@@ -60,7 +60,7 @@ export class Summaries {
     const part = (type: string, content: string) => ({ type, content_type: 'text', content })
     const exchanges = [
       ...list.reverse().map(({ wish, text }) => [part('answer', text), part('question', wish)]),
-      ...[...this.underWay.values()]
+      ...[...this.pendingQuestions.values()]
         .filter(asked => asked.owner === userId && asked.conversation === conversation)
         .map(({ wish }) => [part('question', wish)]),
     ]

@@ -1,4 +1,4 @@
-import { icon } from '../pictures/draw'
+import { drawIcon } from '../pictures/drawPicture'
 
 interface Banner {
   title: string
@@ -42,5 +42,5 @@ export const drawBanner = ({ title, text, icon: name, colours: [from, to] }: Ban
       <text x="48" y="180" font-size="25" opacity=".9">${text}</text>
     </g>
   </g>
-  ${icon(name, 'white', 540, 102, 76, 1.6)}
+  ${drawIcon(name, 'white', 540, 102, 76, 1.6)}
 </svg>`

@@ -7,21 +7,21 @@ import type {
   WorkflowDetails,
 } from '../../src/api/records/approvals'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { states } from '../../src/features/approvals/list/approvals'
+import { formatDate } from '../../src/app/formatting/dates'
+import { statusChips } from '../../src/features/approvals/list/approvals'
 import { approvalActions, type ApprovalAction } from '../../src/features/approvals/rules/actions'
 import { builtInKey } from '../../src/components/approvals/rules/records'
-import { Refused, savedAlready } from '../answers'
+import { Refused, savedAlready } from '../http/responses'
 import { attendanceOf } from '../attendance/attendance'
 import { commentsOf } from '../comments'
 import { memoize, type People } from '../people'
-import { newId, type Filter, type PageQuery, type Stored } from '../records'
+import { newId, type Filter, type PageQuery, type Stored } from '../storage/records'
 import { periodText } from '../texts'
-import { domain, type Services } from '../services'
-import { builtInOf } from './builtIns'
-import { remind, tellNext, tellOfComment } from './notice'
-import type { Decision, NewApproval, Search } from './requests'
-import { approvalRecords, currentStep, deadlineOf, type Approval, type Step } from './store'
+import { defineDomain, type Services } from '../services'
+import { checkBuiltInForm } from './builtIns'
+import { remindApprover, notifyNextPerson, notifyOfComment } from './notifications'
+import type { DecisionForm, ApprovalForm, ApprovalsQuery } from './requests'
+import { approvalRecords, currentStep, deadlineOf, type Approval, type Step } from './approvalRecords'
 import { Templates } from './templates'
 
 const agendaOf = { reminder: 'approval overdue', waiting: 'approval of earlier version' }
@@ -60,7 +60,7 @@ export class Approvals {
     })
     commentsOf(services).onNew((id, writer, answered) => {
       const approval = this.records.get(id)
-      if (approval) tellOfComment(services, approval, writer, answered)
+      if (approval) notifyOfComment(services, approval, writer, answered)
     })
     services.jobQueue.on(agendaOf.reminder, id => this.runOut(id))
     services.jobQueue.on(agendaOf.waiting, id => this.planReminderOfEarlier(id))
@@ -77,12 +77,12 @@ export class Approvals {
           { people: { person: userId }, where },
         ],
         dayField,
-        state: { field: 'status', nameOf: status => states[status].label },
+        state: { field: 'status', nameOf: status => statusChips[status].label },
         show: this.describe,
       })
   }
 
-  create(sponsor: SessionUser, asked: NewApproval) {
+  create(sponsor: SessionUser, asked: ApprovalForm) {
     const template = this.templates.get(asked.workflowTemplateId, sponsor.companyId)
     const fields = this.templates.fieldsOf(template).map(field => {
       const content = asked.workflowFieldContentBos.find(
@@ -107,7 +107,12 @@ export class Approvals {
     })
     const key = template.templateType === 2 && builtInKey(template)
     const builtIn = key
-      ? builtInOf(key, asked, { sponsor, template, attendance: this.attendance, now: this.services.now() })
+      ? checkBuiltInForm(key, asked, {
+          sponsor,
+          template,
+          attendance: this.attendance,
+          now: this.services.now(),
+        })
       : {}
     const steps = template.nodes.map((node, index): Step => ({
       node: `${template.id}-${index + 1}`,
@@ -146,11 +151,14 @@ export class Approvals {
       { companyId: sponsor.companyId, ownerId: sponsor.userId, createdAt: this.services.now() },
     )
     this.planReminder(approval)
-    tellNext(this.services, approval, 'new', sponsor)
+    notifyNextPerson(this.services, approval, 'new', sponsor)
     return approval.id
   }
 
-  list(me: string, { keyword, workflowType, startTime, endTime, status, ...query }: Search & PageQuery) {
+  list(
+    me: string,
+    { keyword, workflowType, startTime, endTime, status, ...query }: ApprovalsQuery & PageQuery,
+  ) {
     const contains = { contains: keyword }
     const { list, total } = this.records.page(query, {
       ...this.concern(me, query.operation),
@@ -193,12 +201,12 @@ export class Approvals {
   }
 
   counts(me: string): ApprovalCounts {
-    const count = (operation: Search['operation']) => this.records.count(this.concern(me, operation))
+    const count = (operation: ApprovalsQuery['operation']) => this.records.count(this.concern(me, operation))
     return { count: { me: count(1), waitme: count(2), carbonme: count(3), medo: count(4) } }
   }
 
   /** 1 the user's own, 2 waits for them, 3 copied to them, 4 handled by them. */
-  private concern(me: string, operation: Search['operation']): Filter<Approval> {
+  private concern(me: string, operation: ApprovalsQuery['operation']): Filter<Approval> {
     if (operation === 1) return { ownerId: me }
     return { people: { person: me, role: { 2: 'approver', 3: 'copy', 4: 'handled' }[operation] } }
   }
@@ -323,7 +331,7 @@ export class Approvals {
   }
 
   /** The current approver passes or rejects, once. */
-  decide(me: SessionUser, { workflowDetailId, ...decision }: Decision) {
+  decide(me: SessionUser, { workflowDetailId, ...decision }: DecisionForm) {
     const { approval, sort, step } = this.findStep(me, workflowDetailId)
     this.allow(me, approval, 'decide')
     if (approval.detailSort !== sort) throw changed()
@@ -331,7 +339,7 @@ export class Approvals {
     if (decision.status === 3) {
       const rejected = this.change(approval, sort, { ...decision, processingTime }, { status: 3 })
       this.callOff(rejected)
-      return tellNext(this.services, rejected, 'rebut', me)
+      return notifyNextPerson(this.services, rejected, 'rebut', me)
     }
     if (step.isVoucher && !decision.voucher) throw new Refused('请上传附件')
     const isLast = sort === approval.steps.length
@@ -341,9 +349,10 @@ export class Approvals {
       { ...decision, processingTime },
       isLast ? { status: 2 } : { detailSort: sort + 1 },
     )
-    if (isLast && approval.AdMakeupCardRecord) this.attendance.makeUp(approval, approval.AdMakeupCardRecord)
+    if (isLast && approval.AdMakeupCardRecord)
+      this.attendance.applyMakeupCard(approval, approval.AdMakeupCardRecord)
     this.planReminder(passed)
-    tellNext(this.services, passed, 'pass', me)
+    notifyNextPerson(this.services, passed, 'pass', me)
   }
 
   /** What was passed with less than all of it done: its approver completes it, or the sponsor is content. */
@@ -364,7 +373,7 @@ export class Approvals {
   }
 
   /** Calls back when one is rejected or withdrawn: what was planned with it is off. */
-  onOff(handler: (approval: Stored<Approval>) => void) {
+  onRejectOrWithdraw(handler: (approval: Stored<Approval>) => void) {
     this.offHandlers.push(handler)
   }
 
@@ -380,11 +389,11 @@ export class Approvals {
 
   private runOut(id: string) {
     const approval = this.records.get(id)
-    if (approval?.status === 1) remind(this.services, approval)
+    if (approval?.status === 1) remindApprover(this.services, approval)
   }
 
   /** For databases in which approvals wait without a reminder. */
-  remindOfWaiting() {
+  scheduleMissingReminders() {
     this.services.jobQueue.enqueueAll(agendaOf.waiting, this.records.ids({ where: { status: 1 } }))
   }
 
@@ -395,7 +404,7 @@ export class Approvals {
   }
 
   /** Its sponsor has changed the form before they heard that it was saved: another one takes its place. */
-  replace(me: SessionUser, id: string, create: () => string) {
+  resubmit(me: SessionUser, id: string, create: () => string) {
     const former = this.records.get(id)
     const isOpen = former?.status === 4 || (former?.status === 1 && former.detailSort === 1)
     if (former?.createId !== me.userId || !isOpen) throw savedAlready()
@@ -426,11 +435,11 @@ export class Approvals {
     const standIn = (step: Step) => ({ ...step, approver: this.templates.approverOf(step, sponsor).userId })
     const steps = approval.steps.map(step => (isTheirs(step) ? standIn(step) : step))
     const handedOver = this.records.change(id, { steps })!
-    if (isTheirs(currentStep(approval))) tellNext(this.services, handedOver, 'pass', sponsor)
+    if (isTheirs(currentStep(approval))) notifyNextPerson(this.services, handedOver, 'pass', sponsor)
   }
 
   /** Whether someone has passed a step of the sponsor's that brings a to-do. */
-  broughtTodo = (approver: string, sponsor: string) =>
+  canCreateTodoFor = (approver: string, sponsor: string) =>
     this.records
       .list({ ownerId: sponsor, people: { person: approver, role: 'handled' } })
       .some(({ steps }) =>
@@ -438,4 +447,4 @@ export class Approvals {
       )
 }
 
-export const approvalsOf = domain(services => new Approvals(services))
+export const approvalsOf = defineDomain(services => new Approvals(services))

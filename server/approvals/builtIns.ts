@@ -1,23 +1,23 @@
 import type { MakeupCardRecord } from '../../src/api/records/approvals'
 import type { ShiftPair } from '../../src/api/records/attendance'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate, getTime } from '../../src/app/dates'
-import { dayAfter } from '../../src/app/moments'
-import { cardMoment, timeProblem } from '../../src/components/approvals/forms/makeupCard'
+import { formatDate, getTime } from '../../src/app/formatting/dates'
+import { addDays } from '../../src/app/formatting/dateMath'
+import { cardDateTime, makeupCardProblem } from '../../src/components/approvals/forms/makeupCard'
 import {
-  dayDuration,
-  hasLeave,
-  isDateRange,
+  leaveHoursByDay,
+  conflictsWithLeave,
+  isInDateRange,
   leaveProblem,
   overtimeProblem,
 } from '../../src/components/approvals/rules/hours'
 import { leaveTypeList, toHours, type BuiltInKey } from '../../src/components/approvals/rules/records'
 import { clockPoints } from '../../src/features/attendance/rules/points'
-import { Refused } from '../answers'
-import { isOf, type Attendance } from '../attendance/attendance'
+import { Refused } from '../http/responses'
+import { matchesPoint, type Attendance } from '../attendance/attendance'
 import { leaveRules, makeupRule } from '../attendance/rules'
-import type { NewApproval } from './requests'
-import type { Approval, BuiltIn, BuiltInName } from './store'
+import type { ApprovalForm } from './requests'
+import type { Approval, BuiltIn, BuiltInName } from './approvalRecords'
 import type { Template } from './templates'
 
 interface Context {
@@ -31,7 +31,7 @@ interface Context {
 type Kept = Pick<Approval, 'builtIn' | 'firstDay' | 'lastDay'> & BuiltIn
 
 /** What a built-in form leaves in the approval, after the checks that the form makes too. */
-export function builtInOf(key: BuiltInKey, asked: NewApproval, context: Context): Kept {
+export function checkBuiltInForm(key: BuiltInKey, asked: ApprovalForm, context: Context): Kept {
   switch (key) {
     case 'leaveInfoEditBo':
       return leave(given(asked[key]), context)
@@ -82,7 +82,7 @@ function checkLength({ duration }: { duration: number }) {
 }
 
 function leave(
-  form: NonNullable<NewApproval['leaveInfoEditBo']>,
+  form: NonNullable<ApprovalForm['leaveInfoEditBo']>,
   { sponsor, template, attendance }: Context,
 ) {
   const { leaveInfoDetailEditBos, ...asked } = inOrder(form)
@@ -94,19 +94,19 @@ function leave(
   checkLength(record)
   const entries = leaveInfoDetailEditBos.map(inHours)
   const isWithin = entries.every(({ stime, etime, leaveDate }) => {
-    const dates = [0, -1].map(days => dayAfter(stime, days))
+    const dates = [0, -1].map(days => addDays(stime, days))
     return record.stime <= stime && stime <= etime && etime <= record.etime && dates.includes(leaveDate)
   })
   refuse(!isWithin || !areDistinct(entries.map(({ leaveDate }) => leaveDate)) ? '请假详情与请假时间不符' : '')
   refuse(leaveProblem(inHours(asked), entries))
   const days = attendance.days(
     userId,
-    { from: dayAfter(record.stime, -1), to: record.etime.slice(0, 10) },
+    { from: addDays(record.stime, -1), to: record.etime.slice(0, 10) },
     { waiting: true },
   )
-  refuse(hasLeave(days, record) ? '当前时间段已有请假信息' : '')
+  refuse(conflictsWithLeave(days, record) ? '当前时间段已有请假信息' : '')
   const workDays = days.filter(({ shiftType }) => shiftType === 1)
-  const isWhole = dayDuration(workDays, record.stime, record.etime, leaveType, userId).every(
+  const isWhole = leaveHoursByDay(workDays, record.stime, record.etime, leaveType, userId).every(
     ({ leaveDate, duration }) => !duration || entries.some(entry => entry.leaveDate === leaveDate),
   )
   refuse(isWhole ? '' : '请假详情与请假时间不符')
@@ -120,7 +120,7 @@ function leave(
   return kept('AdLeaveInfo', { ...record, leaveType, details }, { stime: firstDay, etime: record.etime })
 }
 
-function overtime(form: NonNullable<NewApproval['overtimeRecordEditBo']>, { sponsor, attendance }: Context) {
+function overtime(form: NonNullable<ApprovalForm['overtimeRecordEditBo']>, { sponsor, attendance }: Context) {
   const { detailEditBos, ...record } = inOrder(form)
   const dates = detailEditBos.map(({ overtimeDate }) => overtimeDate).sort()
   const period = { from: dates[0], to: dates.at(-1)! }
@@ -133,7 +133,7 @@ function overtime(form: NonNullable<NewApproval['overtimeRecordEditBo']>, { spon
   refuse(!isWithin || !areDistinct(dates) ? '加班详情与加班时间不符' : '')
   const days = attendance.days(
     sponsor.userId,
-    { ...period, from: dayAfter(period.from, -1) },
+    { ...period, from: addDays(period.from, -1) },
     { waiting: true },
   )
   const entries = detailEditBos.map(inHours).map(day => ({
@@ -144,7 +144,7 @@ function overtime(form: NonNullable<NewApproval['overtimeRecordEditBo']>, { spon
   refuse(overtimeProblem(inHours(record).duration, entries, days))
   const earlier = days.flatMap(day => day.overtimeRecordDetailVos)
   const meets = (one: { stime: string; etime: string }, other: { stime: string; etime: string }) =>
-    isDateRange(one.stime, one.etime, other.stime) || isDateRange(other.stime, other.etime, one.stime)
+    isInDateRange(one.stime, one.etime, other.stime) || isInDateRange(other.stime, other.etime, one.stime)
   if (detailEditBos.some(day => earlier.some(other => meets(inOrder(day), other))))
     throw new Refused('已于之前申请加班时间重叠')
   const details = detailEditBos.map(day => ({
@@ -157,11 +157,13 @@ function overtime(form: NonNullable<NewApproval['overtimeRecordEditBo']>, { spon
 function makeup(form: MakeupCardRecord, { sponsor, attendance, now }: Context) {
   const { attendanceDate } = form
   const day = attendance.day(sponsor.userId, attendanceDate)
-  refuse(clockPoints(day.shiftVo, attendanceDate).some(isOf(form)) ? '' : '班次已有变化，请刷新后重试')
-  const cards = attendance.cardsIn(sponsor.userId, attendanceDate.slice(0, 7))
+  refuse(
+    clockPoints(day.shiftVo, attendanceDate).some(matchesPoint(form)) ? '' : '班次已有变化，请刷新后重试',
+  )
+  const cards = attendance.makeupCardsOfMonth(sponsor.userId, attendanceDate.slice(0, 7))
   const card = { ...form, makeupCardTime: getTime(form.makeupCardTime) }
-  refuse(timeProblem(card, { ...day, rule: makeupRule, cards }, now))
-  const makeupCardTime = formatDate(cardMoment(card, day))
+  refuse(makeupCardProblem(card, { ...day, rule: makeupRule, cards }, now))
+  const makeupCardTime = formatDate(cardDateTime(card, day))
   return kept(
     'AdMakeupCardRecord',
     { ...form, makeupCardTime },

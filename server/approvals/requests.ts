@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { listQuery } from '../answers'
+import { listQuery } from '../http/responses'
 import {
   files,
-  filled,
+  requiredText,
   id,
   idOrNone,
   moment,
@@ -11,7 +11,7 @@ import {
   numberFilter,
   paths,
   text,
-} from '../fields'
+} from '../http/fields'
 
 /** What requests about approvals have to look like. */
 
@@ -19,7 +19,7 @@ import {
 const day = moment.transform(value => value.slice(0, 10))
 const minutes = z.coerce.number().min(0).max(1e7)
 
-const reason = { reason: filled(200), remark: text(200), attachment: files }
+const reason = { reason: requiredText(200), remark: text(200), attachment: files }
 const span = { stime: moment, etime: moment }
 
 const leaveInfoEditBo = z.object({
@@ -35,8 +35,8 @@ const outingRecordEditBo = z.object({ ...reason, ...span, duration: minutes })
 const businessTripRecordEditBo = z.object({
   ...reason,
   ...span,
-  departureLocation: filled(200),
-  destinationLocation: filled(200),
+  departureLocation: requiredText(200),
+  destinationLocation: requiredText(200),
   transportationMethod: oneOf(1, 2, 3, 4),
   otherTransportationMethod: text(200),
 })
@@ -66,7 +66,7 @@ const makeupCardRecordEditBo = z.object({
   attachment: files,
   attendanceDate: day,
   makeupCardTime: moment,
-  makeupCardReason: filled(200),
+  makeupCardReason: requiredText(200),
   checkinType: oneOf(1, 2),
   commuteTimes: z
     .union([z.literal('').nullable(), z.coerce.number().int().min(1).max(3)])
@@ -86,11 +86,11 @@ const fieldContent = z.object({
   relationWorkflowId: idOrNone,
 })
 
-export const newApproval = z.object({
+export const approvalForm = z.object({
   workflowTemplateId: id,
   /** The visit on which the sponsor comes along. */
   visitingRecordId: idOrNone,
-  extendTitle: filled(200),
+  extendTitle: requiredText(200),
   extendAmount: z.coerce.string().max(100).optional(),
   extendAmountLabel: z.string().max(100).optional(),
   urgency: oneOf(0, 1, 2).default(0),
@@ -105,7 +105,7 @@ export const newApproval = z.object({
   overtimeRecordEditBo: overtimeRecordEditBo.optional(),
   makeupCardRecordEditBo: makeupCardRecordEditBo.optional(),
 })
-export type NewApproval = z.output<typeof newApproval>
+export type ApprovalForm = z.output<typeof approvalForm>
 
 const rejection = z.object({
   status: z.literal(3),
@@ -119,16 +119,16 @@ const pass = z.object({
   voucher: paths,
   timeoutTime: text(100),
 })
-export const decision = z.discriminatedUnion('status', [pass, rejection])
-export type Decision = z.output<typeof decision>
+export const decisionForm = z.discriminatedUnion('status', [pass, rejection])
+export type DecisionForm = z.output<typeof decisionForm>
 
-export const completion = z.object({
+export const completionForm = z.object({
   workflowDetailId: id,
   specialApproval: oneOf(0, 1),
 })
 
 const dayText = z.string().regex(/^\d{4}-\d\d-\d\d/)
-export const search = listQuery({
+export const approvalsQuery = listQuery({
   operation: oneOf(1, 2, 3, 4),
   status: numberFilter,
   workflowType: numberFilter,
@@ -136,9 +136,9 @@ export const search = listQuery({
   startTime: dayText.optional(),
   endTime: dayText.optional(),
 })
-export type Search = z.output<typeof search>
+export type ApprovalsQuery = z.output<typeof approvalsQuery>
 
-export const templateSearch = listQuery({
+export const templatesQuery = listQuery({
   workflowTemplateName: z.string().optional(),
   workflowType: numberFilter,
 })

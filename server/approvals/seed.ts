@@ -1,11 +1,11 @@
 import type { TemplateField } from '../../src/api/records/approvals'
-import { formatDate } from '../../src/app/dates'
-import { dayDuration, overtimeHours, totalHours } from '../../src/components/approvals/rules/hours'
+import { formatDate } from '../../src/app/formatting/dates'
+import { leaveHoursByDay, overtimeHours, totalHours } from '../../src/components/approvals/rules/hours'
 import { leaveTypeList, toMinutes } from '../../src/components/approvals/rules/records'
 import { attendanceOf } from '../attendance/attendance'
 import { forSamples, type Services } from '../services'
 import { approvalsOf } from './approvals'
-import { newApproval } from './requests'
+import { approvalForm } from './requests'
 import { Templates, type Node, type Template } from './templates'
 
 const hour = 60
@@ -96,12 +96,12 @@ export interface ApprovalSample {
   template: string
   title: string
   /** Days before today. */
-  ago: number
+  daysAgo: number
   fields?: Record<string, object>
   amount?: string
   urgency?: 0 | 1 | 2
   /** What became of it, step by step; `withdrawn` at the end by its sponsor. */
-  then?: (number | '驳回' | '撤回')[]
+  decisions?: (number | '驳回' | '撤回')[]
   /** For a leave, an outing or overtime: the first and last moment, in days from today. */
   span?: [days: number, time: string, lastDays: number, lastTime: string]
   reason?: string
@@ -116,60 +116,60 @@ const samples: ApprovalSample[] = [
     from: 'sunrx',
     template: '加班申请',
     title: '支付接口上线',
-    ago: 40,
+    daysAgo: 40,
     span: [-40, '18:30', -40, '21:30'],
     reason: '配合夜间切换',
-    then: [100, 100],
+    decisions: [100, 100],
   },
   {
     from: 'linxm',
     template: '采购申请',
     title: '测试手机 3 台',
-    ago: 12,
+    daysAgo: 12,
     fields: { 物品: { textContent: '不同系统版本的测试手机' }, 采购金额: { numberContent: 8700 } },
     amount: '8700',
-    then: [100],
+    decisions: [100],
   },
   {
     from: 'linxm',
     template: '出差申请',
     title: '拜访启明医疗',
-    ago: 9,
+    daysAgo: 9,
     span: [-6, '08:00', -5, '20:00'],
     reason: '需求确认',
-    then: [100, 100],
+    decisions: [100, 100],
   },
   {
     from: 'linxm',
     template: '年假申请',
     title: '回老家',
-    ago: 8,
+    daysAgo: 8,
     span: [-7, '09:00', -7, '18:00'],
     reason: '家里有事',
-    then: ['驳回'],
+    decisions: ['驳回'],
   },
   {
     from: 'wujj',
     template: '通用申请',
     title: '借用会议室投影仪',
-    ago: 5,
+    daysAgo: 5,
     fields: { 说明: { textContent: '周五演示用' } },
-    then: [80],
+    decisions: [80],
   },
   {
     from: 'chenyn',
     template: '外出申请',
     title: '到客户现场取日志',
-    ago: 3,
+    daysAgo: 3,
     span: [-3, '14:00', -3, '17:00'],
     reason: '现场网络不通外网',
-    then: ['撤回'],
+    decisions: ['撤回'],
   },
   {
     from: 'zhaozx',
     template: '事假申请',
     title: '办理居住证',
-    ago: 1,
+    daysAgo: 1,
     span: [2, '09:00', 2, '18:00'],
     reason: '需要本人到场',
     urgency: 1,
@@ -178,7 +178,7 @@ const samples: ApprovalSample[] = [
     from: 'sunrx',
     template: '采购申请',
     title: '备份服务器硬盘',
-    ago: 0,
+    daysAgo: 0,
     fields: { 物品: { textContent: '8 TB 硬盘 4 块' }, 采购金额: { numberContent: 5200 } },
     amount: '5200',
     urgency: 2,
@@ -187,10 +187,10 @@ const samples: ApprovalSample[] = [
 
 /** Approvals of the sample people in every state. */
 export function seedApprovals(services: Services, company: string) {
-  if (services.people.hasSamplePeople(company)) addSamples(services, company, samples)
+  if (services.people.hasSamplePeople(company)) addApprovalSamples(services, company, samples)
 }
 
-export function addSamples(services: Services, companyId: string, samples: ApprovalSample[]) {
+export function addApprovalSamples(services: Services, companyId: string, samples: ApprovalSample[]) {
   const { people, now } = services
   let clock = now()
   const then = forSamples(services, () => clock)
@@ -206,29 +206,29 @@ export function addSamples(services: Services, companyId: string, samples: Appro
     from,
     template: name,
     title,
-    ago,
+    daysAgo,
     fields = {},
     amount,
     urgency,
-    then = [],
+    decisions = [],
     ...sample
   } of samples) {
-    clock = new Date(`${dayOf(-ago)}T09:20`).getTime()
+    clock = new Date(`${dayOf(-daysAgo)}T09:20`).getTime()
     // In the first hours of a day nothing has happened yet.
     clock = Math.min(clock, now())
-    const sponsor = people.called(from)
+    const sponsor = people.byUserName(from)
     const template = approvals.templates.records.find({ companyId, where: { workflowTemplateName: name } })!
     const [days, time, lastDays, lastTime] = sample.span ?? [0, '', 0, '']
     const [stime, etime] = [`${dayOf(days)} ${time}:00`, `${dayOf(lastDays)} ${lastTime}:00`]
     const span = { stime, etime, duration: 180, reason: sample.reason }
     const period = { from: dayOf(days), to: dayOf(lastDays) }
     const shiftDays = sample.span ? attendance.days(sponsor.userId, period, { waiting: true }) : []
-    const leaveDays = dayDuration(shiftDays, stime, etime, template.workflowSubtype, sponsor.userId)
+    const leaveDays = leaveHoursByDay(shiftDays, stime, etime, template.workflowSubtype, sponsor.userId)
     const overtimeDay = { overtimeDate: dayOf(days), stime: time, etime: lastTime }
     const overtime = toMinutes(overtimeHours(overtimeDay, shiftDays))
     const id = approvals.create(
       sponsor,
-      newApproval.parse({
+      approvalForm.parse({
         workflowTemplateId: template.id,
         extendTitle: title,
         extendAmount: amount,
@@ -261,7 +261,7 @@ export function addSamples(services: Services, companyId: string, samples: Appro
         }),
       }),
     )
-    for (const step of then) {
+    for (const step of decisions) {
       clock = Math.min(clock + 3 * 3600_000, now())
       if (step === '撤回') {
         approvals.withdraw(sponsor, id)

@@ -5,10 +5,10 @@ import type {
   TodoTemplate,
 } from '../../src/api/records/approvals'
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused } from '../answers'
+import { Refused } from '../http/responses'
 import type { Base } from '../base'
 import type { People } from '../people'
-import { Records, type Stored } from '../records'
+import { Records, type Stored } from '../storage/records'
 
 export interface Node {
   /** 2 the head of the sponsor's department, 3 who holds a post, 4 the sponsor, else the named person. */

@@ -12,26 +12,26 @@ import type {
   PersonalAttendanceRecordVo,
   PunchSetting,
 } from '../../src/api/records/attendance'
-import { formatDate, timeToDate } from '../../src/app/dates'
-import { clockStatus, kindOf, timeProblem } from '../../src/features/attendance/rules/clocking'
-import { dayAfter, minute } from '../../src/app/moments'
+import { formatDate, timeToDate } from '../../src/app/formatting/dates'
+import { toCheckinStatus, toShiftKind, clockTimeProblem } from '../../src/features/attendance/rules/clocking'
+import { addDays, minute } from '../../src/app/formatting/dateMath'
 import {
   clockPoints,
   dayPoints,
   overtimeBegin,
   overtimeEnd,
-  shiftDate,
+  currentShiftDate,
 } from '../../src/features/attendance/rules/points'
-import { rangeAt } from '../../src/features/attendance/rules/range'
+import { nearestPlace } from '../../src/features/attendance/rules/range'
 import { getDaysInMonth } from '../../src/features/attendance/rules/status'
-import { Refused } from '../answers'
-import { approvalRecords, builtInsOf, type Approval, type Days } from '../approvals/store'
+import { Refused } from '../http/responses'
+import { approvalRecords, listBuiltIns, type Approval, type DateRange } from '../approvals/approvalRecords'
 import type { Base } from '../base'
 import type { People } from '../people'
-import { newId, Records, type Stored } from '../records'
-import { domain } from '../services'
-import { annualLeave, makeupRule, shifts, type ShiftId } from './rules'
-import { monthSums } from './sums'
+import { newId, Records, type Stored } from '../storage/records'
+import { defineDomain } from '../services'
+import { annualLeaveMinutes, makeupRule, shifts, type ShiftId } from './rules'
+import { monthSums } from './monthSums'
 
 /** What someone has clocked for the shift of one day. */
 interface ClockedDay {
@@ -56,7 +56,7 @@ export type Punch = Pick<
 >
 
 /** The dates of a period, of a year at the most. */
-function datesOf({ from, to }: Days) {
+function datesOf({ from, to }: DateRange) {
   const dates: string[] = []
   const day = timeToDate(from)!
   for (; dates.length < 366; day.setDate(day.getDate() + 1)) {
@@ -76,13 +76,13 @@ export type ClockedState = Omit<CheckinRecordDetailsHis, 'checkinRecordDetailsHi
 type Clocked = Pick<CheckinRecordDetailsVo, 'checkinType' | 'commuteTimes'>
 
 /** Tells the clock point that a clock or a card is for. */
-export const isOf =
+export const matchesPoint =
   ({ checkinType, commuteTimes }: Clocked) =>
   (point: ClockInEntry) =>
     point.checkinType === checkinType && point.serialNumber === commuteTimes
 
 /** A day with its shift alone. On rest days its times stand too, or nobody could clock. */
-export const plainDay = (shiftId: ShiftId, date: string) =>
+export const scheduledDay = (shiftId: ShiftId, date: string) =>
   ({
     date,
     shiftType: timeToDate(date)!.getDay() % 6 ? 1 : 2,
@@ -119,7 +119,7 @@ export class Attendance {
   ruleOn(userId: string, date: string): ClockInRule {
     const { companyId } = this.services.people.accounts.get(userId)!
     const { shiftId } = this.planOf(userId)
-    const { shiftType, shiftVo } = plainDay(shiftId, date)
+    const { shiftType, shiftVo } = scheduledDay(shiftId, date)
     return {
       shiftType,
       shiftId,
@@ -142,16 +142,16 @@ export class Attendance {
   shiftDateOf(userId: string, moment = this.services.now()) {
     const [yesterday, today] = this.days(
       userId,
-      { from: dayAfter(moment, -1), to: dayAfter(moment, 0) },
+      { from: addDays(moment, -1), to: addDays(moment, 0) },
       { waiting: false },
     )
-    return shiftDate(moment, yesterday, today)
+    return currentShiftDate(moment, yesterday, today)
   }
 
   clocksOn = (userId: string, date: string) => this.clocksIn(userId, { from: date, to: date }).get(date)
 
   /** What the user has clocked, by the day of the shift. */
-  private clocksIn(ownerId: string, { from, to }: Days) {
+  private clocksIn(ownerId: string, { from, to }: DateRange) {
     const records = this.clocked.list({ ownerId, where: { day: { from, to } } })
     return new Map(
       records.map(({ id, day, shiftId, details }): [string, CheckinRecordVo] => [
@@ -170,16 +170,16 @@ export class Attendance {
   day = (userId: string, date: string) => this.days(userId, { from: date, to: date }, { waiting: false })[0]
 
   /** The days of a period with what the user has asked for. With `waiting` also what nobody has decided yet. */
-  days(userId: string, period: Days, { waiting }: { waiting: boolean }): PersonalAttendanceRecordVo[] {
+  days(userId: string, period: DateRange, { waiting }: { waiting: boolean }): PersonalAttendanceRecordVo[] {
     // Overtime before a shift may stand on the day before, and what follows it on the day after.
-    const around = { from: dayAfter(period.from, -1), to: dayAfter(period.to, 1) }
-    const asked = builtInsOf(this.approvals, userId, { ...around, waiting: true })
+    const around = { from: addDays(period.from, -1), to: addDays(period.to, 1) }
+    const asked = listBuiltIns(this.approvals, userId, { ...around, waiting: true })
     const approvals = waiting ? asked : asked.filter(({ status }) => status === 2)
     const overtime = asked.flatMap(({ AdOvertimeRecord }) => AdOvertimeRecord?.details ?? [])
     const clocks = this.clocksIn(userId, period)
     const { shiftId, hireDate } = this.planOf(userId)
     return datesOf(period).map(date => {
-      const [before, next] = [-1, 1].map(days => dayAfter(date, days))
+      const [before, next] = [-1, 1].map(days => addDays(date, days))
       const near = overtime.filter(({ overtimeDate }) => before <= overtimeDate && overtimeDate <= next)
       /** The approvals' spans on this day. */
       const spans = (spansOf: (approval: Approval) => { stime: string; etime: string }[] | undefined) =>
@@ -189,7 +189,7 @@ export class Attendance {
       const whole = (record?: { stime: string; etime: string }) =>
         record && touches(date, record) ? [record] : []
       return {
-        ...plainDay(shiftId, date),
+        ...scheduledDay(shiftId, date),
         hireDate,
         checkinRecordVo: clocks.get(date),
         leaveInfoDetailVos: approvals.flatMap(({ id: workflowId, AdLeaveInfo: leave }) =>
@@ -220,8 +220,8 @@ export class Attendance {
   }
 
   /** The makeup cards for days of a month ("YYYY-MM"), also those that wait for a decision. */
-  cardsIn = (userId: string, month: string): AskedCard[] =>
-    builtInsOf(this.approvals, userId, {
+  makeupCardsOfMonth = (userId: string, month: string): AskedCard[] =>
+    listBuiltIns(this.approvals, userId, {
       from: `${month}-01`,
       to: `${month}-31`,
       waiting: true,
@@ -229,7 +229,7 @@ export class Attendance {
     }).map(({ id, AdMakeupCardRecord }) => ({ ...AdMakeupCardRecord!, workflowId: id }))
 
   /** The makeup cards for a day, also those that were rejected; the latest first. */
-  cardsOn = (ownerId: string, date: string) =>
+  makeupCardsOfDay = (ownerId: string, date: string) =>
     this.approvals.list({
       ownerId,
       where: { builtIn: 'AdMakeupCardRecord', firstDay: date, status: [1, 2, 3] },
@@ -241,14 +241,14 @@ export class Attendance {
    */
   balance(userId: string, year = formatDate(this.services.now(), 'YYYY')): HolidayBalance {
     const always = { from: '0000', to: '9999' }
-    const leaves = builtInsOf(this.approvals, userId, { ...always, waiting: true, builtIn: 'AdLeaveInfo' })
+    const leaves = listBuiltIns(this.approvals, userId, { ...always, waiting: true, builtIn: 'AdLeaveInfo' })
     const taken = (leaveType: number, since = '') =>
       leaves
         .filter(
           ({ AdLeaveInfo, firstDay }) => AdLeaveInfo!.leaveType === leaveType && firstDay!.startsWith(since),
         )
         .reduce((sum, { AdLeaveInfo }) => sum + AdLeaveInfo!.duration, 0)
-    const earned = builtInsOf(this.approvals, userId, {
+    const earned = listBuiltIns(this.approvals, userId, {
       ...always,
       waiting: false,
       builtIn: 'AdOvertimeRecord',
@@ -257,7 +257,7 @@ export class Attendance {
       .reduce((sum, { AdOvertimeRecord }) => sum + AdOvertimeRecord!.duration, 0)
     return {
       leaveOfAbsence: 0,
-      annualLeave: annualLeave - taken(2, year),
+      annualLeave: annualLeaveMinutes - taken(2, year),
       sickLeave: 0,
       marriageLeave: 0,
       bereavementLeave: 0,
@@ -269,12 +269,12 @@ export class Attendance {
 
   /** The days of a month ("YYYY-MM") and their sums. */
   month(userId: string, month: string): AttendanceStatistics {
-    const period = { from: dayAfter(`${month}-01`, -1), to: getDaysInMonth(month).at(-1)!.dayStr }
+    const period = { from: addDays(`${month}-01`, -1), to: getDaysInMonth(month).at(-1)!.dayStr }
     const [before, ...days] = this.days(userId, period, { waiting: false })
     return {
       personalAttendanceRecordVos: days,
       ...monthSums(days, before, this.services.now()),
-      cardReplenishmentRequestCount: this.cardsIn(userId, month).length,
+      cardReplenishmentRequestCount: this.makeupCardsOfMonth(userId, month).length,
     }
   }
 
@@ -284,21 +284,21 @@ export class Attendance {
     if (![now, now - 10 * minute].some(moment => this.shiftDateOf(userId, moment) === date))
       throw new Refused('打卡日期已过，请刷新后重试')
     const day = this.day(userId, date)
-    const point = dayPoints(day).find(isOf({ checkinType, commuteTimes }))
+    const point = dayPoints(day).find(matchesPoint({ checkinType, commuteTimes }))
     if (!point) throw new Refused('班次已有变化，请刷新后重试')
-    const problem = timeProblem(point, kindOf(day), now)
+    const problem = clockTimeProblem(point, toShiftKind(day), now)
     if (problem) throw new Refused(problem)
     const state: ClockedState = {
       ...punch,
-      ...clockStatus(point, kindOf(day), now),
+      ...toCheckinStatus(point, toShiftKind(day), now),
       checkinType,
       commuteTimes,
       checkinTime: formatDate(now),
-      locationStatus: rangeAt(this.ruleOn(userId, date).punchSettings, punch).mLen ? 2 : 1,
+      locationStatus: nearestPlace(this.ruleOn(userId, date).punchSettings, punch).metresOutside ? 2 : 1,
       cardPunchingMethod: 1,
       punchingTimeRequirements: point.clockInTime,
     }
-    this.keep(userId, date, [state])
+    this.storeClocks(userId, date, [state])
     return state
   }
 
@@ -310,7 +310,7 @@ export class Attendance {
   }
 
   /** A makeup card that has passed stands for the clock that was missed. */
-  makeUp({ createId, id: workflowId }: Stored<Approval>, card: MakeupCardRecord) {
+  applyMakeupCard({ createId, id: workflowId }: Stored<Approval>, card: MakeupCardRecord) {
     const { attendanceDate: date, makeupCardTime, checkinType, commuteTimes } = card
     const state = {
       checkinType,
@@ -322,14 +322,15 @@ export class Attendance {
       location: '',
       latitude: 0,
       longitude: 0,
-      punchingTimeRequirements: clockPoints(shifts[this.planOf(createId).shiftId], date).find(isOf(card))
-        ?.clockInTime,
+      punchingTimeRequirements: clockPoints(shifts[this.planOf(createId).shiftId], date).find(
+        matchesPoint(card),
+      )?.clockInTime,
     } as const
-    this.keep(createId, date, [state], { workflowId, workStatus: 2 })
+    this.storeClocks(createId, date, [state], { workflowId, workStatus: 2 })
   }
 
   /** A clock point has one entry with its history, and a day of someone's shift one record. */
-  keep(
+  storeClocks(
     ownerId: string,
     day: string,
     states: readonly ClockedState[],
@@ -361,4 +362,4 @@ export class Attendance {
   }
 }
 
-export const attendanceOf = domain(services => new Attendance(services))
+export const attendanceOf = defineDomain(services => new Attendance(services))

@@ -1,18 +1,18 @@
 import type { PersonalAttendanceRecordVo } from '../../src/api/records/attendance'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { dayAfter, minute, momentOf } from '../../src/app/moments'
+import { formatDate } from '../../src/app/formatting/dates'
+import { addDays, minute, toTimestamp } from '../../src/app/formatting/dateMath'
 import { dayPoints, type DayPoint } from '../../src/features/attendance/rules/points'
 import {
   dayWithFlags,
-  dayEnd,
+  dayEndsAt,
   early,
   late,
-  missingFrom,
-  outside,
+  countsAsMissingAt,
+  outOfRange,
 } from '../../src/features/attendance/rules/status'
 import type { Services } from '../services'
-import { plainDay, type Attendance, type ClockedState } from './attendance'
+import { scheduledDay, type Attendance, type ClockedState } from './attendance'
 import { shifts, type ShiftId } from './rules'
 
 /** The kinds of reminders, as the card in the chat knows them. */
@@ -30,10 +30,14 @@ function remindersOf(day: PersonalAttendanceRecordVo): Reminder[] {
     ...dayPoints(day)
       .filter(({ clockInTime }) => clockInTime)
       .flatMap((point): Reminder[] => [
-        { kind: 'due', at: momentOf(point.dueBy) - (point.checkinType === 1 ? 10 * minute : 0), point },
-        { kind: 'missing', at: missingFrom(day, point), point },
+        {
+          kind: 'due',
+          at: toTimestamp(point.latestDueAt) - (point.checkinType === 1 ? 10 * minute : 0),
+          point,
+        },
+        { kind: 'missing', at: countsAsMissingAt(day, point), point },
       ]),
-    { kind: 'absent', at: dayEnd(day) },
+    { kind: 'absent', at: dayEndsAt(day) },
   ]
 }
 
@@ -55,8 +59,8 @@ export class Reminders {
 
   private around = (shiftId: ShiftId, moment: number) =>
     [-2, -1, 0, 1].flatMap(days => {
-      const date = dayAfter(moment, days)
-      return remindersOf(plainDay(shiftId, date)).map(({ at }, index) => ({ at, date, index }))
+      const date = addDays(moment, days)
+      return remindersOf(scheduledDay(shiftId, date)).map(({ at }, index) => ({ at, date, index }))
     })
 
   private schedule(shiftId: ShiftId, after: number) {
@@ -83,18 +87,18 @@ export class Reminders {
     if (this.attendance.planOf(userId).shiftId !== shiftId) return
     const now = this.services.now()
     const day = this.attendance.day(userId, date)
-    const { isHire, isAbsence } = dayWithFlags(day, now)
-    if (day.shiftType !== 1 || !isHire) return
+    const { isHired, isAbsent } = dayWithFlags(day, now)
+    if (day.shiftType !== 1 || !isHired) return
     const { at, kind, point } = remindersOf(day)[Number(index)]
     if (at > now) return this.services.jobQueue.schedule(personal, subject, at)
-    if (!point) return isAbsence ? this.tell(userId, 'absent', date) : undefined
+    if (!point) return isAbsent ? this.tell(userId, 'absent', date) : undefined
     if (point.clock || point.leave) return
     const { checkinType, time: attendanceTime } = point
     this.tell(userId, kind, date, { checkinType, attendanceTime, lackOfCardsTime: 30 })
   }
 
   /** What there is to say of a clock that was just made. */
-  clocked({ userId }: SessionUser, date: string, state: ClockedState) {
+  notifyOfClock({ userId }: SessionUser, date: string, state: ClockedState) {
     const day = dayWithFlags(this.attendance.day(userId, date), this.services.now())
     if (day.shiftType !== 1) return
     const points = day.points.filter(({ leave }) => !leave)
@@ -111,9 +115,9 @@ export class Reminders {
     }
     if (point.states.includes(late)) this.tell(userId, 'late', date, about)
     if (point.states.includes(early)) this.tell(userId, 'early', date, about)
-    if (day.isAbnormal && point.states.includes(outside)) this.tell(userId, 'outside', date, about)
+    if (day.isAbnormal && point.states.includes(outOfRange)) this.tell(userId, 'outside', date, about)
     const isGood = points.every(
-      ({ clock, states }) => clock?.checkinStatus === 1 && !(day.isAbnormal && states.includes(outside)),
+      ({ clock, states }) => clock?.checkinStatus === 1 && !(day.isAbnormal && states.includes(outOfRange)),
     )
     if (point === points.at(-1) && isGood) this.tell(userId, 'good', date, about)
   }

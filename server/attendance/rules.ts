@@ -51,7 +51,7 @@ export const leaveRules: LeaveRule[] = [1, 2, 3, 4, 5, 6, 7, 8].map(leaveType =>
 }))
 
 /** Ten days a year, in minutes. */
-export const annualLeave = 10 * 7.5 * 60
+export const annualLeaveMinutes = 10 * 7.5 * 60
 
 export const makeupRule: CardRule & ReissueCardRule = {
   reissueCardRuleId: 'makeup',

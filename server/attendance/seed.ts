@@ -1,9 +1,9 @@
 import type { PunchSetting } from '../../src/api/records/attendance'
-import { formatDate } from '../../src/app/dates'
-import { clockStatus } from '../../src/features/attendance/rules/clocking'
-import { dayAfter, minute, momentOf } from '../../src/app/moments'
+import { formatDate } from '../../src/app/formatting/dates'
+import { toCheckinStatus } from '../../src/features/attendance/rules/clocking'
+import { addDays, minute, toTimestamp } from '../../src/app/formatting/dateMath'
 import { clockPoints } from '../../src/features/attendance/rules/points'
-import { addSamples, type ApprovalSample } from '../approvals/seed'
+import { addApprovalSamples, type ApprovalSample } from '../approvals/seed'
 import type { Services } from '../services'
 import { attendanceOf, type ClockedState } from './attendance'
 import { shifts, type ShiftId } from './rules'
@@ -56,9 +56,9 @@ export function seedAttendance(services: Services, companyId: string) {
   const attendance = attendanceOf(services)
   for (const place of places) attendance.places.insert(place, { companyId })
 
-  const hireDate = dayAfter(now(), -61)
-  const workDays = Array.from({ length: 60 }, (_, index) => dayAfter(now(), -1 - index)).filter(
-    date => new Date(momentOf(date)).getDay() % 6,
+  const hireDate = addDays(now(), -61)
+  const workDays = Array.from({ length: 60 }, (_, index) => addDays(now(), -1 - index)).filter(
+    date => new Date(toTimestamp(date)).getDay() % 6,
   )
 
   /** Lin's days off, with overtime and with a forgotten clock. */
@@ -70,7 +70,7 @@ export function seedAttendance(services: Services, companyId: string) {
   }
 
   for (const [person, [userName, shiftId]] of Object.entries(shiftIds).entries()) {
-    const { userId } = people.called(userName)
+    const { userId } = people.byUserName(userName)
     attendance.plans.insert({ shiftId, hireDate }, { companyId, ownerId: userId })
     const kind = { dayType: 1, shiftType: shifts[shiftId].shiftType } as const
     for (const [index, date] of workDays.entries()) {
@@ -82,13 +82,13 @@ export function seedAttendance(services: Services, companyId: string) {
         if (minutes === undefined) return []
         // A free shift is clocked from its time on.
         const shift = kind.shiftType === 3 ? Math.abs(minutes) : minutes
-        const time = momentOf(point.clockInTime) + shift * minute
+        const time = toTimestamp(point.clockInTime) + shift * minute
         if (time > now()) return []
         const isOutside = course.outside && point.checkinType === 1
         const { location, latitude, longitude } = isOutside ? customer : places[0]
         return [
           {
-            ...clockStatus(point, kind, time),
+            ...toCheckinStatus(point, kind, time),
             checkinType: point.checkinType,
             commuteTimes: point.serialNumber,
             checkinTime: formatDate(time),
@@ -101,41 +101,41 @@ export function seedAttendance(services: Services, companyId: string) {
           },
         ]
       })
-      if (states.length) attendance.keep(userId, date, states)
+      if (states.length) attendance.storeClocks(userId, date, states)
     }
   }
 
   const ago = (date: string) =>
-    Math.round((momentOf(dayAfter(now(), 0)) - momentOf(date)) / (24 * 60 * minute))
+    Math.round((toTimestamp(addDays(now(), 0)) - toTimestamp(date)) / (24 * 60 * minute))
   const samples: ApprovalSample[] = [
     {
       from: 'linxm',
       template: '事假申请',
       title: '孩子家长会',
-      ago: ago(off) + 1,
+      daysAgo: ago(off) + 1,
       span: [-ago(off), '09:00', -ago(off), '18:00'],
       reason: '需要到场',
-      then: [100, 100],
+      decisions: [100, 100],
     },
     {
       from: 'linxm',
       template: '加班申请',
       title: '版本发布',
-      ago: ago(late),
+      daysAgo: ago(late),
       span: [-ago(late), '18:30', -ago(late), '21:00'],
       exchangeMethod: 2,
       reason: '夜间发布',
-      then: [100, 100],
+      decisions: [100, 100],
     },
     {
       from: 'linxm',
       template: '补卡申请',
       title: '下班忘记打卡',
-      ago: ago(forgotten) - 1,
+      daysAgo: ago(forgotten) - 1,
       card: { attendanceDate: forgotten, makeupCardTime: `${forgotten} 18:10`, checkinType: 2 },
       reason: '手机没电',
-      then: [100],
+      decisions: [100],
     },
   ]
-  addSamples(services, companyId, samples)
+  addApprovalSamples(services, companyId, samples)
 }

@@ -8,9 +8,9 @@ import {
 import { callNotice } from '../../src/api/records/push'
 import { TYPES } from '../../src/chat/client/types'
 import type { PushService } from '../push'
-import { Refused } from '../refused'
+import { Refused } from '../http/refused'
 import type { Chat } from './chat'
-import { reachable } from './sending'
+import { checkReachable } from './sending'
 import { groupThread } from './threads'
 
 /** Milliseconds. */
@@ -82,7 +82,7 @@ export class Calls {
       return this.view(known)
     }
     const thread = groupID && groupThread(groupID)
-    if (thread) this.chat.threads.memberView(user, thread)
+    if (thread) this.chat.threads.requireMember(user, thread)
     // Whoever has left the group since the caller looked is left out.
     const others = [...new Set(userIDs)].filter(
       other => other !== user && (!thread || this.chat.threads.view(other, thread)?.member),
@@ -91,7 +91,7 @@ export class Calls {
     if (others.length >= mostPeople) throw new Refused(`最多${mostPeople}人通话`)
     if (!groupID && others.length > 1) throw new Refused('请在群聊中发起多人通话')
     if (!groupID && this.chat.friends.isBlocked(others[0], user)) throw new Refused('对方已拒绝')
-    if (!groupID) reachable(this.chat, user, others[0])
+    if (!groupID) checkReachable(this.chat, user, others[0])
     // Two who call each other at the same moment talk at once.
     const theirs = groupID ? undefined : this.callOf(user)
     const [caller, called] = theirs?.people ?? []
@@ -174,7 +174,7 @@ export class Calls {
     }
     if (me.state === 'in') throw new Refused('已在其他设备接听')
     if (me.state !== 'ringing') throw isOver()
-    if (call.groupID) this.chat.threads.memberView(user, groupThread(call.groupID))
+    if (call.groupID) this.chat.threads.requireMember(user, groupThread(call.groupID))
     const now = this.chat.now()
     const joined = Math.max(...call.people.map(person => person.joined)) + 1
     Object.assign(me, { state: 'in', device, session, joined, heard: now })

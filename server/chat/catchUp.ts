@@ -1,4 +1,4 @@
-import type { Missed } from '../../src/chat/client/protocol'
+import type { MissedEvents } from '../../src/chat/client/protocol'
 import type { Chat } from './chat'
 import type { ViewRow } from './database'
 import type { Phone } from './phones'
@@ -32,7 +32,7 @@ export function catchUp(
   chat: Chat,
   phone: Phone,
   { since, listSince, room }: { since: number; listSince: number; room?: number },
-): Missed {
+): MissedEvents {
   const { db, threads, friends, signals } = chat
   const { user } = phone
   const nothing = { messages: [], changed: [], read: [], deleted: [], removed: [] }
@@ -108,7 +108,7 @@ export function catchUp(
 /** Sends the conversations that have changed since, and from now on everything as it happens. */
 function goLive({ db, phones, threads }: Chat, phone: Phone, since: number) {
   const { user } = phone
-  phone.live = true
+  phone.isLive = true
   const changed = db
     .all<{ conversation: string }>(
       `select v.conversation from chat_view v join chat_thread t on t.id = v.thread

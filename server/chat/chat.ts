@@ -1,11 +1,11 @@
 import { administrator } from '../../src/api/records/chat'
 import { TYPES, type ConversationType, type CustomMessagePayload } from '../../src/chat/client/types'
 import { noticeNews, type NoticeName } from '../../src/chat/noticeKinds'
-import type { JobQueue } from '../jobQueue'
+import type { JobQueue } from '../storage/jobQueue'
 import type { Base } from '../base'
 import type { People } from '../people'
 import type { PushService } from '../push'
-import { newId } from '../records'
+import { newId } from '../storage/records'
 import type { Sessions } from '../sessions'
 import { ChatDatabase, type MessageRow } from './database'
 import { Friends } from './friends'
@@ -53,7 +53,7 @@ interface Card extends Partial<CustomMessagePayload> {
 }
 
 /** The history reads what old notices say, since an update has taught it more of them. */
-export const noticesToRead = 'notices of the history'
+export const reindexNoticesJob = 'notices of the history'
 
 /** Of thousands, so many get a notice in one turn. */
 const toldAtOnce = 10
@@ -118,9 +118,9 @@ export class Chat {
       const { notice } = this.db.get<{ notice: string }>('select notice from chat_notice where id = ?', id)!
       for (const to of receivers) this.put({ ...(JSON.parse(notice) as Card), to })
     })
-    jobQueue.on(noticesToRead, place => {
+    jobQueue.on(reindexNoticesJob, place => {
       const next = this.history.renewNotices(place)
-      if (next) jobQueue.enqueueLast(noticesToRead, next)
+      if (next) jobQueue.enqueueLast(reindexNoticesJob, next)
     })
     jobQueue.on('text', subject => this.write(...(JSON.parse(subject) as [string, string])))
     jobQueue.on('notice told', id => this.db.remove('chat_notice', { id }))
@@ -148,7 +148,7 @@ export class Chat {
   }
 
   /** Puts the company's notice of an earlier day there, for samples. With `isKnown` its receivers have read it. */
-  putEarlier(
+  addPastNotice(
     { to, description, data }: Pick<Notice, 'to' | 'description' | 'data'>,
     at: number,
     isKnown = false,
@@ -187,7 +187,7 @@ export class Chat {
     const message = { ID: newId(), type: TYPES.CUSTOM, conversationType, from, to, payload, needReadReceipt }
     const row = this.threads.append(message, { knownTo })
     // As what phones send.
-    if (from !== administrator) this.history.keepRow(row)
+    if (from !== administrator) this.history.addMessage(row)
     const text = isQuiet ? undefined : noticeNews(description, data)
     if (text) this.announce(row, text)
   }

@@ -1,6 +1,6 @@
 import type Database from 'libsql'
 import type { ConversationType } from '../../src/chat/client/types'
-import { addColumn } from '../database'
+import { addColumn } from '../storage/database'
 
 /**
  * A thread is a conversation as all its members share it; a view is one member's side of it.

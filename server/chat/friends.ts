@@ -51,7 +51,7 @@ export class Friends {
   }
 
   /** Their chat accounts alone, since the list itself is slow for thousands. */
-  codes = (user: string) =>
+  userCodes = (user: string) =>
     this.db
       .all<{ friend: string }>('select friend from chat_friend where user = ?', user)
       .map(({ friend }) => friend)
@@ -127,7 +127,7 @@ export class Friends {
   leave(user: string) {
     const applicants = this.applications(user).friendApplicationList.map(({ userID }) => userID)
     this.dropApplications(user, applicants)
-    this.end(user, this.codes(user))
+    this.end(user, this.userCodes(user))
   }
 
   private tellFriends(users: string[]) {

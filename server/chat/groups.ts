@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { administrator } from '../../src/api/records/chat'
-import { partsOfCode } from '../../src/app/organization'
+import { parseUserCode } from '../../src/app/people/organization'
 import {
   TYPES,
   type Group,
@@ -10,8 +10,8 @@ import {
   type GroupTipPayload,
   type RemindType,
 } from '../../src/chat/client/types'
-import type { JobQueue } from '../jobQueue'
-import { newId } from '../records'
+import type { JobQueue } from '../storage/jobQueue'
+import { newId } from '../storage/records'
 import type { ChatDatabase, GroupRow, ViewRow } from './database'
 import type { Phones } from './phones'
 import type { Profiles } from './profiles'
@@ -60,7 +60,7 @@ export class Groups {
   }
 
   get(user: string, groupID: string) {
-    return this.groupOf(this.threads.memberView(user, groupThread(groupID)))
+    return this.groupOf(this.threads.requireMember(user, groupThread(groupID)))
   }
 
   private groupOf(view: ViewRow): Group {
@@ -164,7 +164,7 @@ export class Groups {
 
   add(user: string, groupID: string, userIDs: string[]) {
     const thread = groupThread(groupID)
-    this.threads.memberView(user, thread)
+    this.threads.requireMember(user, thread)
     const members = this.membersOf(thread)
     const added = this.profiles.present(userIDs).filter(id => !members.has(id))
     if (added.length) {
@@ -218,10 +218,10 @@ export class Groups {
     this.db.run(
       `update chat_pin set user_id = ?, name = ?
         where thread = ? and user_id in (select value from json_each(?))`,
-      partsOfCode(owner.userID).userId,
+      parseUserCode(owner.userID).userId,
       owner.nick,
       thread,
-      JSON.stringify(leavers.map(leaver => partsOfCode(leaver).userId)),
+      JSON.stringify(leavers.map(leaver => parseUserCode(leaver).userId)),
     )
   }
 
@@ -260,7 +260,7 @@ export class Groups {
   /** Every member may change the name, all else is the owner's. With `quiet` the group hears nothing of it. */
   update(user: string, groupID: string, fields: Fields, { quiet = false } = {}) {
     const thread = groupThread(groupID)
-    this.threads.memberView(user, thread)
+    this.threads.requireMember(user, thread)
     const isOwnersMatter = Object.entries(fields).some(
       ([key, value]) => key !== 'name' && value !== undefined,
     )
@@ -290,14 +290,14 @@ export class Groups {
 
   /** Of thousands the chat accounts alone. */
   memberIDs(user: string, groupID: string) {
-    const { thread } = this.threads.memberView(user, groupThread(groupID))
+    const { thread } = this.threads.requireMember(user, groupThread(groupID))
     return this.threads.memberIDs(thread)
   }
 
   /** The owner first, the others as they joined. */
   members(user: string, groupID: string, offset = 0, count = 100): GroupMember[] {
     const thread = groupThread(groupID)
-    this.threads.memberView(user, thread)
+    this.threads.requireMember(user, thread)
     const group = this.threads.group(thread)!
     const rank = (view: ViewRow) => (view.user === group.owner ? 0 : 1)
     const page = this.threads
@@ -315,15 +315,15 @@ export class Groups {
 
   setNameCard(user: string, groupID: string, nameCard: string, whose = user) {
     const thread = groupThread(groupID)
-    this.threads.memberView(user, thread)
+    this.threads.requireMember(user, thread)
     if (whose !== user) this.owned(user, groupID)
-    this.threads.memberView(whose, thread)
+    this.threads.requireMember(whose, thread)
     this.threads.changeView(whose, thread, { name_card: nameCard })
   }
 
   setRemindType(user: string, groupID: string, remind: RemindType) {
     const thread = groupThread(groupID)
-    this.threads.memberView(user, thread)
+    this.threads.requireMember(user, thread)
     this.threads.changeView(user, thread, { remind })
     this.threads.tellConversation(user, thread)
     return this.get(user, groupID)

@@ -1,12 +1,12 @@
 import type { KeptMessage } from '../../src/api/records/chat'
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { yieldIfNeeded } from '../../src/app/timing'
-import { mendElement } from '../../src/chat/client/damage'
+import { repairElement } from '../../src/chat/client/repairMessages'
 import { TYPES, type MessageElement } from '../../src/chat/client/types'
 import { recordedContent } from '../../src/chat/serverCopy'
 import type { ChatDatabase, MessageRow } from './database'
-import { keepEntry, kinds } from './entries'
-import { rangeOf, type PageQuery } from '../records'
+import { keepEntry, kinds } from './historyEntries'
+import { rangeOf, type PageQuery } from '../storage/records'
 import { notFound } from './refusals'
 import { groupThread, longestSearched, notDeletedBy, threadOf, type Threads } from './threads'
 
@@ -37,10 +37,10 @@ export class History {
           place.sequence ?? 0,
         )
     if (row?.sender !== user) throw notFound('消息不存在')
-    this.keepRow(row)
+    this.addMessage(row)
   }
 
-  keepRow = (row: MessageRow) => keepEntry(this.db, row)
+  addMessage = (row: MessageRow) => keepEntry(this.db, row)
 
   /** The newest first, each read when it is taken: some are long. Without a `msgType` it is all of them. */
   page(user: string, { toAccount, groupId, msgBody, msgType, ...query }: HistoryQuery) {
@@ -107,7 +107,7 @@ export class History {
    * What a user can read of a conversation now, from one moment (in milliseconds) until before another: the next
    * behind a place in it, a thousand at the most.
    */
-  between(user: string, conversationID: string, from: number, to: number, after = 0) {
+  messagesBetween(user: string, conversationID: string, from: number, to: number, after = 0) {
     const thread = threadOf(user, conversationID)
     const view = this.threads.readableView(user, thread)
     return this.threads.some(
@@ -136,7 +136,8 @@ export class History {
   /** Databases of earlier versions noted in the messages which of them belong to the history. */
   takeOver() {
     if (!this.db.get("select 1 from pragma_table_info('chat_message') where name = 'kept'")) return
-    for (const row of this.db.all<MessageRow>('select * from chat_message where kept > 0')) this.keepRow(row)
+    for (const row of this.db.all<MessageRow>('select * from chat_message where kept > 0'))
+      this.addMessage(row)
     this.db.run('alter table chat_message drop column kept')
   }
 
@@ -149,7 +150,7 @@ export class History {
       thread,
       seq,
     )
-    for (const row of rows) if (row.type === TYPES.CUSTOM) this.keepRow(row)
+    for (const row of rows) if (row.type === TYPES.CUSTOM) this.addMessage(row)
     const last = rows.at(-1)
     return last && JSON.stringify([last.thread, last.seq])
   }
@@ -157,7 +158,7 @@ export class History {
   private keptMessage(row: MessageRow): KeptMessage {
     const message = this.threads.wire(row)
     const { nick, avatar } = message
-    const { type, payload } = mendElement(message as MessageElement)
+    const { type, payload } = repairElement(message as MessageElement)
     return {
       id: row.id,
       nickName: nick,

@@ -7,16 +7,16 @@ import { send } from './sending'
 
 it('brings long messages in portions, and lists of conversations without what they say', () => {
   const { chat, people } = openServices({ isInMemory: true })
-  const [lin, gao] = ['linxm', 'gaoyh'].map(name => people.called(name).userCode)
+  const [lin, gao] = ['linxm', 'gaoyh'].map(name => people.byUserName(name).userCode)
   const frames: string[] = []
   const phoneOf = (user: string) => ({
     user,
     device: user,
     session: '',
-    live: false,
+    isLive: false,
     send: (...pieces: Piece[]) => frames.push(pieces.join('')),
-    unread: () => 0,
-    drop: () => {},
+    bufferedBytes: () => 0,
+    disconnect: () => {},
   })
   const since = chat.db.version
   const IDs = ['message-1', 'message-2', 'message-3']
@@ -63,13 +63,15 @@ it('brings long messages in portions, and lists of conversations without what th
 
 it('lets others in between the phones of a large group, and between the conversations of one phone', async () => {
   const { chat, people } = openServices({ isInMemory: true })
-  const [lin, ...others] = people.inCompany(people.called('linxm').companyId).map(({ userCode }) => userCode)
+  const [lin, ...others] = people
+    .inCompany(people.byUserName('linxm').companyId)
+    .map(({ userCode }) => userCode)
   const frames = new Map<string, string[]>()
   const phones = [lin, ...others].map(user => {
     const heard: string[] = []
     frames.set(user, heard)
     const send = (...pieces: Piece[]) => void heard.push(pieces.join(''))
-    return { user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} }
+    return { user, device: '', session: '', isLive: true, send, bufferedBytes: () => 0, disconnect: () => {} }
   })
   phones.forEach(phone => chat.phones.add(phone))
   const type = TYPES.WORK_GROUP
@@ -97,7 +99,7 @@ it('lets others in between the phones of a large group, and between the conversa
 
 it('tells those who are removed nothing of what is said since, though their turn is still to come', async () => {
   const { chat, people } = openServices({ isInMemory: true })
-  const users = people.inCompany(people.called('linxm').companyId).map(({ userCode }) => userCode)
+  const users = people.inCompany(people.byUserName('linxm').companyId).map(({ userCode }) => userCode)
   const [lin] = users
   const group = { groupID: 'everyone', name: '全体', type: TYPES.WORK_GROUP }
   chat.groups.create(lin, { ...group, memberIDs: users })
@@ -112,7 +114,15 @@ it('tells those who are removed nothing of what is said since, though their turn
   const heard: string[] = []
   for (const user of users) {
     const send = (...pieces: Piece[]) => void (user === last && heard.push(pieces.join('')))
-    chat.phones.add({ user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} })
+    chat.phones.add({
+      user,
+      device: '',
+      session: '',
+      isLive: true,
+      send,
+      bufferedBytes: () => 0,
+      disconnect: () => {},
+    })
   }
 
   // Whatever happens takes 3 ms.
@@ -134,7 +144,15 @@ it('lets nobody wait longer for hearing more than the thousands beside them', as
   const heard = new Map<string, number>()
   const add = (user: string) => {
     const send = () => void heard.set(user, (heard.get(user) ?? 0) + 1)
-    phones.add({ user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} })
+    phones.add({
+      user,
+      device: '',
+      session: '',
+      isLive: true,
+      send,
+      bufferedBytes: () => 0,
+      disconnect: () => {},
+    })
   }
   const others = Array.from({ length: 300 }, (_, index) => `other-${index}`)
   ;['busy', ...others].forEach(add)
@@ -162,10 +180,10 @@ it('lets go of a phone that asks and reads nothing', () => {
     user: 'lin',
     device: '',
     session: '',
-    live: true,
+    isLive: true,
     send: () => void (unread += 10_000_000),
-    unread: () => unread,
-    drop: () => void (isDropped = true),
+    bufferedBytes: () => unread,
+    disconnect: () => void (isDropped = true),
   }
   phones.add(phone)
   for (const isOver of [false, false, false, true]) {

@@ -13,7 +13,7 @@ beforeEach(() => {
   operations = operationsOf(services.chat)
 })
 
-const code = (userName: string) => services.people.called(userName).userCode
+const code = (userName: string) => services.people.byUserName(userName).userCode
 
 /** Asks the service as a signed-in phone of this person does. */
 // Each test knows the answers it asks for.
@@ -23,10 +23,10 @@ function ask(userName: string, name: keyof Operations, data: object = {}): any {
     user: code(userName),
     device: '',
     session: '',
-    live: false,
+    isLive: false,
     send: () => {},
-    unread: () => 0,
-    drop: () => {},
+    bufferedBytes: () => 0,
+    disconnect: () => {},
   })
 }
 
@@ -165,7 +165,7 @@ it('says in the conversations with a leaver that they are gone', () => {
   const conversationID = TYPES.C2C + code('chenyn')
   const nameNow = () => ask('linxm', 'conversation', { conversationID }).userProfile.nick
   expect(nameNow()).toBe('陈一诺')
-  services.people.leave(services.people.called('chenyn').userId)
+  services.people.leave(services.people.byUserName('chenyn').userId)
   expect(nameNow()).toBe('陈一诺（已离职）')
 })
 
@@ -247,7 +247,7 @@ it('turns an application into a friendship with the remarks of both', () => {
 
 it('asks the database as often for all colleagues as for one', () => {
   const { people, db, chat } = services
-  const everyone = people.inCompany(people.called('linxm').companyId).map(({ userCode }) => userCode)
+  const everyone = people.inCompany(people.byUserName('linxm').companyId).map(({ userCode }) => userCode)
   const others = everyone.filter(userID => userID !== code('linxm'))
   chat.friends.befriend(code('linxm'), others)
   ask('linxm', 'createFriendGroup', { name: '同事', userIDList: [] })

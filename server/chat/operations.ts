@@ -2,11 +2,11 @@ import { z } from 'zod'
 import { CODE, TYPES } from '../../src/chat/client/types'
 import { catchUp } from './catchUp'
 import type { Chat } from './chat'
-import { address, elements, id, ids, line, paragraph } from './elements'
+import { address, elements, id, ids, line, paragraph } from './requestSchemas'
 import type { Phone } from './phones'
 import { ChatRefusal, notFound } from './refusals'
 import { longestSignal } from './signals'
-import { reachable, send } from './sending'
+import { checkReachable, send } from './sending'
 import type { Draft } from './threads'
 
 const messageID = z.string().regex(/^[\w-]{8,64}$/)
@@ -113,7 +113,7 @@ export function operationsOf(chat: Chat) {
     ),
 
     signal: operation(signal, (given, { user, device }) => {
-      reachable(chat, user, given.to)
+      checkReachable(chat, user, given.to)
       return signals.send({ ...given, from: user, fromDevice: device })
     }),
     endSignal: operation(z.object({ ID: id, data: said }), ({ ID, data }, { user, device }) =>

@@ -1,5 +1,5 @@
 import type { WireEvent } from '../../src/chat/client/protocol'
-import type { LineAnswer } from '../../src/platform/line'
+import type { SocketResponse } from '../../src/platform/reconnectingSocket'
 
 /** What many phones get is encoded once, and lies in the memory once. */
 export type Piece = string | Buffer
@@ -26,12 +26,12 @@ export interface Phone {
   /** The sign-in that it uses. */
   session: string
   /** It has caught up and now hears of everything as it happens. */
-  live: boolean
+  isLive: boolean
   /** One frame. */
   send: (...pieces: Piece[]) => void
   /** Bytes that have not left. */
-  unread: () => number
-  drop: () => void
+  bufferedBytes: () => number
+  disconnect: () => void
 }
 
 /**
@@ -52,7 +52,7 @@ export class Phones {
   }
 
   remove(phone: Phone) {
-    phone.live = false
+    phone.isLive = false
     this.late.delete(phone)
     const phones = this.connected.get(phone.user)
     phones?.delete(phone)
@@ -66,12 +66,12 @@ export class Phones {
   /** The user has done something on the phone with this sign-in: the others show it too. */
   notifyOtherPhones(user: string, session: string) {
     for (const phone of this.connected.get(user) ?? [])
-      if (phone.live && phone.session !== session) this.queue(phone, '{"event":"work"}')
+      if (phone.isLive && phone.session !== session) this.queue(phone, '{"event":"work"}')
   }
 
   /** To every phone of the user, but for the one that knows it already. */
   tell(user: string, event: WireEvent | Pieces, except?: Phone) {
-    const phones = [...(this.connected.get(user) ?? [])].filter(phone => phone.live && phone !== except)
+    const phones = [...(this.connected.get(user) ?? [])].filter(phone => phone.isLive && phone !== except)
     if (!phones.length) return
     const pieces = Array.isArray(event) ? event : [JSON.stringify(event)]
     for (const phone of phones) this.queue(phone, ...pieces)
@@ -85,10 +85,10 @@ export class Phones {
   /** To one device of the user. */
   tellDevice(user: string, device: string, event: WireEvent) {
     for (const phone of this.connected.get(user) ?? [])
-      if (phone.live && phone.device === device) this.queue(phone, JSON.stringify(event))
+      if (phone.isLive && phone.device === device) this.queue(phone, JSON.stringify(event))
   }
 
-  answer(phone: Phone, answer: LineAnswer) {
+  answer(phone: Phone, answer: SocketResponse) {
     this.queue(phone, JSON.stringify(answer))
   }
 
@@ -111,7 +111,11 @@ export class Phones {
     this.waiting = new Map()
     const end = performance.now() + turn
     for (const [phone, items] of waiting)
-      this.send(phone, [`{${phone.live ? `"version":${this.version()},` : ''}"items":[`, ...items, ']}'], end)
+      this.send(
+        phone,
+        [`{${phone.isLive ? `"version":${this.version()},` : ''}"items":[`, ...items, ']}'],
+        end,
+      )
   }
 
   /** Each phone gets what there is time for, and the rest after the others: one that has missed much holds up nobody. */
@@ -146,11 +150,11 @@ export class Phones {
     } catch (error) {
       // It connects anew, and asks for what it has missed.
       console.error('chat', error)
-      return phone.drop()
+      return phone.disconnect()
     }
     phone.send(...frame)
     const phones = [...(this.connected.get(phone.user) ?? [phone])]
-    if (phones.reduce((sum, { unread }) => sum + unread(), 0) > mostUnread)
-      phones.reduce((most, one) => (one.unread() > most.unread() ? one : most)).drop()
+    if (phones.reduce((sum, { bufferedBytes }) => sum + bufferedBytes(), 0) > mostUnread)
+      phones.reduce((most, one) => (one.bufferedBytes() > most.bufferedBytes() ? one : most)).disconnect()
   }
 }

@@ -1,6 +1,6 @@
 import type { TopMsgRecord } from '../../src/api/records/chat'
 import type { SessionUser } from '../../src/api/records/session'
-import { newId, rangeOf, type PageQuery } from '../records'
+import { newId, rangeOf, type PageQuery } from '../storage/records'
 import type { ChatDatabase } from './database'
 import { notAllowed, notFound } from './refusals'
 import { groupThread, type Threads } from './threads'

@@ -1,7 +1,7 @@
 import { administrator } from '../../src/api/records/chat'
 import type { UserProfile } from '../../src/chat/client/types'
 import type { SessionUser } from '../../src/api/records/session'
-import { partsOfCode } from '../../src/app/organization'
+import { parseUserCode } from '../../src/app/people/organization'
 import type { People } from '../people'
 
 const freshFor = 30_000
@@ -32,7 +32,7 @@ export class Profiles {
   prepare(userIDs: string[]) {
     const missing = userIDs.filter(userID => !this.held(userID))
     if (missing.length < 2) return
-    for (const user of this.people.users(missing.map(userID => partsOfCode(userID).userId))) this.keep(user)
+    for (const user of this.people.users(missing.map(userID => parseUserCode(userID).userId))) this.keep(user)
   }
 
   private keep({ userCode: userID, nickName, avatar }: SessionUser) {

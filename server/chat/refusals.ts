@@ -1,5 +1,5 @@
 import { CODE } from '../../src/chat/client/types'
-import { Refused } from '../refused'
+import { Refused } from '../http/refused'
 
 /** A chat operation that the caller may not do. The text is shown to the user. */
 export class ChatRefusal extends Refused {

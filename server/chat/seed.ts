@@ -1,5 +1,5 @@
 import { TYPES, type MessageElement } from '../../src/chat/client/types'
-import { newId } from '../records'
+import { newId } from '../storage/records'
 import type { Services } from '../services'
 
 const company = '晨光科技全员'
@@ -44,7 +44,7 @@ const lines: Line[] = [
 
 /** Who knows whom, what they said over the last days, and what still waits for an answer. */
 export function seedChat({ chat, people, now }: Services) {
-  const code = (userName: string) => people.called(userName).userCode
+  const code = (userName: string) => people.byUserName(userName).userCode
   const today = new Date(now()).setHours(0, 0, 0, 0)
   // Until nine o'clock everything lies a day further back, or today's first messages would come from the future.
   const early = new Date(now()).getHours() < 9 ? 1 : 0
@@ -53,7 +53,7 @@ export function seedChat({ chat, people, now }: Services) {
     return today - (daysAgo + early) * 24 * 3600_000 + (hour * 60 + minute) * 60_000
   }
 
-  const everyone = people.inCompany(people.called('zhoumy').companyId).map(user => user.userCode)
+  const everyone = people.inCompany(people.byUserName('zhoumy').companyId).map(user => user.userCode)
   for (const user of ['linxm', 'chenyn', 'zhoumy'].map(code)) chat.friends.befriend(user, everyone)
   chat.friends.befriend(code('zhaozx'), ['wujj', 'sunrx', 'huangyt'].map(code))
   chat.friends.createGroup(code('chenyn'), '项目伙伴', ['linxm', 'zhaozx', 'wujj'].map(code))
@@ -74,7 +74,7 @@ export function seedChat({ chat, people, now }: Services) {
     const conversationType = groupID ? TYPES.GROUP : TYPES.C2C
     const message = { ID: newId(), from: code(from), to: groupID ?? code(to), conversationType, ...element }
     const row = chat.threads.append(message, { at: momentOf(daysAgo, time) })
-    chat.history.keepRow(row)
+    chat.history.addMessage(row)
     // Everyone has read until yesterday.
     if (daysAgo > 0)
       for (const { user, conversation } of chat.threads.members(row.thread))

@@ -5,7 +5,7 @@ import { ChatRefusal, notAllowed } from './refusals'
 import { groupThread, type Draft } from './threads'
 
 /** Refuses a receiver who has left, or has blocked the sender. */
-export function reachable({ profiles, friends }: Chat, from: string, to: string) {
+export function checkReachable({ profiles, friends }: Chat, from: string, to: string) {
   if (!profiles.isHere(to)) throw new ChatRefusal(CODE.UNKNOWN_RECEIVER, '该人员未启用聊天功能')
   if (friends.isBlocked(to, from)) throw new ChatRefusal(CODE.BLOCKED, '消息已发出，但被对方拒收了')
 }
@@ -17,8 +17,8 @@ export function send(chat: Chat, draft: Draft, phone: Phone) {
   const known = threads.byId(ID)
   if (known && known.sender !== from) throw notAllowed('消息编号已被使用')
   if (!known) {
-    if (conversationType === TYPES.GROUP) threads.memberView(from, groupThread(to))
-    else reachable(chat, from, to)
+    if (conversationType === TYPES.GROUP) threads.requireMember(from, groupThread(to))
+    else checkReachable(chat, from, to)
   }
   const row = known ?? threads.append(draft, { except: phone })
   const view = threads.view(from, row.thread)

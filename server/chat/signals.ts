@@ -1,6 +1,6 @@
 import { administrator } from '../../src/api/records/chat'
 import type { NewSignal, Signal } from '../../src/chat/client/types'
-import { newId } from '../records'
+import { newId } from '../storage/records'
 import type { Phone, Phones } from './phones'
 import { notAllowed, notFound } from './refusals'
 

@@ -1,13 +1,13 @@
 import type { Server } from 'node:http'
 import type { WebSocket } from 'ws'
 import { z } from 'zod'
-import { largestFrame as maxFrameSize, longestRequest } from '../../src/chat/client/protocol'
+import { maxFrameSize as maxFrameSize, maxRequestLength } from '../../src/chat/client/protocol'
 import { CODE } from '../../src/chat/client/types'
-import type { LineAnswer } from '../../src/platform/line'
-import { readJson } from '../answers'
-import { acceptWebSockets } from '../connections'
+import type { SocketResponse } from '../../src/platform/reconnectingSocket'
+import { readJson } from '../http/responses'
+import { acceptWebSockets } from '../http/connections'
 import { eventLoopTick, waitForTurn } from '../queues'
-import { signInRequired } from '../refused'
+import { signInRequired } from '../http/refused'
 import type { Chat } from './chat'
 import { isReading, operationsOf, type Operations } from './operations'
 import type { Phone, Piece } from './phones'
@@ -41,8 +41,8 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
     frame.forEach((piece, index) => socket.send(piece, { binary: false, fin: index === last }))
   }
 
-  const unread = () => socket.bufferedAmount
-  const drop = () => socket.terminate()
+  const bufferedBytes = () => socket.bufferedAmount
+  const disconnect = () => socket.terminate()
 
   function logIn({ id, data }: Request) {
     const account = accountForm.safeParse(data).data
@@ -63,12 +63,20 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
       'close',
       chat.sessions.onEnd(session, () => socket.close()),
     )
-    phone = { user: account.userID, device: account.device, session, live: false, send, unread, drop }
+    phone = {
+      user: account.userID,
+      device: account.device,
+      session,
+      isLive: false,
+      send,
+      bufferedBytes,
+      disconnect,
+    }
     chat.phones.add(phone)
     chat.phones.answer(phone, { id, code: 0, data: { now: chat.now() } })
   }
 
-  function answer({ id, name, data }: Request, phone: Phone): LineAnswer {
+  function answer({ id, name, data }: Request, phone: Phone): SocketResponse {
     if (!Object.hasOwn(operations, name)) return { id, code: CODE.WRONG_REQUEST, message: '不支持的操作' }
     if (isGuest && !isReading(name)) return { id, code: CODE.NOT_ALLOWED, message: signInRequired }
     try {
@@ -90,7 +98,7 @@ function serveSocket(chat: Chat, operations: Operations, socket: WebSocket, letI
   }
 
   function take(text: string) {
-    const request = text.length <= longestRequest && requestForm.safeParse(readJson(text)).data
+    const request = text.length <= maxRequestLength && requestForm.safeParse(readJson(text)).data
     if (!request) return socket.close()
     if (!phone) return request.name === 'login' ? logIn(request) : socket.close()
     // Asked each time: a session can run out while its phone is connected.

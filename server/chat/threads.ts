@@ -1,5 +1,5 @@
-import { longestContent, type WireConversation, type WireMessage } from '../../src/chat/client/protocol'
-import { recallRight } from '../../src/chat/client/recall'
+import { maxContentLength, type WireConversation, type WireMessage } from '../../src/chat/client/protocol'
+import { recallPermission } from '../../src/chat/client/recall'
 import {
   TYPES,
   type ConversationType,
@@ -8,9 +8,9 @@ import {
   type MessageElement,
   type RemindType,
 } from '../../src/chat/client/types'
-import { addFileReferences } from '../fileReferences'
+import { addFileReferences } from '../storage/fileReferences'
 import type { ChatDatabase, GroupRow, MessageRow, ThreadRow, ViewRow } from './database'
-import { renewEntry } from './entries'
+import { renewEntry } from './historyEntries'
 import type { Phone, Phones, Piece } from './phones'
 import type { Profiles } from './profiles'
 import { notAllowed, notFound } from './refusals'
@@ -238,7 +238,7 @@ export class Threads {
     const row = this.visibleMessage(user, ID)
     const { sender: from, time } = row
     const ownerID = this.group(row.thread)?.owner
-    const right = recallRight({ from, time }, { user, ownerID, now: this.now(), grace: recallGrace })
+    const right = recallPermission({ from, time }, { user, ownerID, now: this.now(), grace: recallGrace })
     if (right === 'stranger') throw notAllowed('只能撤回自己的消息')
     if (right === 'late' && !row.revoked) throw notAllowed('超过24小时的消息无法撤回')
     if (!row.revoked)
@@ -302,7 +302,7 @@ export class Threads {
 
   private change(row: MessageRow, fields: { revoked: 1; extra: string } | { payload: string }) {
     const { thread, seq, id } = row
-    if ('payload' in fields && fields.payload.length > Math.max(longestContent, row.payload.length))
+    if ('payload' in fields && fields.payload.length > Math.max(maxContentLength, row.payload.length))
       throw notAllowed('内容过长，请删减后重试')
     const changed = this.db.step()
     if ('payload' in fields) this.noteFiles(id, fields.payload)
@@ -638,7 +638,7 @@ export class Threads {
       )!.users,
     ) as string[]
 
-  memberView(user: string, thread: string) {
+  requireMember(user: string, thread: string) {
     const view = this.view(user, thread)
     if (!view?.member) throw notAllowed('你不在该群聊中')
     return view
@@ -646,7 +646,7 @@ export class Threads {
 
   /** A conversation between two may have no view yet: nobody has written. */
   readableView = (user: string, thread: string) =>
-    thread.startsWith(TYPES.GROUP) ? this.memberView(user, thread) : this.view(user, thread)
+    thread.startsWith(TYPES.GROUP) ? this.requireMember(user, thread) : this.view(user, thread)
 
   group = (thread: string) =>
     thread.startsWith(TYPES.GROUP)
@@ -654,7 +654,7 @@ export class Threads {
       : undefined
 
   /** What someone wrote last in a thread. */
-  newestOf = (sender: string, thread: string) =>
+  latestMessageOf = (sender: string, thread: string) =>
     this.db.get<MessageRow>(
       'select * from chat_message where thread = ? and sender = ? order by seq desc limit 1',
       thread,

@@ -1,12 +1,12 @@
 import type { CirclePost } from '../../src/api/records/circle'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { partsOfCode } from '../../src/app/organization'
-import { Refused, savedAlready } from '../answers'
+import { formatDate } from '../../src/app/formatting/dates'
+import { parseUserCode } from '../../src/app/people/organization'
+import { Refused, savedAlready } from '../http/responses'
 import { commentsOf } from '../comments'
 import { Marks } from '../marks'
-import { Records, type PageQuery, type Stored } from '../records'
-import { domain, type Services } from '../services'
+import { Records, type PageQuery, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
 import type { PostForm } from './requests'
 
 interface Post {
@@ -60,7 +60,7 @@ class Circle {
 
   private readable({ userId, userCode, companyId }: SessionUser) {
     const { people, chat } = this.services
-    const friends = chat.friends.codes(userCode).map(code => partsOfCode(code).userId)
+    const friends = chat.friends.userCodes(userCode).map(code => parseUserCode(code).userId)
     return [
       { scope: 1 },
       { createId: userId },
@@ -89,7 +89,7 @@ class Circle {
   }
 
   add(me: SessionUser, { userIdList, scope, ...post }: PostForm) {
-    const readers = scope === 4 ? userIdList.map(code => partsOfCode(code).userId).join() : ''
+    const readers = scope === 4 ? userIdList.map(code => parseUserCode(code).userId).join() : ''
     const record = { ...post, scope, readers, authorCompany: me.companyId }
     return this.posts.insert(record, { ...everywhere, ownerId: me.userId, createdAt: this.services.now() }).id
   }
@@ -150,4 +150,4 @@ class Circle {
   }
 }
 
-export const circleOf = domain(services => new Circle(services))
+export const circleOf = defineDomain(services => new Circle(services))

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { mostFiles } from '../../src/api/records/circle'
-import { listQuery } from '../answers'
-import { id, maxTextLength, oneOf, paths } from '../fields'
+import { listQuery } from '../http/responses'
+import { id, maxTextLength, oneOf, paths } from '../http/fields'
 
 /** What a new post is made from. `userIdList` names chat accounts: all colleagues and all friends, if need be. */
 export const postForm = z.object({

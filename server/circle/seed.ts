@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { commentsOf } from '../comments'
-import { icon } from '../pictures/draw'
+import { drawIcon } from '../pictures/drawPicture'
 import { forSamples, type Services } from '../services'
 import { circleOf } from './circle'
 
@@ -100,7 +100,7 @@ const photo = (name: string, hue: number) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600" viewBox="0 0 800 600">
 <linearGradient id="sky" x2=".6" y2="1"><stop stop-color="hsl(${hue} 70% 78%)"/><stop offset="1" stop-color="hsl(${hue + 25} 55% 52%)"/></linearGradient>
 <rect width="800" height="600" fill="url(#sky)"/><circle cx="640" cy="120" r="190" fill="white" opacity=".13"/>
-<path d="M0 480q200-110 400-30t400-50v200H0z" fill="white" opacity=".16"/>${icon(name, 'white', 270, 165, 260, 1.2)}</svg>`
+<path d="M0 480q200-110 400-30t400-50v200H0z" fill="white" opacity=".16"/>${drawIcon(name, 'white', 270, 165, 260, 1.2)}</svg>`
 
 /** What the sample people have posted over the last weeks. */
 export function seedCircle(services: Services, companyId: string) {
@@ -119,15 +119,15 @@ export function seedCircle(services: Services, companyId: string) {
   for (const { from, hoursAgo, content, pictures = [], scope = 1, ...answers } of samples) {
     clock = now() - hoursAgo * 3600_000
     const accessory = pictures.map(store).join()
-    const id = circle.add(people.called(from), { content, accessory, scope, userIdList: [] })
+    const id = circle.add(people.byUserName(from), { content, accessory, scope, userIdList: [] })
     clock += 3600_000
     const { likes = [], views = likes, intents = [] } = answers
-    for (const userName of views) circle.open(people.called(userName), id, content.length)
-    for (const userName of likes) circle.mark(people.called(userName), 'likes', id)
+    for (const userName of views) circle.open(people.byUserName(userName), id, content.length)
+    for (const userName of likes) circle.mark(people.byUserName(userName), 'likes', id)
     for (const [userName, text] of intents)
       comments.records.insert(
         { businessId: id, threadId: '', content: text, voucher: [] },
-        { companyId, ownerId: people.called(userName).userId, createdAt: clock },
+        { companyId, ownerId: people.byUserName(userName).userId, createdAt: clock },
       )
   }
 }

@@ -4,16 +4,16 @@ import { basename, join } from 'node:path'
 import { TYPES } from '../../src/chat/client/types'
 import type { CloudListType } from '../../src/api/records/cloud'
 import type { SessionUser } from '../../src/api/records/session'
-import { mayInArea, rulesOf } from '../../src/features/cloud-drive/rules'
-import { Refused, savedAlready } from '../answers'
+import { isAllowedInArea, areaRulesOf } from '../../src/features/cloud-drive/rules'
+import { Refused, savedAlready } from '../http/responses'
 import type { MessageRow } from '../chat/database'
-import { reachable } from '../chat/sending'
+import { checkReachable } from '../chat/sending'
 import { groupThread, threadOf } from '../chat/threads'
-import { atomic } from '../database'
-import { storedName } from '../fileReferences'
-import { newId, pageOf, Records, type PageQuery, type Stored } from '../records'
-import { domain, type Services } from '../services'
-import { folderOf, nowhere, placeOf, readTop, type Top } from './places'
+import { atomic } from '../storage/database'
+import { storedName } from '../storage/fileReferences'
+import { newId, pageOf, Records, type PageQuery, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
+import { parentFolderId, nowhere, toPlace, parseAreaRoot, type AreaRoot } from './places'
 
 /** A file or folder of the drive. Its id is the `pkid`. */
 export interface Entry {
@@ -100,7 +100,7 @@ export class Drive {
       searchTexts: ({ fileShowName, sort, mark }) => (sort && !mark ? [fileShowName] : []),
     })
     services.jobQueue.on('drive bin', id => {
-      if (readTop(this.entries.get(id)?.place ?? nowhere)?.isBin) this.removeForGood(id)
+      if (parseAreaRoot(this.entries.get(id)?.place ?? nowhere)?.isBin) this.removeForGood(id)
     })
     services.jobQueue.on('drive removal', id => this.removeForGood(id))
     services.jobQueue.on('drive emptying', folder =>
@@ -130,8 +130,8 @@ export class Drive {
 
   /** The top under which something lies, also in its bin. */
   private topOf({ place }: Pick<Entry, 'place'>) {
-    for (let folder; (folder = folderOf(place));) place = this.entries.get(folder)?.place ?? nowhere
-    return readTop(place)
+    for (let folder; (folder = parentFolderId(place));) place = this.entries.get(folder)?.place ?? nowhere
+    return parseAreaRoot(place)
   }
 
   areaOf = (entry: Pick<Entry, 'place'>) => this.topOf(entry)?.listType ?? 1
@@ -143,10 +143,12 @@ export class Drive {
     return { 1: userId, 2: company, 3: dept?.deptId ?? '', 4: '' }
   }
 
-  private belongs(top: Top | undefined, user: SessionUser) {
-    if (!top?.whose) return false
-    const { listType, whose } = top
-    return listType === 4 ? this.isInChat(whose, user.userCode) : whose === this.ownersFor(user)[listType]
+  private belongs(top: AreaRoot | undefined, user: SessionUser) {
+    if (!top?.areaOwnerId) return false
+    const { listType, areaOwnerId } = top
+    return listType === 4
+      ? this.isInChat(areaOwnerId, user.userCode)
+      : areaOwnerId === this.ownersFor(user)[listType]
   }
 
   private isInChat = (thread: string, userCode: string) =>
@@ -156,10 +158,10 @@ export class Drive {
 
   canSee = (entry: Pick<Entry, 'place'>, user: SessionUser) => this.belongs(this.topOf(entry), user)
   canChange = (entry: Pick<Entry, 'place'>, user: SessionUser) =>
-    mayInArea(this.areaOf(entry), 'delete') && this.canSee(entry, user)
+    isAllowedInArea(this.areaOf(entry), 'delete') && this.canSee(entry, user)
 
   /** 0: may open it. -1, 5: why not. Nothing when there is no such file. */
-  rightOn(pkid: string, user: SessionUser) {
+  accessCode(pkid: string, user: SessionUser) {
     const entry = this.entries.get(pkid)
     if (!entry) return null
     if (entry.mark) return entry.mark
@@ -176,7 +178,7 @@ export class Drive {
 
   private readable(pkid: string, user: SessionUser) {
     const entry = this.entries.get(pkid)
-    if (!entry || this.rightOn(pkid, user) !== 0) throw missing()
+    if (!entry || this.accessCode(pkid, user) !== 0) throw missing()
     return entry
   }
 
@@ -189,8 +191,8 @@ export class Drive {
 
   /** The chat whose folder it is. */
   private chatOf({ place }: Pick<Entry, 'place'>) {
-    const top = readTop(place)
-    return top?.listType === 4 && !top.isBin ? top.whose : undefined
+    const top = parseAreaRoot(place)
+    return top?.listType === 4 && !top.isBin ? top.areaOwnerId : undefined
   }
 
   // ---- Chats
@@ -202,24 +204,24 @@ export class Drive {
   findChatFolder(user: SessionUser, cooperateType: 1 | 2, target: string) {
     const thread = this.threadOf(user, cooperateType, target)
     return this.isInChat(thread, user.userCode)
-      ? this.entries.find({ where: { place: placeOf({ listType: 4, whose: thread }) } })
+      ? this.entries.find({ where: { place: toPlace({ listType: 4, areaOwnerId: thread }) } })
       : undefined
   }
 
   /** The one folder of a chat, made when it is first needed. */
-  chatFolder(user: SessionUser, cooperateType: 1 | 2, target: string) {
+  findOrCreateChatFolder(user: SessionUser, cooperateType: 1 | 2, target: string) {
     const { chat } = this.services
     const thread = this.threadOf(user, cooperateType, target)
-    if (cooperateType === 2) chat.threads.memberView(user.userCode, thread)
-    else reachable(chat, user.userCode, target)
+    if (cooperateType === 2) chat.threads.requireMember(user.userCode, thread)
+    else checkReachable(chat, user.userCode, target)
     return (
       this.findChatFolder(user, cooperateType, target) ??
-      this.addFolder('', placeOf({ listType: 4, whose: thread }), user)
+      this.addFolder('', toPlace({ listType: 4, areaOwnerId: thread }), user)
     )
   }
 
   /** Refuses what belongs to a message that was recalled meanwhile. */
-  checkMessage(ID?: string) {
+  checkNotRecalled(ID?: string) {
     if (ID && this.services.chat.threads.byId(ID)?.revoked) throw new Refused('消息已撤回')
   }
 
@@ -238,7 +240,7 @@ export class Drive {
   }
 
   /** A chat's folder is called after the group, or for each of two people after the other. */
-  nameFor(entry: Entry, { userCode }: SessionUser) {
+  displayName(entry: Entry, { userCode }: SessionUser) {
     const thread = this.chatOf(entry)
     if (!thread) return entry.fileShowName
     const { threads, profiles } = this.services.chat
@@ -247,18 +249,18 @@ export class Drive {
   }
 
   /** The tops of the areas that the user may change. */
-  private ownTops({ userId, userCode, dept }: SessionUser): Top[] {
+  private ownTops({ userId, userCode, dept }: SessionUser): AreaRoot[] {
     const tops = this.chatTops(userCode)
-    if (dept?.deptId) tops.push({ listType: 3, whose: dept.deptId })
-    return [{ listType: 1, whose: userId }, ...tops]
+    if (dept?.deptId) tops.push({ listType: 3, areaOwnerId: dept.deptId })
+    return [{ listType: 1, areaOwnerId: userId }, ...tops]
   }
 
-  private chatTops(userCode: string): Top[] {
+  private chatTops(userCode: string): AreaRoot[] {
     const views = this.services.chat.db.all<{ thread: string }>(
       'select thread from chat_view where user = ? and member = 1',
       userCode,
     )
-    return views.map(({ thread }) => ({ listType: 4, whose: thread }))
+    return views.map(({ thread }) => ({ listType: 4, areaOwnerId: thread }))
   }
 
   // ---- Lists
@@ -268,9 +270,9 @@ export class Drive {
     if (!listType && !parentPkid) return this.search(fileShowName, page, user)
     if (listType === 4 && !parentPkid) {
       const text = fileShowName.trim().toLowerCase()
-      const folders = this.entries.list({ where: { place: this.chatTops(user.userCode).map(placeOf) } })
+      const folders = this.entries.list({ where: { place: this.chatTops(user.userCode).map(toPlace) } })
       return pageOf(
-        folders.filter(folder => this.nameFor(folder, user).toLowerCase().includes(text)),
+        folders.filter(folder => this.displayName(folder, user).toLowerCase().includes(text)),
         page,
       )
     }
@@ -298,7 +300,7 @@ export class Drive {
 
   /** All places whose files the user sees: the tops of the areas, and the folders below them. */
   placesOf(user: SessionUser) {
-    const places = [...this.ownTops(user).map(placeOf), this.topFor(2, user)]
+    const places = [...this.ownTops(user).map(toPlace), this.topFor(2, user)]
     for (let above = places; above.length;) {
       above = this.entries.ids({ where: { place: above, sort: 0 } })
       places.push(...above)
@@ -307,36 +309,39 @@ export class Drive {
   }
 
   /** "我的文件 / 合同" */
-  whereIs(entry: Entry, user: SessionUser) {
-    const { title } = rulesOf(this.areaOf(entry))
-    const folder = this.entries.get(folderOf(entry.place) ?? '')
-    return folder ? `${title} / ${this.nameFor(folder, user)}` : title
+  locationText(entry: Entry, user: SessionUser) {
+    const { title } = areaRulesOf(this.areaOf(entry))
+    const folder = this.entries.get(parentFolderId(entry.place) ?? '')
+    return folder ? `${title} / ${this.displayName(folder, user)}` : title
   }
 
   /** For questions. */
   describe = (entry: StoredEntry, user: SessionUser) => {
     const by = this.services.people.nameOf(entry.createId)
     return {
-      content: [`位置：${this.whereIs(entry, user)}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
+      content: [`位置：${this.locationText(entry, user)}`, by && `上传人：${by}`].filter(Boolean).join('\n'),
       file: entry.filePath,
     }
   }
 
   /** What was deleted in the areas that the user may change. */
-  binned(page: PageQuery, user: SessionUser) {
-    const bins = { where: { place: this.ownTops(user).map(top => placeOf({ ...top, isBin: true })) } }
+  listBin(page: PageQuery, user: SessionUser) {
+    const bins = { where: { place: this.ownTops(user).map(top => toPlace({ ...top, isBin: true })) } }
     // Most chats have none, and what lies in a single bin comes in its order.
     const place = [...this.entries.countBy('place', bins).keys()]
     return this.entries.page(page, { where: { place }, order: { deletedAt: 'desc' } })
   }
 
   private topFor = (listType: CloudListType, user: SessionUser) =>
-    placeOf({ listType, whose: this.ownersFor(user)[listType] })
+    toPlace({ listType, areaOwnerId: this.ownersFor(user)[listType] })
 
   // ---- Changes
 
   /** The place that a request names, if the user may put something there. */
-  placeFor({ listType, parentPkid, cooperateType = 1, cooperateAuther }: Destination, user: SessionUser) {
+  resolveDestination(
+    { listType, parentPkid, cooperateType = 1, cooperateAuther }: Destination,
+    user: SessionUser,
+  ) {
     if (parentPkid) {
       const folder = this.changeable(parentPkid, user)
       if (!isFolder(folder) || !this.isLive(folder)) throw new Refused('该文件夹不存在或您无权查看')
@@ -344,9 +349,9 @@ export class Drive {
     }
     if (listType === 4) {
       if (!cooperateAuther) throw new Refused('请选择会话文件夹')
-      return this.chatFolder(user, cooperateType, cooperateAuther).id
+      return this.findOrCreateChatFolder(user, cooperateType, cooperateAuther).id
     }
-    if (!mayInArea(listType, 'add')) throw new Refused('共享文件只能查看和下载')
+    if (!isAllowedInArea(listType, 'add')) throw new Refused('共享文件只能查看和下载')
     if (listType === 3 && !user.dept?.deptId) throw new Refused('您还没有加入部门')
     return this.topFor(listType, user)
   }
@@ -365,7 +370,7 @@ export class Drive {
   }
 
   /** Lists a stored file. Asked again after the answer was lost, it is the same entry. */
-  addStored(file: Omit<Entry, 'sort' | 'place'>, place: string, user: SessionUser) {
+  addFile(file: Omit<Entry, 'sort' | 'place'>, place: string, user: SessionUser) {
     const { filePath } = file
     return (
       this.entries.find({ ownerId: user.userId, where: { place, filePath } }) ??
@@ -374,7 +379,7 @@ export class Drive {
   }
 
   /** Lists a folder, known by its path, a second time with all it holds; for the same message once. */
-  addFolderAgain(path: string, place: string, user: SessionUser, message?: string) {
+  addFolderCopy(path: string, place: string, user: SessionUser, message?: string) {
     const known =
       message && this.entries.find({ ownerId: user.userId, where: { place, message, fileType: 'list' } })
     return known || this.copy(folderPath.exec(path)?.[1] ?? '', place, user, { message })
@@ -396,7 +401,7 @@ export class Drive {
     if (!this.canCopy(entry, copying)) throw new Refused('文件内容已不存在')
     // Before the copy stands: it may lie in the folder itself.
     const below = isFolder(entry) ? this.below(pkid) : []
-    const copy = this.addCopy(entry, copying, { place, message, fileShowName: this.nameFor(entry, user) })
+    const copy = this.addCopy(entry, copying, { place, message, fileShowName: this.displayName(entry, user) })
 
     const copies = new Map([[pkid, copy.id]])
     for (const { id } of below) copies.set(id, newId())
@@ -451,7 +456,7 @@ export class Drive {
   }
 
   /** A new folder whose name was changed because the answer got lost. */
-  callNewFolder(pkid: string, fileShowName: string, user: SessionUser) {
+  resubmitFolder(pkid: string, fileShowName: string, user: SessionUser) {
     const folder = this.entries.get(pkid)
     if (folder?.createId !== user.userId || !this.isLive(folder)) throw savedAlready()
     return this.entries.change(pkid, { fileShowName })!
@@ -459,16 +464,16 @@ export class Drive {
 
   private ownEntry(pkid: string, user: SessionUser) {
     const entry = this.changeable(pkid, user)
-    if (!mayInArea(this.areaOf(entry), 'change')) throw new Refused('只能修改我的文件')
+    if (!isAllowedInArea(this.areaOf(entry), 'change')) throw new Refused('只能修改我的文件')
     return entry
   }
 
   /** All of them are moved, or none. */
   move(pkids: string[], destination: Destination, user: SessionUser) {
     atomic(this.services.db, () => {
-      const place = this.placeFor(destination, user)
+      const place = this.resolveDestination(destination, user)
       const above = new Set<string>()
-      for (let at = folderOf(place); at; at = folderOf(this.entries.get(at)!.place)) above.add(at)
+      for (let at = parentFolderId(place); at; at = parentFolderId(this.entries.get(at)!.place)) above.add(at)
       for (const pkid of pkids) {
         const { id } = this.ownEntry(pkid, user)
         if (above.has(id)) throw new Refused('不能移动到自身或其子文件夹')
@@ -487,7 +492,7 @@ export class Drive {
         // Someone else was faster.
         const top = this.topOf(entry)
         if (!top || top.isBin) continue
-        const place = placeOf({ ...top, isBin: true })
+        const place = toPlace({ ...top, isBin: true })
         this.entries.change(pkid, { place, deletedFrom: entry.place, deletedAt: now() })
         jobQueue.schedule('drive bin', pkid, now() + keptDays * 24 * 3600_000)
       }
@@ -497,12 +502,12 @@ export class Drive {
   /** Back to where it lay; if that is gone, to the top of its area, in a chat to its folder. */
   restore(pkid: string, user: SessionUser) {
     const entry = this.changeable(pkid, user)
-    const top = readTop(entry.place)
+    const top = parseAreaRoot(entry.place)
     if (!top?.isBin) return
-    const area = placeOf({ ...top, isBin: false })
+    const area = toPlace({ ...top, isBin: false })
     const from = entry.deletedFrom ?? nowhere
     const topFrom = this.topOf({ place: from })
-    const isThere = !!topFrom && placeOf(topFrom) === area
+    const isThere = !!topFrom && toPlace(topFrom) === area
     const chatFolder = top.listType === 4 ? this.entries.find({ where: { place: area } }) : undefined
     const place = isThere ? from : (chatFolder?.id ?? area)
     this.entries.change(pkid, { place, deletedFrom: undefined, deletedAt: undefined })
@@ -541,4 +546,4 @@ export class Drive {
   }
 }
 
-export const driveOf = domain(services => new Drive(services))
+export const driveOf = defineDomain(services => new Drive(services))

@@ -5,10 +5,10 @@ import type { CloudListType } from '../../src/api/records/cloud'
  * area or of that area's bin. Each person, department and chat has an area of its own.
  */
 
-export interface Top {
+export interface AreaRoot {
   listType: CloudListType
   /** Whose area it is: the id of a user, company or department, or a chat's thread. */
-  whose: string
+  areaOwnerId: string
   isBin?: boolean
 }
 
@@ -17,13 +17,14 @@ const binMark = 'bin '
 /** Off the bin, but a form or a message still shows it. */
 export const nowhere = ''
 
-export const placeOf = ({ listType, whose, isBin }: Top) => `${isBin ? binMark : ''}${listType}:${whose}`
+export const toPlace = ({ listType, areaOwnerId, isBin }: AreaRoot) =>
+  `${isBin ? binMark : ''}${listType}:${areaOwnerId}`
 
 /** Nothing for a folder's id. */
-export function readTop(place: string): Top | undefined {
-  const [, bin, listType, whose] = /^(bin )?([1-4]):(.*)$/s.exec(place) ?? []
-  return listType ? { listType: Number(listType) as CloudListType, whose, isBin: !!bin } : undefined
+export function parseAreaRoot(place: string): AreaRoot | undefined {
+  const [, bin, listType, areaOwnerId] = /^(bin )?([1-4]):(.*)$/s.exec(place) ?? []
+  return listType ? { listType: Number(listType) as CloudListType, areaOwnerId, isBin: !!bin } : undefined
 }
 
 /** The id of the folder that it lies in. */
-export const folderOf = (place: string) => (place && !readTop(place) ? place : undefined)
+export const parentFolderId = (place: string) => (place && !parseAreaRoot(place) ? place : undefined)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { sampleCompany } from '../people'
 import type { Services } from '../services'
 import { driveOf, type Entry } from './drive'
-import { placeOf } from './places'
+import { toPlace } from './places'
 
 const guide = `欢迎加入！
 
@@ -34,7 +34,7 @@ export function seedSharedFiles(services: Services, companyId: string) {
   const folder = add({
     fileShowName: '入职资料',
     fileType: 'list',
-    place: placeOf({ listType: 2, whose: companyId }),
+    place: toPlace({ listType: 2, areaOwnerId: companyId }),
   })
   for (const [fileShowName, text] of [
     ['会议室一览.csv', rooms],

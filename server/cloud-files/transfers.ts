@@ -3,10 +3,10 @@ import { basename, join } from 'node:path'
 import type { Context } from 'hono'
 import type { CloudTransferRecord } from '../../src/api/records/cloud'
 import type { SessionUser } from '../../src/api/records/session'
-import { change } from '../answers'
-import { Records, type PageQuery, type Stored } from '../records'
-import type { CompanyEnv, Services } from '../services'
-import { receiveFile, type Upload } from '../uploads'
+import { change } from '../http/responses'
+import { Records, type PageQuery, type Stored } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
+import { receiveFile, type Upload } from '../http/uploads'
 
 type Transfer = Omit<CloudTransferRecord, 'id' | 'fileUrl'> & { filePath: string }
 
@@ -33,7 +33,7 @@ export class Transfers {
    * behind.
    */
   async receive(
-    c: Context<CompanyEnv>,
+    c: Context<RouteEnv>,
     { companyId, userId }: SessionUser,
     list: (upload: Upload) => { fileType: string },
   ) {

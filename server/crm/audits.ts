@@ -1,8 +1,8 @@
 import type { CrmAuditNode, CrmAuditStatus, CrmBadge } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { labelOf } from '../../src/app/values'
+import { labelOf } from '../../src/app/formatting/values'
 import { crmAuditStatusList } from '../../src/features/crm/rules'
-import { Refused, savedAlready } from '../answers'
+import { Refused, savedAlready } from '../http/responses'
 import {
   decide,
   auditorIdsToNotify,
@@ -16,7 +16,7 @@ import type { Base } from '../base'
 import type { Chat } from '../chat/chat'
 import { inherit } from '../leavers'
 import type { People } from '../people'
-import { Records, type Filter, type Involvement, type Stored } from '../records'
+import { Records, type Filter, type Involvement, type Stored } from '../storage/records'
 import type { Services } from '../services'
 
 /** What customers, contracts, quotations and orders have in common. */
@@ -62,13 +62,13 @@ export interface Decision {
 }
 
 /** For questions. */
-export const auditState = {
+export const auditStatusSearch = {
   field: 'auditStatus',
   nameOf: (status: CrmAuditStatus) => labelOf(crmAuditStatusList, status),
 } as const
 
 /** A sample whose auditors have decided. */
-export function settled({ audit }: Audited, decision: 'passed' | 'rejected', remark = ''): Audited {
+export function withDecisions({ audit }: Audited, decision: 'passed' | 'rejected', remark = ''): Audited {
   const last = audit.entries.reduce(
     (current, { auditor }) =>
       stateOf(current) === 'rejected'
@@ -83,7 +83,7 @@ export const auditorRecords = ({ db }: Pick<Base, 'db'>) =>
   new Records<Auditors>(db, 'crm-auditors', { fields: ['kind'] })
 
 /** Whose record it is, for lists and counts: `people` names them in this role. */
-export const responsible = (...people: (string | undefined)[]): Involvement[] =>
+export const responsiblePeople = (...people: (string | undefined)[]): Involvement[] =>
   [...new Set(people)].flatMap(person => (person ? { person, role: 'responsible' } : []))
 
 const keptBy = (person: string): Filter<Audited> => ({
@@ -93,7 +93,7 @@ const keptBy = (person: string): Filter<Audited> => ({
 })
 
 /** What is open of someone who leaves gets a keeper, and another one when the keeper leaves. */
-export const keepOpen = <T extends Audited>(
+export const inheritOpenRecords = <T extends Audited>(
   services: Services,
   name: string,
   records: Records<T>,
@@ -161,7 +161,7 @@ export class Audits<T extends Audited> {
    * What a save of a record begins: all are asked anew, unless it needed no audit so far. Of one that rests nobody is,
    * but its state stays: they are asked when it goes on.
    */
-  begin(companyId: string, former?: Audited, rests = false): Audited {
+  startAudit(companyId: string, former?: Audited, rests = false): Audited {
     const found =
       former?.auditStatus === 0 ? undefined : this.table.find({ companyId, where: { kind: this.kind } })
     const holders = (posts: string[] = []) => posts.flatMap(post => this.holderOf(companyId, post) ?? [])
@@ -173,14 +173,14 @@ export class Audits<T extends Audited> {
   }
 
   /** What a form has added whose answer got lost, for its next text. Once an auditor has decided, it stays. */
-  added(id = '') {
+  findResubmitted(id = '') {
     const record = this.records.get(id)
     if (id && (!record || record.auditStatus > 1)) throw savedAlready()
     return record
   }
 
   /** Refuses what would undo the change of somebody else. The form then shows that, beside what was written there. */
-  checkRead({ audit }: Stored<T>, version?: number) {
+  checkVersion({ audit }: Stored<T>, version?: number) {
     if (version !== undefined && version !== audit.round)
       throw new Refused('内容已被他人修改，请核对后重新提交')
   }
@@ -192,7 +192,7 @@ export class Audits<T extends Audited> {
     former?: Stored<T>,
     { id, rests }: { id?: string; rests?: boolean } = {},
   ) {
-    const record = { ...form, ...this.begin(companyId, former, rests) } as T
+    const record = { ...form, ...this.startAudit(companyId, former, rests) } as T
     const createdAt = this.services.now()
     const kept = former
       ? this.records.change(former.id, record)!
@@ -250,7 +250,7 @@ export class Audits<T extends Audited> {
     }))
 
   /** The records of a list by the number of its tab. */
-  inScope({ userId, companyId }: SessionUser, queryType: number): Filter<T> {
+  filterForTab({ userId, companyId }: SessionUser, queryType: number): Filter<T> {
     const auditor = { person: userId, role: 'auditor' }
     const scopes: Record<number, () => Filter<T>> = {
       1: () => ({ people: { person: userId, role: 'responsible' } }),
@@ -268,7 +268,7 @@ export class Audits<T extends Audited> {
   badges(me: SessionUser): CrmBadge[] {
     return [1, 2, 4].map((scope, index) => ({
       tipType: `${index + 1}`,
-      tipCount: this.records.count(this.inScope(me, scope)),
+      tipCount: this.records.count(this.filterForTab(me, scope)),
     }))
   }
 }

@@ -1,4 +1,4 @@
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import type { Services } from '../services'
 import { contactsOf } from './contacts'
 import { customersOf } from './customers'

@@ -1,24 +1,24 @@
 import { z } from 'zod'
 import type { CrmContact, ListedContact } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused } from '../answers'
-import { files, filled, id, idOrNone, oneOf, text } from '../fields'
-import { Records, type Stored } from '../records'
-import { domain, type Services } from '../services'
+import { Refused } from '../http/responses'
+import { files, requiredText, id, idOrNone, oneOf, text } from '../http/fields'
+import { Records, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
 import { customersOf, type Customers } from './customers'
-import { addToCustomers } from './ofCustomers'
-import { optional } from './requests'
+import { registerCustomerRecords } from './customerRecords'
+import { upToOrNone } from './commonFields'
 
 export const contactForm = z.object({
   customerPersonnelId: idOrNone,
   customerId: id,
-  personnelName: filled(50),
-  phoneNumber: filled(20),
+  personnelName: requiredText(50),
+  phoneNumber: requiredText(20),
   email: text(100),
   sex: oneOf(1, 2),
   hometown: text(100),
   weChat: text(50),
-  age: optional(150),
+  age: upToOrNone(150),
   position: text(50),
   isResign: oneOf(1, 2),
   businessCard: files,
@@ -56,8 +56,8 @@ export class Contacts {
         directions,
       ],
     })
-    this.find = addToCustomers(services, '联系人', this.records)
-    customers.count('personnelNumber', this.records)
+    this.find = registerCustomerRecords(services, '联系人', this.records)
+    customers.addCount('personnelNumber', this.records)
   }
 
   list(me: SessionUser, { customerId, personnelName }: z.output<typeof contactSearch>): ListedContact[] {
@@ -81,11 +81,11 @@ export class Contacts {
   save(me: SessionUser, { customerPersonnelId, customerId, ...form }: ContactForm) {
     if (customerPersonnelId) {
       const contact = this.find(me, customerPersonnelId)
-      this.customers.ofStaff(me, contact.customerId)
+      this.customers.findToManage(me, contact.customerId)
       this.records.change(contact.id, form)
       return contact.id
     }
-    const { id, companyId } = this.customers.ofStaff(me, customerId)
+    const { id, companyId } = this.customers.findToManage(me, customerId)
     return this.records.insert(
       { ...form, customerId: id },
       { companyId, ownerId: me.userId, createdAt: this.services.now() },
@@ -100,4 +100,4 @@ export class Contacts {
   nameOf = (id: string) => this.records.get(id)?.personnelName ?? ''
 }
 
-export const contactsOf = domain((services: Services) => new Contacts(services, customersOf(services)))
+export const contactsOf = defineDomain((services: Services) => new Contacts(services, customersOf(services)))

@@ -1,22 +1,29 @@
 import { z } from 'zod'
 import type { CrmContract } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { twoDecimals } from '../../src/app/money'
-import { listQuery, Refused } from '../answers'
+import { roundToCents } from '../../src/app/formatting/money'
+import { listQuery, Refused } from '../http/responses'
 import { currentAuditorIds, auditPeople } from '../audit'
-import { day, files, filled, id, idOrNone, moment } from '../fields'
-import { Records, type Stored } from '../records'
-import { domain, type Services } from '../services'
-import { Audits, auditState, keepOpen, responsible, type Audited, type Decision } from './audits'
+import { day, files, requiredText, id, idOrNone, moment } from '../http/fields'
+import { Records, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
+import {
+  Audits,
+  auditStatusSearch,
+  inheritOpenRecords,
+  responsiblePeople,
+  type Audited,
+  type Decision,
+} from './audits'
 import { contactsOf, type Contacts } from './contacts'
 import { customersOf, type Customers } from './customers'
-import { addToCustomers } from './ofCustomers'
-import { decision, version } from './requests'
+import { registerCustomerRecords } from './customerRecords'
+import { decision, version } from './commonFields'
 
 export const contractForm = z.object({
   contractId: idOrNone,
-  title: filled(100),
-  contractCode: filled(50),
+  title: requiredText(100),
+  contractCode: requiredText(50),
   salesman: id,
   customerId: id,
   contactsId: id,
@@ -24,13 +31,13 @@ export const contractForm = z.object({
   contractType: z.literal(['1', '2']),
   appendix: files.refine(Boolean, '请上传合同附件'),
   /** One of the customer's contacts, or a name that somebody typed. */
-  signedOtherParty: filled(100),
+  signedOtherParty: requiredText(100),
   ourSignatory: id,
-  contactInfoSignatory: filled(200),
+  contactInfoSignatory: requiredText(200),
   dateSigned: day,
-  paymentMethod: filled(200),
+  paymentMethod: requiredText(200),
   paymentDate: day,
-  amount: z.coerce.number().min(0).max(1e12).transform(twoDecimals),
+  amount: z.coerce.number().min(0).max(1e12).transform(roundToCents),
   version,
 })
 type ContractForm = z.output<typeof contractForm>
@@ -65,7 +72,10 @@ export class Contracts {
       fields: ['title', 'contractType', 'dateSigned', 'customerId', 'auditStatus', 'salesman'],
       orders: [['customerId', {}]],
       omittedFields: ['appendix'],
-      people: ({ salesman, keeper, audit }) => [...responsible(salesman, keeper), ...auditPeople(audit)],
+      people: ({ salesman, keeper, audit }) => [
+        ...responsiblePeople(salesman, keeper),
+        ...auditPeople(audit),
+      ],
       searchTexts: ({ title, contractCode, customerId, amount, dateSigned, paymentMethod }) => [
         title,
         contractCode,
@@ -77,23 +87,23 @@ export class Contracts {
     })
     const about = ({ title, customerId }: Contract) => ({ name: title, customerId })
     this.audits = new Audits(services, 'contract', this.records, about, this.tellOutcome)
-    this.find = addToCustomers(services, '合同', this.records, {
+    this.find = registerCustomerRecords(services, '合同', this.records, {
       change: this.canChange,
       dayField: 'dateSigned',
-      state: auditState,
+      state: auditStatusSearch,
       show: ({ salesman, audit }) => ({ facts: { 业务员: [salesman], 待处理人: currentAuditorIds(audit) } }),
     })
-    customers.count('contractNumber', this.records)
-    keepOpen(services, '合同', this.records, { auditStatus: [1, 2] }, ({ salesman }) => salesman)
+    customers.addCount('contractNumber', this.records)
+    inheritOpenRecords(services, '合同', this.records, { auditStatus: [1, 2] }, ({ salesman }) => salesman)
   }
 
   /** Whoever names contracts in other records says here which are in use: these can't be deleted. */
-  keepWhile(isUsed: (contractId: string) => boolean) {
+  addUsageCheck(isUsed: (contractId: string) => boolean) {
     this.uses.push(isUsed)
   }
 
   private canChange = (contract: Stored<Contract>, me: SessionUser) =>
-    this.customers.mayChange(me, contract, contract.salesman)
+    this.customers.canChangeRecord(me, contract, contract.salesman)
 
   /** The contract, if the caller may change it. */
   private own(me: SessionUser, id: string) {
@@ -105,7 +115,7 @@ export class Contracts {
   list(me: SessionUser, search: ContractSearch) {
     const { queryType, title, contractType, customerId, signedStartTime, signedEndTime, ...page } = search
     const { list, total } = this.records.page(page, {
-      ...this.audits.inScope(me, queryType),
+      ...this.audits.filterForTab(me, queryType),
       where: {
         title: { contains: title },
         contractType,
@@ -157,9 +167,9 @@ export class Contracts {
 
   /** `added`: the form comes again with another text, and this is what it has added. */
   save(me: SessionUser, { contractId, version, ...form }: ContractForm, added?: string) {
-    const former = contractId ? this.own(me, contractId) : this.audits.added(added)
+    const former = contractId ? this.own(me, contractId) : this.audits.findResubmitted(added)
     if (former && former.auditStatus > 1) throw new Refused('审核已开始，合同不能修改')
-    if (former) this.audits.checkRead(former, version)
+    if (former) this.audits.checkVersion(former, version)
     const { id: customerId } = this.customers.find(
       me,
       contractId && former ? former.customerId : form.customerId,
@@ -191,6 +201,6 @@ export class Contracts {
   }
 }
 
-export const contractsOf = domain(
+export const contractsOf = defineDomain(
   (services: Services) => new Contracts(services, customersOf(services), contactsOf(services)),
 )

@@ -2,27 +2,27 @@ import { z } from 'zod'
 import type { CrmCustomer, CustomerType } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
 import { yieldIfNeeded } from '../../src/app/timing'
-import { distanceBetween, type Point } from '../../src/features/attendance/rules/range'
-import { isStaffOf } from '../../src/features/crm/rules'
-import { listQuery, Refused } from '../answers'
+import { distanceBetween, type Coordinates } from '../../src/features/attendance/rules/range'
+import { canManageCustomer } from '../../src/features/crm/rules'
+import { listQuery, Refused } from '../http/responses'
 import { currentAuditorIds, auditPeople } from '../audit'
 import { customerSources, customerTypes } from '../dictionaries/customers'
-import { dictionaries } from '../dictionaries/entries'
+import { dictionaries } from '../dictionaries/dictionaries'
 import { regions } from '../dictionaries/regions'
-import { files, filled, id, idOrNone, text } from '../fields'
+import { files, requiredText, id, idOrNone, text } from '../http/fields'
 import { inherit } from '../leavers'
-import { Records, type Filter, type Stored } from '../records'
-import { domain, type Services } from '../services'
-import { Audits, auditState, responsible, type Audited, type Decision } from './audits'
-import { decision, degrees, optional, upTo } from './requests'
+import { Records, type Filter, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
+import { Audits, auditStatusSearch, responsiblePeople, type Audited, type Decision } from './audits'
+import { decision, coordinateOrNone, upToOrNone, upTo } from './commonFields'
 
 /** Yuan as they were typed, or nothing. */
 const capital = z.preprocess(value => (typeof value === 'number' ? String(value) : value), text(20))
 
 export const customerForm = z.object({
   customerId: idOrNone,
-  customerName: filled(100),
-  customerNumber: filled(50),
+  customerName: requiredText(100),
+  customerNumber: requiredText(50),
   customerTypeId: id,
   sourceId: z.coerce.number(),
   industry: id,
@@ -30,19 +30,19 @@ export const customerForm = z.object({
   progress: upTo(8),
   starLevel: upTo(5),
   followUpPerson: idOrNone,
-  settlementMethod: optional(8),
+  settlementMethod: upToOrNone(8),
   remark: text(5000),
   region: z.coerce.number(),
   address: text(300),
-  latitude: degrees,
-  longitude: degrees,
+  latitude: coordinateOrNone,
+  longitude: coordinateOrNone,
   businessLicense: files,
   website: text(500),
   registeredCapital: capital,
   paidInFunds: capital,
   storeLink: text(500),
-  procurementIntention: optional(10),
-  dayTurnover: optional(10),
+  procurementIntention: upToOrNone(10),
+  dayTurnover: upToOrNone(10),
   facsimile: text(50),
   mainProducts: text(5000),
 })
@@ -63,7 +63,7 @@ export const customerSearch = listQuery({
 type CustomerSearch = z.output<typeof customerSearch>
 
 export const customerDecision = decision.extend({ customerId: id })
-export const handover = z.object({ customerId: id, followUpPersonId: id })
+export const handoverForm = z.object({ customerId: id, followUpPersonId: id })
 
 export interface Customer extends Audited, Omit<CustomerForm, 'customerId' | 'followUpPerson'> {
   /** The `userId` of who follows it; empty in the public pool. */
@@ -93,7 +93,7 @@ const regionNames = new Map(
 )
 
 /** In whole metres, if it is known where the customer is. */
-const metresTo = (here: Point, { latitude, longitude }: Customer) =>
+const metresTo = (here: Coordinates, { latitude, longitude }: Customer) =>
   latitude && longitude ? Math.round(distanceBetween(here, { latitude, longitude })) : undefined
 
 /** The company's customers. All colleagues read them, their follower works on them. Whoever asks is the first argument. */
@@ -117,7 +117,7 @@ export class Customers {
         'auditStatus',
       ],
       omittedFields: ['businessLicense'],
-      people: ({ follower, audit }) => [...responsible(follower), ...auditPeople(audit)],
+      people: ({ follower, audit }) => [...responsiblePeople(follower), ...auditPeople(audit)],
       searchTexts: ({ customerName, customerNumber, address, mainProducts, remark }) => [
         customerName,
         customerNumber,
@@ -144,13 +144,13 @@ export class Customers {
     services.search.add('客户', {
       records: this.records,
       readable: this.readable,
-      state: auditState,
+      state: auditStatusSearch,
       show: ({ follower, audit }) => ({ facts: { 跟进人: [follower], 待处理人: currentAuditorIds(audit) } }),
     })
   }
 
   /** Lists of customers say how many of these records each of them has. */
-  count(name: Count, records: Countable) {
+  addCount(name: Count, records: Countable) {
     this.counted.set(name, records)
   }
 
@@ -167,14 +167,14 @@ export class Customers {
     this.services.people.isColleague(userId, companyId) ? { companyId } : []
 
   /** Orders, contracts and quotations are changed by their creator or keeper, whose they are, and who follows the customer. */
-  mayChange = (
+  canChangeRecord = (
     { userId }: SessionUser,
     { createId, customerId, keeper }: Pick<Audited, 'keeper'> & { createId: string; customerId: string },
     responsible: string,
   ) => [createId, responsible, keeper, this.records.get(customerId)?.follower].includes(userId)
 
   private isStaff = ({ follower, auditStatus }: Stored<Customer>, userId: string) =>
-    isStaffOf({ followUpPersonId: follower, status: auditStatus }, userId)
+    canManageCustomer({ followUpPersonId: follower, status: auditStatus }, userId)
 
   /** A customer of the caller's company. */
   find(me: SessionUser, id: string) {
@@ -184,7 +184,7 @@ export class Customers {
   }
 
   /** The customer, if the caller may work on it: its contacts, follow-ups and interests are the follower's. */
-  ofStaff(me: SessionUser, id: string) {
+  findToManage(me: SessionUser, id: string) {
     const customer = this.find(me, id)
     if (!this.isStaff(customer, me.userId)) throw new Refused('只有该客户的跟进人可以操作')
     return customer
@@ -196,7 +196,7 @@ export class Customers {
   private filterOf(me: SessionUser, queryType: number): Filter<Customer> {
     const companyId = me.companyId
     if (queryType === 7) return { companyId, where: { follower: '' } }
-    if (queryType !== 6) return this.audits.inScope(me, queryType)
+    if (queryType !== 6) return this.audits.filterForTab(me, queryType)
     const subordinates = this.services.people.subordinatesOf(me.userId).map(({ userId }) => userId)
     return { companyId, where: { follower: subordinates } }
   }
@@ -272,12 +272,12 @@ export class Customers {
     if (!regionNames.has(form.region)) throw new Refused('请选择所属区域')
     const fields = { ...form, follower }
     if (!customerId) {
-      const id = this.audits.save(me, fields, this.audits.added(added))
+      const id = this.audits.save(me, fields, this.audits.findResubmitted(added))
       this.tellFollower(me, id)
       return id
     }
     // What was passed stays as its auditors have read it.
-    const former = this.ofStaff(me, customerId)
+    const former = this.findToManage(me, customerId)
     if (former.auditStatus !== 0) throw new Refused('审核通过的客户不能修改')
     this.records.change(customerId, fields)
     this.tellFollower(me, customerId)
@@ -327,4 +327,4 @@ export class Customers {
   }
 }
 
-export const customersOf = domain((services: Services) => new Customers(services))
+export const customersOf = defineDomain((services: Services) => new Customers(services))

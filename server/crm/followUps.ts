@@ -1,14 +1,14 @@
 import { z } from 'zod'
 import type { CrmFollowUp } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { listQuery, Refused } from '../answers'
-import { day, filled, id, idOrNone, oneOf, text } from '../fields'
-import { Records, type Stored } from '../records'
-import { domain, type Services } from '../services'
+import { formatDate } from '../../src/app/formatting/dates'
+import { listQuery, Refused } from '../http/responses'
+import { day, requiredText, id, idOrNone, oneOf, text } from '../http/fields'
+import { Records, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
 import { contactsOf, type Contacts } from './contacts'
 import { customersOf, type Customers } from './customers'
-import { addToCustomers } from './ofCustomers'
+import { registerCustomerRecords } from './customerRecords'
 
 export const followUpForm = z.object({
   customerFollowRecordId: idOrNone,
@@ -17,7 +17,7 @@ export const followUpForm = z.object({
   followType: oneOf(1, 2, 3, 4),
   followPersonId: id,
   flowTime: day,
-  followContent: filled(5000),
+  followContent: requiredText(5000),
 })
 type FollowUpForm = z.output<typeof followUpForm>
 type FollowUp = Omit<FollowUpForm, 'customerFollowRecordId'>
@@ -42,7 +42,7 @@ class FollowUps {
         followContent,
       ],
     })
-    addToCustomers(services, '客户跟进', this.records, {
+    registerCustomerRecords(services, '客户跟进', this.records, {
       dayField: 'flowTime',
       show: ({ followPersonId }) => ({ facts: { 跟进人: [followPersonId] } }),
     })
@@ -69,13 +69,13 @@ class FollowUps {
   private own(me: SessionUser, id: string) {
     const record = this.records.get(id)
     if (!record) throw new Refused('该跟进记录已删除')
-    this.customers.ofStaff(me, record.customerId)
+    this.customers.findToManage(me, record.customerId)
     return record
   }
 
   save(me: SessionUser, { customerFollowRecordId, customerId, ...form }: FollowUpForm) {
     const former = customerFollowRecordId ? this.own(me, customerFollowRecordId) : undefined
-    const customer = this.customers.ofStaff(me, former?.customerId ?? customerId)
+    const customer = this.customers.findToManage(me, former?.customerId ?? customerId)
     this.contacts.check(customer.id, form.customerContactPerson)
     this.customers.checkColleague(me, form.followPersonId, former?.followPersonId)
     if (former) return this.records.change(former.id, form)!.id
@@ -90,6 +90,6 @@ class FollowUps {
   }
 }
 
-export const followUpsOf = domain(
+export const followUpsOf = defineDomain(
   (services: Services) => new FollowUps(services, customersOf(services), contactsOf(services)),
 )

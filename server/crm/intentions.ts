@@ -1,12 +1,12 @@
 import { z } from 'zod'
 import type { CrmIntentionProduct } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { listQuery, Refused } from '../answers'
-import { id, oneOf, text } from '../fields'
-import { Records, type Stored } from '../records'
-import { domain, type Services } from '../services'
+import { listQuery, Refused } from '../http/responses'
+import { id, oneOf, text } from '../http/fields'
+import { Records, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
 import { customersOf, type Customers } from './customers'
-import { addToCustomers } from './ofCustomers'
+import { registerCustomerRecords } from './customerRecords'
 import { productsOf, type Products } from './products'
 
 export const intentionForm = z.object({
@@ -40,7 +40,7 @@ class Intentions {
         intentionRemark,
       ],
     })
-    addToCustomers(services, '意向产品', this.records)
+    registerCustomerRecords(services, '意向产品', this.records)
   }
 
   /** Those of a customer, or of the whole company. */
@@ -80,14 +80,14 @@ class Intentions {
   }
 
   /** The products that need not be offered to a customer any more. */
-  productsOf = (me: SessionUser, customerId: string) =>
+  intendedProductIds = (me: SessionUser, customerId: string) =>
     this.records
       .list({ where: { customerId: this.customers.find(me, customerId).id } })
       .map(({ productId }) => productId)
 
   /** A customer has one intention for each product. */
   save(me: SessionUser, form: Intention) {
-    const customer = this.customers.ofStaff(me, form.customerId)
+    const customer = this.customers.findToManage(me, form.customerId)
     this.products.get(me, form.productId)
     const known = this.find(customer.id, form.productId)
     if (known) this.records.change(known.id, form)
@@ -100,6 +100,6 @@ class Intentions {
   }
 }
 
-export const intentionsOf = domain(
+export const intentionsOf = defineDomain(
   (services: Services) => new Intentions(services, customersOf(services), productsOf(services)),
 )

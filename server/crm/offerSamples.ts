@@ -1,4 +1,4 @@
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { newRound } from '../audit'
 import { forSamples, type Services } from '../services'
 import { contactsOf } from './contacts'
@@ -6,7 +6,7 @@ import { contractsOf, type Contracts } from './contracts'
 import { customersOf } from './customers'
 import { productsOf } from './products'
 import { quotationsOf, type Quotations } from './quotations'
-import { sampleFile } from './sampleFile'
+import { writeSampleFile } from './writeSampleFile'
 
 const day = 86_400_000
 
@@ -62,7 +62,7 @@ export function seedOffers(services: Services, companyId: string) {
     customersOf(then).records.find({ companyId, where: { customerName } })?.id ?? ''
 
   function settle(offers: Contracts | Quotations, id: string, outcome: Outcome) {
-    const auditors = offers.get(people.called('zhoumy'), id).auditVoList
+    const auditors = offers.get(people.byUserName('zhoumy'), id).auditVoList
     const decided = { none: 0, waiting: 0, underway: 1, passed: auditors.length, rejected: 1 }[outcome]
     for (const { approvalPersonId, approvalNodes } of auditors.slice(0, decided))
       offers.decide(people.user(approvalPersonId)!, id, {
@@ -80,7 +80,7 @@ export function seedOffers(services: Services, companyId: string) {
       const { id } = productsOf(then).packages.find({ companyId, where: { sku } })!
       return { packageId: id, number, unitPrice, discription: '' }
     })
-    const seller = people.called(bidder)
+    const seller = people.byUserName(bidder)
     const form = { quotationId: '', quotationName, customerId, bidder: seller.userId, details, remark: '' }
     settle(quotationsOf(then), quotationsOf(then).save(seller, form), outcome)
   }
@@ -90,7 +90,7 @@ export function seedOffers(services: Services, companyId: string) {
     const contact = contactsOf(then).records.find({ where: { customerId } })
     if (!contact) continue
     clock = now() - days * day
-    const seller = people.called(salesman)
+    const seller = people.byUserName(salesman)
     const id = contractsOf(then).save(seller, {
       contractId: '',
       title,
@@ -99,9 +99,9 @@ export function seedOffers(services: Services, companyId: string) {
       customerId,
       contactsId: contact.id,
       contractType: '1',
-      appendix: sampleFile(filesFolder, title, `金额：${amount} 元`),
+      appendix: writeSampleFile(filesFolder, title, `金额：${amount} 元`),
       signedOtherParty: contact.id,
-      ourSignatory: people.called('zhoumy').userId,
+      ourSignatory: people.byUserName('zhoumy').userId,
       contactInfoSignatory: contact.phoneNumber,
       dateSigned: formatDate(clock, 'YYYY-MM-DD'),
       paymentMethod: '验收后 30 天内付清',

@@ -1,10 +1,10 @@
 import { z } from 'zod'
-import { twoDecimals } from '../../src/app/money'
-import { listQuery } from '../answers'
+import { roundToCents } from '../../src/app/formatting/money'
+import { listQuery } from '../http/responses'
 import { orderPlatforms } from '../dictionaries/customers'
-import { day, files, filled, id, idOrNone, idsOrNone, moment, oneOf, text } from '../fields'
-import { lines } from './lines'
-import { decision, optional, upTo, version } from './requests'
+import { day, files, requiredText, id, idOrNone, idsOrNone, moment, oneOf, text } from '../http/fields'
+import { orderLinesForm } from './orderLines'
+import { decision, upToOrNone, upTo, version } from './commonFields'
 
 /** What requests about orders and their money have to look like. */
 
@@ -17,17 +17,17 @@ const dayOrNone = z
 const orderDraft = z.object({
   isStorageStatus: z.literal(1),
   orderInfoId: idOrNone,
-  orderName: filled(100),
-  platformCode: optional(orderPlatforms.length),
+  orderName: requiredText(100),
+  platformCode: upToOrNone(orderPlatforms.length),
   orderCode: text(50),
   customerId: idOrNone,
   customerUserId: idOrNone,
-  orderDetailList: lines,
+  orderDetailList: orderLinesForm,
   signingTime: dayOrNone,
   startTime: dayOrNone,
   endTime: dayOrNone,
-  paymentMethod: optional(6),
-  orderStatus: optional(4),
+  paymentMethod: upToOrNone(6),
+  orderStatus: upToOrNone(4),
   contractId: idOrNone,
   annex: files,
   remark: text(5000),
@@ -66,11 +66,11 @@ export type OrderSearch = z.output<typeof orderSearch>
 export const orderDecision = decision.extend({ orderInfoId: id })
 
 /** Yuan that are to come, or have come. */
-const income = z.coerce.number().max(1e12).transform(twoDecimals).pipe(z.number().positive())
+const income = z.coerce.number().max(1e12).transform(roundToCents).pipe(z.number().positive())
 
-export const paymentPlan = z.object({
+export const paymentPlanForm = z.object({
   orderInfoId: id,
-  planName: filled(100),
+  planName: requiredText(100),
   collectionAmount: income,
   planCollectionTime: day,
   period: upTo(1000),
@@ -82,9 +82,9 @@ export const paymentPlan = z.object({
     .transform(times => times.split(',').filter(Boolean))
     .pipe(z.array(moment).max(20)),
 })
-export type PaymentPlan = z.output<typeof paymentPlan>
+export type PaymentPlan = z.output<typeof paymentPlanForm>
 
-export const payment = z.object({
+export const paymentForm = z.object({
   /** The plan's id. */
   orderCollectionPlanId: id,
   collectionAmount: income,
@@ -93,4 +93,4 @@ export const payment = z.object({
   remark: text(5000),
   credential: files.refine(list => list, '请上传回款凭证'),
 })
-export type Payment = z.output<typeof payment>
+export type Payment = z.output<typeof paymentForm>

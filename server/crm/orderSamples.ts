@@ -1,4 +1,4 @@
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { forSamples, type Services } from '../services'
 import { contactsOf } from './contacts'
 import { contractsOf } from './contracts'
@@ -6,7 +6,7 @@ import { customersOf } from './customers'
 import { ordersOf } from './orders'
 import { paymentsOf } from './payments'
 import { productsOf } from './products'
-import { sampleFile } from './sampleFile'
+import { writeSampleFile } from './writeSampleFile'
 
 const day = 86_400_000
 
@@ -50,7 +50,7 @@ export function seedOrders(services: Services, companyId: string) {
     const contact = customer && contactsOf(then).records.find(of)
     const contract = customer && contractsOf(then).records.find(of)
     if (!contact || !contract) continue
-    const seller = people.called(sellerName)
+    const seller = people.byUserName(sellerName)
     clock = now() - days * day
     const id = orders.save(seller, {
       isStorageStatus: 0,
@@ -105,7 +105,7 @@ export function seedOrders(services: Services, companyId: string) {
         collectionTime: today(),
         collectionMethod: 2,
         remark: '',
-        credential: sampleFile(filesFolder, '银行回单', `${orderName}：${orderAmount * part} 元`),
+        credential: writeSampleFile(filesFolder, '银行回单', `${orderName}：${orderAmount * part} 元`),
       })
     }
     if (stage === 'done') orders.finish(seller, id)

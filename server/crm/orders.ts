@@ -1,19 +1,26 @@
 import type { CrmOrder, CrmOrderLine } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { actionsOf, stateOfOrder } from '../../src/features/crm/orders/order'
-import { numberOfPieces, sumOfLines } from '../../src/features/crm/products/lines'
-import { Refused, savedAlready } from '../answers'
+import { formatDate } from '../../src/app/formatting/dates'
+import { crmOrderActions, orderStatusChip } from '../../src/features/crm/orders/order'
+import { totalQuantity, sumOfLines } from '../../src/features/crm/products/orderLines'
+import { Refused, savedAlready } from '../http/responses'
 import { currentAuditorIds, auditPeople } from '../audit'
-import { Records, type Stored } from '../records'
+import { Records, type Stored } from '../storage/records'
 import { periodText } from '../texts'
-import { domain, type Services } from '../services'
-import { Audits, auditState, keepOpen, responsible, type Audited, type Decision } from './audits'
+import { defineDomain, type Services } from '../services'
+import {
+  Audits,
+  auditStatusSearch,
+  inheritOpenRecords,
+  responsiblePeople,
+  type Audited,
+  type Decision,
+} from './audits'
 import { contactsOf, type Contacts } from './contacts'
 import { contractsOf, type Contracts } from './contracts'
 import { customersOf, type Customers } from './customers'
-import { linesOf } from './lines'
-import { addToCustomers } from './ofCustomers'
+import { toOrderLines } from './orderLines'
+import { registerCustomerRecords } from './customerRecords'
 import type { OrderDraft, OrderForm, OrderSearch, PaymentPlan } from './orderRequests'
 import { productsOf, type Products } from './products'
 
@@ -36,7 +43,7 @@ export interface Order
   plan?: Plan
 }
 
-type Action = keyof ReturnType<typeof actionsOf>
+type Action = keyof ReturnType<typeof crmOrderActions>
 
 /** What the company's customers have ordered. Whoever asks is the first argument. */
 export class Orders {
@@ -68,7 +75,10 @@ export class Orders {
       ],
       orders: [['customerId', {}]],
       omittedFields: ['annex'],
-      people: ({ createId, keeper, audit }) => [...responsible(createId, keeper), ...auditPeople(audit)],
+      people: ({ createId, keeper, audit }) => [
+        ...responsiblePeople(createId, keeper),
+        ...auditPeople(audit),
+      ],
       searchTexts: ({ orderName, orderCode, customerId, orderAmount, remark }) => [
         orderName,
         orderCode,
@@ -77,23 +87,23 @@ export class Orders {
         remark,
       ],
     })
-    this.find = addToCustomers(services, '订单', this.records, {
+    this.find = registerCustomerRecords(services, '订单', this.records, {
       change: this.canChange,
       dayField: 'signingTime',
-      state: auditState,
+      state: auditStatusSearch,
       show: ({ signingTime, startTime, endTime, auditStatus, orderStatus, createId, audit }) => ({
         facts: {
           签订日期: signingTime,
           时间: periodText(startTime, endTime),
-          状态: stateOfOrder({ approvalStatus: auditStatus, orderStatus })!.label,
+          状态: orderStatusChip({ approvalStatus: auditStatus, orderStatus })!.label,
           负责人: [createId],
           待处理人: currentAuditorIds(audit),
         },
       }),
     })
-    customers.count('orderNumber', this.records)
-    keepOpen(services, '订单', this.records, { orderStatus: [1, 2] }, ({ createId }) => createId)
-    contracts.keepWhile(contractId => this.records.count({ where: { contractId } }) > 0)
+    customers.addCount('orderNumber', this.records)
+    inheritOpenRecords(services, '订单', this.records, { orderStatus: [1, 2] }, ({ createId }) => createId)
+    contracts.addUsageCheck(contractId => this.records.count({ where: { contractId } }) > 0)
     this.audits = new Audits(services, 'order', this.records, ({ orderName, customerId, keeper }) => ({
       name: orderName,
       customerId,
@@ -109,14 +119,14 @@ export class Orders {
   }
 
   private canChange = (order: Stored<Order>, me: SessionUser) =>
-    this.customers.mayChange(me, order, order.createId)
+    this.customers.canChangeRecord(me, order, order.createId)
 
   /** The order, if the caller may do this with it now. */
   findFor(me: SessionUser, id: string, action: Action) {
     const order = this.find(me, id)
     const shown = this.show(me, order)
     if (!shown.canChange) throw new Refused('只有订单创建人和客户跟进人可以操作')
-    if (!actionsOf(shown)[action])
+    if (!crmOrderActions(shown)[action])
       throw new Refused(
         action === 'edit' && order.auditStatus > 1
           ? '订单已审核，不能修改'
@@ -138,7 +148,7 @@ export class Orders {
       return { list: list.map(this.showDraft), total }
     }
     const { list, total } = this.records.page(page, {
-      ...this.audits.inScope(me, queryType),
+      ...this.audits.filterForTab(me, queryType),
       // Each order whose validity has a day in common with the period.
       where: {
         ...where,
@@ -159,7 +169,7 @@ export class Orders {
       ...form,
       orderInfoId: id,
       orderDetailVoList: lines,
-      clinchNumber: numberOfPieces(lines),
+      clinchNumber: totalQuantity(lines),
       pricingAmount: sumOfLines(lines, 'price'),
       orderAmount: sumOfLines(lines, 'unitPrice'),
       customerName: this.customers.nameOf(form.customerId),
@@ -200,13 +210,16 @@ export class Orders {
   }
 
   /** `added`: the form comes again with another text, and this is what it has added. */
-  keepDraft(me: SessionUser, form: OrderDraft, added = '') {
+  saveDraft(me: SessionUser, form: OrderDraft, added = '') {
     this.checkCustomer(me, form)
     const { orderInfoId, orderDetailList, ...fields } = form
     const draft = this.findDraft(me, orderInfoId || added)
     if (added && !draft) throw savedAlready()
     if (orderInfoId && !draft) throw new Refused('该订单不存在或您无权查看')
-    const kept = { ...fields, lines: linesOf(this.products, me.companyId, orderDetailList, draft?.lines) }
+    const kept = {
+      ...fields,
+      lines: toOrderLines(this.products, me.companyId, orderDetailList, draft?.lines),
+    }
     if (draft) return this.drafts.change(draft.id, kept)!.id
     return this.drafts.insert(kept, {
       companyId: me.companyId,
@@ -220,8 +233,8 @@ export class Orders {
     const { orderInfoId, orderDetailList, version, ...fields } = form
     const draft = this.findDraft(me, orderInfoId || added)
     const former = draft ? undefined : this.former(me, orderInfoId, added)
-    if (former) this.audits.checkRead(former, version)
-    const lines = linesOf(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
+    if (former) this.audits.checkVersion(former, version)
+    const lines = toOrderLines(this.products, me.companyId, orderDetailList, (draft ?? former)?.lines)
     const order = {
       ...fields,
       // "回款中" begins with the first payment.
@@ -244,7 +257,7 @@ export class Orders {
 
   private former(me: SessionUser, orderInfoId: string, added: string) {
     if (orderInfoId) return this.findFor(me, orderInfoId, 'edit')
-    const order = this.audits.added(added)
+    const order = this.audits.findResubmitted(added)
     if (order?.plan) throw savedAlready()
     return order
   }
@@ -271,7 +284,7 @@ export class Orders {
 }
 
 /** Frees orders of earlier versions: "回款中" without a payment, and cancelled ones that still ask their auditors. */
-export function freeOrders(services: Services) {
+export function repairStuckOrders(services: Services) {
   const { records } = ordersOf(services)
   for (const { id, collected } of records.list({ where: { orderStatus: 2 } }))
     if (!collected) records.change(id, { orderStatus: 1 })
@@ -279,7 +292,7 @@ export function freeOrders(services: Services) {
     if (auditStatus === 1) records.change(id, { audit: { ...audit, entries: [] } })
 }
 
-export const ordersOf = domain(
+export const ordersOf = defineDomain(
   (services: Services) =>
     new Orders(
       services,

@@ -1,10 +1,10 @@
 import type { CrmPaymentPlan } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate, timeToDate } from '../../src/app/dates'
-import { moneyText, sumOfMoney } from '../../src/app/money'
-import { Refused, savedAlready } from '../answers'
-import { Records } from '../records'
-import { domain, type Services } from '../services'
+import { formatDate, timeToDate } from '../../src/app/formatting/dates'
+import { moneyText, sumOfMoney } from '../../src/app/formatting/money'
+import { Refused, savedAlready } from '../http/responses'
+import { Records } from '../storage/records'
+import { defineDomain, type Services } from '../services'
 import type { Payment, PaymentPlan } from './orderRequests'
 import { ordersOf, type Orders } from './orders'
 
@@ -145,4 +145,4 @@ class Payments {
   }
 }
 
-export const paymentsOf = domain((services: Services) => new Payments(services, ordersOf(services)))
+export const paymentsOf = defineDomain((services: Services) => new Payments(services, ordersOf(services)))

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
-import { formatDate } from '../../src/app/dates'
-import { growth, stretchesOf, type Period } from './periods'
+import { formatDate } from '../../src/app/formatting/dates'
+import { growth, comparedRanges, type PeriodUnit } from './periods'
 
 const text = ({ from, before }: { from: number; before: number }) =>
   [from, before].map(time => formatDate(time, 'YYYY-MM-DD HH:mm')).join(' - ')
 
-it.each<[Period, string, string, string]>([
+it.each<[PeriodUnit, string, string, string]>([
   ['day', '2026-03-01 08:30', '2026-02-28 00:00 - 2026-02-28 08:30', '2025-03-01 00:00 - 2025-03-01 08:30'],
   ['month', '2026-03-30 12:00', '2026-02-01 00:00 - 2026-03-01 00:00', '2025-03-01 00:00 - 2025-03-30 12:00'],
   [
@@ -16,7 +16,7 @@ it.each<[Period, string, string, string]>([
   ],
   ['year', '2028-02-29 12:00', '2027-01-01 00:00 - 2027-03-01 00:00', '2027-01-01 00:00 - 2027-03-01 00:00'],
 ])('compares a %s at %s with the same stretch before', (period, now, last, yearAgo) => {
-  const stretches = stretchesOf(period, new Date(now).getTime())
+  const stretches = comparedRanges(period, new Date(now).getTime())
   expect([text(stretches.last), text(stretches.yearAgo)]).toEqual([last, yearAgo])
 })
 

@@ -1,13 +1,13 @@
-export type Period = 'day' | 'month' | 'quarter' | 'year'
+export type PeriodUnit = 'day' | 'month' | 'quarter' | 'year'
 
 /** From a moment to the one before another, in milliseconds. */
-export interface Stretch {
+export interface TimeRange {
   from: number
   before: number
 }
 
 /** How many months a period has. */
-const monthsOf: Record<Period, number> = { day: 0, month: 1, quarter: 3, year: 12 }
+const monthsOf: Record<PeriodUnit, number> = { day: 0, month: 1, quarter: 3, year: 12 }
 
 /** The same time of another month. Of a month that has no such day it is the end. */
 function monthsBefore(date: Date, months: number) {
@@ -24,7 +24,7 @@ function dayBefore(date: Date) {
 }
 
 /** The period so far, and with what it is compared: the same stretch of the last period, and of the last year. */
-export function stretchesOf(period: Period, now: number) {
+export function comparedRanges(period: PeriodUnit, now: number) {
   const end = new Date(now)
   const [year, month] = [end.getFullYear(), end.getMonth()]
   const start = {
@@ -33,7 +33,7 @@ export function stretchesOf(period: Period, now: number) {
     quarter: new Date(year, month - (month % 3), 1),
     year: new Date(year, 0, 1),
   }[period]
-  const earlier = (months: number): Stretch => {
+  const earlier = (months: number): TimeRange => {
     const [from, before] = [start, end].map(date => (months ? monthsBefore(date, months) : dayBefore(date)))
     return { from, before }
   }

@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { CrmPackage, CrmProduct } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { listQuery, Refused } from '../answers'
-import { id } from '../fields'
-import { Records, type Stored } from '../records'
-import { domain, type Services } from '../services'
+import { listQuery, Refused } from '../http/responses'
+import { id } from '../http/fields'
+import { Records, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
 import { customersOf } from './customers'
 
 export const productSearch = listQuery({
@@ -78,4 +78,4 @@ export class Products {
   }
 }
 
-export const productsOf = domain((services: Services) => new Products(services))
+export const productsOf = defineDomain((services: Services) => new Products(services))

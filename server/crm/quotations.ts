@@ -1,26 +1,33 @@
 import { z } from 'zod'
 import type { CrmOrderLine, CrmQuotation } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { totalsOf } from '../../src/features/crm/quotations/quotation'
-import { listQuery, Refused } from '../answers'
+import { formatDate } from '../../src/app/formatting/dates'
+import { quotationTotals } from '../../src/features/crm/quotations/quotation'
+import { listQuery, Refused } from '../http/responses'
 import { currentAuditorIds, auditPeople } from '../audit'
-import { filled, id, idOrNone, text } from '../fields'
-import { Records, type Stored } from '../records'
-import { domain, type Services } from '../services'
-import { Audits, auditState, keepOpen, responsible, type Audited, type Decision } from './audits'
+import { requiredText, id, idOrNone, text } from '../http/fields'
+import { Records, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
+import {
+  Audits,
+  auditStatusSearch,
+  inheritOpenRecords,
+  responsiblePeople,
+  type Audited,
+  type Decision,
+} from './audits'
 import { customersOf, type Customers } from './customers'
-import { lines, linesOf } from './lines'
-import { addToCustomers } from './ofCustomers'
+import { orderLinesForm, toOrderLines } from './orderLines'
+import { registerCustomerRecords } from './customerRecords'
 import { productsOf, type Products } from './products'
-import { decision, version } from './requests'
+import { decision, version } from './commonFields'
 
 export const quotationForm = z.object({
   quotationId: idOrNone,
-  quotationName: filled(100),
+  quotationName: requiredText(100),
   customerId: id,
   bidder: id,
-  details: lines,
+  details: orderLinesForm,
   remark: text(5000),
   version,
 })
@@ -52,7 +59,7 @@ export class Quotations {
     this.records = new Records<Quotation>(services.db, 'quotation', {
       fields: ['quotationName', 'customerId', 'auditStatus', 'bidder'],
       orders: [['customerId', {}]],
-      people: ({ bidder, keeper, audit }) => [...responsible(bidder, keeper), ...auditPeople(audit)],
+      people: ({ bidder, keeper, audit }) => [...responsiblePeople(bidder, keeper), ...auditPeople(audit)],
       searchTexts: ({ quotationName, customerId, details, remark }) => [
         quotationName,
         customers.nameOf(customerId),
@@ -74,17 +81,17 @@ export class Quotations {
         responsible: bidder,
       }),
     )
-    this.find = addToCustomers(services, '报价', this.records, {
+    this.find = registerCustomerRecords(services, '报价', this.records, {
       change: this.canChange,
-      state: auditState,
+      state: auditStatusSearch,
       show: ({ bidder, audit }) => ({ facts: { 报价人: [bidder], 待处理人: currentAuditorIds(audit) } }),
     })
-    customers.count('quotationNumber', this.records)
-    keepOpen(services, '报价', this.records, { auditStatus: [1, 2] }, ({ bidder }) => bidder)
+    customers.addCount('quotationNumber', this.records)
+    inheritOpenRecords(services, '报价', this.records, { auditStatus: [1, 2] }, ({ bidder }) => bidder)
   }
 
   private canChange = (quotation: Stored<Quotation>, me: SessionUser) =>
-    this.customers.mayChange(me, quotation, quotation.bidder)
+    this.customers.canChangeRecord(me, quotation, quotation.bidder)
 
   /** The quotation, if the caller may change it now. */
   private own(me: SessionUser, id: string) {
@@ -96,7 +103,7 @@ export class Quotations {
 
   list(me: SessionUser, { queryType, customerId, quotationName, ...page }: QuotationSearch) {
     const { list, total } = this.records.page(page, {
-      ...this.audits.inScope(me, queryType),
+      ...this.audits.filterForTab(me, queryType),
       where: { quotationName: { contains: quotationName }, customerId },
     })
     return { list: list.map(quotation => this.show(me, quotation)), total }
@@ -109,7 +116,7 @@ export class Quotations {
     const { nameOf } = this.services.people
     return {
       ...form,
-      ...totalsOf(form.details),
+      ...quotationTotals(form.details),
       quotationId: id,
       customerName: this.customers.nameOf(form.customerId),
       bidderName: nameOf(form.bidder),
@@ -124,11 +131,11 @@ export class Quotations {
 
   /** `added`: the form comes again with another text, and this is what it has added. */
   save(me: SessionUser, { quotationId, version, ...form }: QuotationForm, added?: string) {
-    const former = quotationId ? this.own(me, quotationId) : this.audits.added(added)
-    if (former) this.audits.checkRead(former, version)
+    const former = quotationId ? this.own(me, quotationId) : this.audits.findResubmitted(added)
+    if (former) this.audits.checkVersion(former, version)
     this.customers.find(me, form.customerId)
     this.customers.checkColleague(me, form.bidder, former?.bidder)
-    const details = linesOf(this.products, me.companyId, form.details, former?.details)
+    const details = toOrderLines(this.products, me.companyId, form.details, former?.details)
     return this.audits.save(me, { ...form, details }, former)
   }
 
@@ -141,6 +148,6 @@ export class Quotations {
   }
 }
 
-export const quotationsOf = domain(
+export const quotationsOf = defineDomain(
   (services: Services) => new Quotations(services, customersOf(services), productsOf(services)),
 )

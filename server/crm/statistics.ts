@@ -6,26 +6,26 @@ import type {
   StatusStatistics,
 } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { twoDecimals } from '../../src/app/money'
+import { formatDate } from '../../src/app/formatting/dates'
+import { roundToCents } from '../../src/app/formatting/money'
 import { yieldIfNeeded } from '../../src/app/timing'
-import { listQuery } from '../answers'
+import { listQuery } from '../http/responses'
 import { customerSources, customerTypes } from '../dictionaries/customers'
-import { idsOrNone, oneOf } from '../fields'
+import { idsOrNone, oneOf } from '../http/fields'
 import type { Services } from '../services'
 import { contractsOf } from './contracts'
 import { customersOf } from './customers'
 import { ordersOf } from './orders'
 import { paymentsOf } from './payments'
-import { growth, stretchesOf, type Stretch } from './periods'
+import { growth, comparedRanges, type TimeRange } from './periods'
 import { quotationsOf } from './quotations'
 
 /** Whose records count: the caller's (1), those of the ticked subordinates (2), or all (3). */
-export const scope = listQuery({ countScope: oneOf(1, 2, 3).default(3), userIds: idsOrNone })
-type Scope = z.output<typeof scope>
+export const statisticsQuery = listQuery({ countScope: oneOf(1, 2, 3).default(3), userIds: idsOrNone })
+type Scope = z.output<typeof statisticsQuery>
 
 const sumOf = (counts: (number | undefined)[]) => counts.reduce<number>((sum, count = 0) => sum + count, 0)
-const share = (count: number, total: number) => `${twoDecimals((count / total) * 100)}%`
+const share = (count: number, total: number) => `${roundToCents((count / total) * 100)}%`
 
 /** Where audits stand, by the numbers of the statistics. */
 function audits(counts: Map<number, number>): StatusStatistics {
@@ -58,10 +58,10 @@ export class Statistics {
   }
 
   /** What is new in each period so far, how that compares, and the sum of its amounts. */
-  private async news(count: (createdAt: Stretch) => number, sum?: (createdAt: Stretch) => number) {
+  private async news(count: (createdAt: TimeRange) => number, sum?: (createdAt: TimeRange) => number) {
     const news: Record<string, object> = {}
     for (const period of ['day', 'month', 'quarter', 'year'] as const) {
-      const { current, last, yearAgo } = stretchesOf(period, this.services.now())
+      const { current, last, yearAgo } = comparedRanges(period, this.services.now())
       const counted: number[] = []
       for (const stretch of [current, last, yearAgo]) {
         await yieldIfNeeded()
@@ -73,7 +73,7 @@ export class Statistics {
         [`${period}Count`]: now,
         [`${period}Ratio`]: growth(now, before),
         [`${period}Yoy`]: growth(now, aYearAgo),
-        [`${period}Sum`]: sum && twoDecimals(sum(current)),
+        [`${period}Sum`]: sum && roundToCents(sum(current)),
       }
     }
     return news as unknown as PeriodCounts
@@ -113,11 +113,11 @@ export class Statistics {
     const { records } = ordersOf(this.services)
     const payments = paymentsOf(this.services).records
     const of = { companyId: me.companyId, ownerId: this.peopleOf(me, scope) }
-    const made = (createdAt: Stretch) => ({
+    const made = (createdAt: TimeRange) => ({
       ...of,
       where: { createdAt, orderStatus: { not: 4 }, ...notRejected },
     })
-    const amount = (createdAt: Stretch) => records.sum('orderAmount', made(createdAt))
+    const amount = (createdAt: TimeRange) => records.sum('orderAmount', made(createdAt))
     const news = await this.news(createdAt => records.count(made(createdAt)), amount)
 
     const now = new Date(this.services.now())
@@ -127,7 +127,7 @@ export class Statistics {
     for (let month = thisMonth - 11; month <= thisMonth; month++) {
       const [from, before] = [month, month + 1].map(each => new Date(year, each).getTime())
       await yieldIfNeeded()
-      const orderAmountSum = twoDecimals(amount({ from, before }))
+      const orderAmountSum = roundToCents(amount({ from, before }))
       await yieldIfNeeded()
       const collected = payments.sum('collectionAmount', {
         ...of,
@@ -141,7 +141,7 @@ export class Statistics {
       months.push({
         month: month < 0 ? `${year - 1}年${month + 13}月` : `${month + 1}月`,
         orderAmountSum,
-        collectionAmountSum: twoDecimals(collected),
+        collectionAmountSum: roundToCents(collected),
       })
     }
     return { ...news, rowthThrendCountVoList: months }

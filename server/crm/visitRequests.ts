@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { listQuery } from '../answers'
-import { filled, id, idOrNone, idsOrNone, moment, oneOf, text } from '../fields'
-import { degrees } from './requests'
+import { listQuery } from '../http/responses'
+import { requiredText, id, idOrNone, idsOrNone, moment, oneOf, text } from '../http/fields'
+import { coordinateOrNone } from './commonFields'
 
 /** Each of them gets an invitation of their own. */
 const mostPeers = 100
@@ -13,12 +13,12 @@ export const visitForm = z.object({
   startTime: moment,
   endTime: moment,
   peerPeopleIds: idsOrNone.refine(people => people.length <= mostPeers, `同行人不能超过${mostPeers}人`),
-  purpose: filled(1000),
+  purpose: requiredText(1000),
   /** 1 in the same city, 2 in another. */
   addressType: oneOf(1, 2),
-  address: filled(300),
-  latitude: degrees,
-  longitude: degrees,
+  address: requiredText(300),
+  latitude: coordinateOrNone,
+  longitude: coordinateOrNone,
   result: text(5000),
   workflowId: id,
 })
@@ -34,7 +34,7 @@ export const visitSearch = listQuery({
 })
 export type VisitSearch = z.output<typeof visitSearch>
 
-export const peerAnswer = z.object({
+export const peerAnswerForm = z.object({
   visitingRecordId: id,
   peerPeopleId: id,
   /** 1 comes along, 2 does not. */
@@ -42,4 +42,4 @@ export const peerAnswer = z.object({
   confirmResult: text(500),
   workflowId: idOrNone,
 })
-export type PeerAnswer = z.output<typeof peerAnswer>
+export type PeerAnswer = z.output<typeof peerAnswerForm>

@@ -1,6 +1,6 @@
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { approvalsOf } from '../approvals/approvals'
-import { newApproval } from '../approvals/requests'
+import { approvalForm } from '../approvals/requests'
 import { forSamples, type Services } from '../services'
 import { contactsOf } from './contacts'
 import { customersOf } from './customers'
@@ -94,7 +94,7 @@ export function seedVisits(services: Services, companyId: string) {
   }
 
   for (const { from, template, start, end, minutes, customerName, peers, decision, ...visit } of samples) {
-    const sponsor = people.called(from)
+    const sponsor = people.byUserName(from)
     const [startTime, endTime] = [start, end].map(momentOf)
     const way = { stime: startTime, etime: endTime, duration: minutes, reason: visit.purpose }
     const { id: workflowTemplateId, workflowSubtype } = approvals.templates.records.find({
@@ -103,7 +103,7 @@ export function seedVisits(services: Services, companyId: string) {
     })!
     const workflowId = approvals.create(
       sponsor,
-      newApproval.parse({
+      approvalForm.parse({
         workflowTemplateId,
         extendTitle: `拜访${customerName}`,
         outingRecordEditBo: way,
@@ -127,7 +127,7 @@ export function seedVisits(services: Services, companyId: string) {
         startTime,
         endTime,
         addressType: workflowSubtype,
-        peerPeopleIds: peers.map(name => people.called(name).userId).join(),
+        peerPeopleIds: peers.map(name => people.byUserName(name).userId).join(),
         workflowId,
       }),
     )

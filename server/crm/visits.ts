@@ -1,15 +1,15 @@
 import type { CrmVisit } from '../../src/api/records/crm'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { Refused, savedAlready } from '../answers'
+import { formatDate } from '../../src/app/formatting/dates'
+import { Refused, savedAlready } from '../http/responses'
 import { approvalsOf } from '../approvals/approvals'
-import { approvalRecords } from '../approvals/store'
-import { Records, type Stored } from '../records'
+import { approvalRecords } from '../approvals/approvalRecords'
+import { Records, type Stored } from '../storage/records'
 import { periodText } from '../texts'
-import { domain, type Services } from '../services'
+import { defineDomain, type Services } from '../services'
 import { contactsOf } from './contacts'
 import { customersOf } from './customers'
-import { addToCustomers } from './ofCustomers'
+import { registerCustomerRecords } from './customerRecords'
 import type { PeerAnswer, VisitForm, VisitSearch } from './visitRequests'
 
 /** A colleague who is invited to come along. */
@@ -66,7 +66,7 @@ class Visits {
       const [id, peer] = subject.split(' ')
       this.invite(id, peer)
     })
-    approvalsOf(services).onOff(({ id }) => {
+    approvalsOf(services).onRejectOrWithdraw(({ id }) => {
       for (const visit of this.records.list({ where: { workflowId: id } })) this.callOff(visit)
     })
     people.onLeave(planner => {
@@ -80,7 +80,7 @@ class Visits {
       const visit = this.records.get(id)
       if (visit && this.isOn(visit.workflowId)) this.callOff(visit)
     })
-    addToCustomers(services, '拜访', this.records, {
+    registerCustomerRecords(services, '拜访', this.records, {
       change: ({ createId }, { userId }) => createId === userId,
       dayField: 'startTime',
       show: ({ startTime, endTime, createId, peers }) => ({
@@ -264,7 +264,7 @@ class Visits {
   }
 
   /** The invited person's own approval of the way: one, from whatever phone and however often it is asked for. */
-  approvalOf(me: string, visitId: string, create: () => string) {
+  findOrCreateApproval(me: string, visitId: string, create: () => string) {
     const { visit, peer } = this.find(me, visitId)
     if (peer.confirmStatus === 2) throw new Refused('您已回复过该邀请')
     // Some tick themselves too.
@@ -293,4 +293,4 @@ class Visits {
   }
 }
 
-export const visitsOf = domain(services => new Visits(services))
+export const visitsOf = defineDomain(services => new Visits(services))

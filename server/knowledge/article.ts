@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { Audit } from '../audit'
-import type { Stored } from '../records'
-import type { ArticleKind } from './kinds'
+import type { Stored } from '../storage/records'
+import type { ArticleKind } from './articleKinds'
 
 /** Lists of people and the like are texts, joined by ",": pages of a list leave them out. */
 export interface Article {
@@ -45,11 +45,11 @@ export interface Article {
 export const keeperOf = ({ createId, keeper = createId }: Stored<Article>) => keeper
 
 export const everybody = 'everybody'
-export const listed = (text: string) => text.split(',').filter(Boolean)
+export const splitIds = (text: string) => text.split(',').filter(Boolean)
 
 /** By which entries of `people` an article on the shelf is found. */
-export const findersOf = ({ places, createId, readers }: Stored<Article>) =>
-  places ? listed(places) : [...new Set([createId, ...listed(readers)])]
+export const audienceOf = ({ places, createId, readers }: Stored<Article>) =>
+  places ? splitIds(places) : [...new Set([createId, ...splitIds(readers)])]
 
 export const audienceKey = ({ places, readers }: Pick<Article, 'places' | 'readers'>) =>
   createHash('sha256').update(`${places} ${readers}`).digest('base64url')

@@ -1,5 +1,5 @@
 import { html } from 'hono/html'
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { videoPlayer, editorHtml, type WrittenPage } from '../plainPage'
 import type { Article } from './article'
 

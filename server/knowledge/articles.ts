@@ -1,19 +1,19 @@
 import { html } from 'hono/html'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { Refused } from '../answers'
+import { formatDate } from '../../src/app/formatting/dates'
+import { Refused } from '../http/responses'
 import { auditPeople } from '../audit'
 import { commentsOf } from '../comments'
 import { inherit } from '../leavers'
 import { Marks } from '../marks'
-import { Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
-import { domain, type Services } from '../services'
-import { audienceKey, findersOf, keeperOf, listed, type Article } from './article'
-import { kinds, type ArticleKind } from './kinds'
+import { Records, type Filter, type Involvement, type PageQuery, type Stored } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
+import { defineDomain, type Services } from '../services'
+import { audienceKey, audienceOf, keeperOf, splitIds, type Article } from './article'
+import { articleKinds, type ArticleKind } from './articleKinds'
 import type { ArticlesQuery } from './requests'
-import { Readers } from './readers'
-import { ArticleTypes } from './types'
+import { ArticleAccess } from './articleAccess'
+import { ArticleTypes } from './articleTypes'
 
 /** An earlier text of an article. */
 interface Revision extends Pick<Article, 'title' | 'accessory' | 'ctype' | 'typeName' | 'time' | 'content'> {
@@ -38,7 +38,7 @@ function peopleOf(article: Stored<Article>): Involvement[] {
     { person: createId, role: own, state: status },
     ...(keeper ? [{ person: keeper, role: `kept ${own}`, state: status }] : []),
     ...auditPeople(audit),
-    ...(status === 2 ? findersOf(article).map(person => ({ person, role: kind, state: scope })) : []),
+    ...(status === 2 ? audienceOf(article).map(person => ({ person, role: kind, state: scope })) : []),
   ]
 }
 
@@ -53,8 +53,8 @@ export class Articles {
   readonly records
   readonly revisions
   /** Who has heard that an article is there, by its id. */
-  readonly told
-  readonly readers
+  readonly notifiedReaders
+  readonly access
   readonly types
   readonly likes
   readonly collections
@@ -80,8 +80,8 @@ export class Articles {
       orders: [['articleId', {}]],
       isUnlimited: true,
     })
-    this.told = new Records<{ userIds: string }>(db, 'article-notices')
-    this.readers = new Readers(services, this.records)
+    this.notifiedReaders = new Records<{ userIds: string }>(db, 'article-notices')
+    this.access = new ArticleAccess(services, this.records)
     this.inherit('智库文章', { kind: ['article', 'space article'], scope: [1, 2, 4] })
     this.inherit('大学课程', { kind: 'class' })
     this.types = new ArticleTypes(services)
@@ -116,22 +116,22 @@ export class Articles {
     const person =
       kind === 'space article'
         ? [spaceId, drafterIn(spaceId, user.userId)]
-        : this.readers.placesOf(user, kind)
-    const { scope, ...where } = kinds[kind].tabs[operation ?? 1]?.(this, user.userId) ?? {}
+        : this.access.membershipsOf(user, kind)
+    const { scope, ...where } = articleKinds[kind].tabs[operation ?? 1]?.(this, user.userId) ?? {}
     return {
       people: { person, role: kind, state: scope, isDisjoint: true },
       where: {
         title: { contains: title },
-        typeId: this.types.within(this.treeOf(user, kind, spaceId), { typeId, industryCode }),
+        typeId: this.types.idsBelow(this.typeTreeIdOf(user, kind, spaceId), { typeId, industryCode }),
         ...where,
       },
     }
   }
 
   /** Whose types sort the articles of a list. */
-  treeOf(user: SessionUser, kind: ArticleKind, spaceId = '') {
+  typeTreeIdOf(user: SessionUser, kind: ArticleKind, spaceId = '') {
     if (kind === 'class') return 'university'
-    if (kind === 'space article' && !this.readers.spaceIdsOf(user).includes(spaceId))
+    if (kind === 'space article' && !this.access.spaceIdsOf(user).includes(spaceId))
       throw new Refused('您不在该空间')
     if (kind === 'space article') return spaceId
     return this.services.people.isColleague(user.userId, user.companyId) ? user.companyId : ''
@@ -139,12 +139,12 @@ export class Articles {
 
   /** Who keeps an article of a space for a former member need not be in it. */
   typeTree(user: SessionUser, kind: ArticleKind, spaceId = '') {
-    const isNear = kind === 'space article' && this.readers.isNear(user, spaceId)
-    return this.types.tree(isNear ? spaceId : this.treeOf(user, kind, spaceId), kinds[kind].type)
+    const isNear = kind === 'space article' && this.access.isColleagueOfMember(user, spaceId)
+    return this.types.tree(isNear ? spaceId : this.typeTreeIdOf(user, kind, spaceId), articleKinds[kind].type)
   }
 
-  typesNamed = (user: SessionUser, kind: ArticleKind, name: string, spaceId?: string) =>
-    this.types.named(this.treeOf(user, kind, spaceId), kinds[kind].type, name)
+  searchTypes = (user: SessionUser, kind: ArticleKind, name: string, spaceId?: string) =>
+    this.types.search(this.typeTreeIdOf(user, kind, spaceId), articleKinds[kind].type, name)
 
   list(
     user: SessionUser,
@@ -153,7 +153,9 @@ export class Articles {
   ) {
     const page = this.records.page({ pageNum, pageSize }, this.found(user, kind, search))
     const unreadCount =
-      kind === 'space article' ? undefined : this.unread(user, kind, this.readers.placesOf(user, kind))
+      kind === 'space article'
+        ? undefined
+        : this.countUnread(user, kind, this.access.membershipsOf(user, kind))
     return { ...this.shown(user, page), unreadCount }
   }
 
@@ -164,7 +166,7 @@ export class Articles {
   }
 
   /** How many of the articles on these shelves someone has never opened, own ones aside. */
-  unread({ userId }: SessionUser, kind: ArticleKind, person: string[]) {
+  countUnread({ userId }: SessionUser, kind: ArticleKind, person: string[]) {
     const key = [userId, kind, ...person].join()
     const state = `${this.records.changes} ${this.reads.countMarkedBy(userId)}`
     const known = this.unreadCounts.get(key)
@@ -216,7 +218,7 @@ export class Articles {
     const where = { isVideo: operation ? operation === 5 : undefined }
     if (isOwn) return { people: own, where }
     if (status !== 2) throw new Refused('只能查看已上架的内容')
-    return { people: [own, { person: this.readers.placesOf(user, 'class'), role: 'class' }], where }
+    return { people: [own, { person: this.access.membershipsOf(user, 'class'), role: 'class' }], where }
   }
 
   works(
@@ -248,7 +250,7 @@ export class Articles {
   /** The spaces that someone has joined. */
   spacesOf(user: SessionUser, { spaceName, ...page }: PageQuery & { spaceName?: string }) {
     const { people } = this.services
-    const { list, total } = this.readers.spaces.page(page, {
+    const { list, total } = this.access.spaces.page(page, {
       people: { person: user.userId, role: 'member' },
       where: { spaceName: { contains: spaceName } },
     })
@@ -256,7 +258,7 @@ export class Articles {
       spaceId: id,
       spaceName,
       avatar,
-      unreadCount: this.unread(user, 'space article', [id]),
+      unreadCount: this.countUnread(user, 'space article', [id]),
       memberList: people.accounts.ids({ where: { id: members, gone: false } }),
       createBy: this.services.people.nameOf(createId),
       createTime: formatDate(createdAt),
@@ -268,13 +270,13 @@ export class Articles {
 
   /** The answer is how many do. */
   mark = (user: SessionUser, marks: 'likes' | 'collections', id: string) =>
-    this[marks].add(this.readers.readable(user, id).id, user.userId)
+    this[marks].add(this.access.findReadable(user, id).id, user.userId)
 
   unmark = (user: SessionUser, marks: 'likes' | 'collections', id: string) =>
-    this[marks].remove(this.readers.readable(user, id).id, user.userId)
+    this[marks].remove(this.access.findReadable(user, id).id, user.userId)
 
   markedBy = (user: SessionUser, marks: 'likes' | 'collections', id: string) =>
-    this[marks].viewers(this.readers.readable(user, id).id, marks === 'likes' ? 'likeTime' : 'collectTime')
+    this[marks].viewers(this.access.findReadable(user, id).id, marks === 'likes' ? 'likeTime' : 'collectTime')
 
   // ---- What is shown
 
@@ -295,7 +297,7 @@ export class Articles {
     const comments = this.comments.records.countBy('businessId', { where: { businessId: ids } })
     return articles.map(article => {
       const { id, createId } = article
-      const names = kinds[article.kind]
+      const names = articleKinds[article.kind]
       return {
         [names.id]: id,
         [names.collected]: collected.has(id) ? '1' : '',
@@ -308,7 +310,7 @@ export class Articles {
         video: article.video,
         videoLink: article.videoLink,
         surfacePlot: article.surfacePlot,
-        accessory: this.readers.filesFor(user, article, article.accessory),
+        accessory: this.access.visibleFiles(user, article, article.accessory),
         typeId: article.typeId,
         typeName: article.typeName,
         scope: article.scope,
@@ -329,34 +331,34 @@ export class Articles {
 
   /** Whoever opens an article has read it, also for the seconds since the last time. */
   read(user: SessionUser, id: string, seconds: number) {
-    const open = this.readers.publicOne(id)
-    if (open && !this.readers.canRead(user, open)) return open
-    const article = this.readers.readable(user, id)
+    const open = this.access.findPublic(id)
+    if (open && !this.access.canRead(user, open)) return open
+    const article = this.access.findReadable(user, id)
     if (article.createId !== user.userId) this.reads.add(id, user.userId, seconds)
     return article
   }
 
   /** `sharing` asks for whom it is: thousands of names, which readers need no sooner. It opens nothing. */
   get(user: SessionUser, id: string, seconds = 0, { sharing = false } = {}) {
-    const article = sharing ? this.readers.readable(user, id) : this.read(user, id, seconds)
+    const article = sharing ? this.access.findReadable(user, id) : this.read(user, id, seconds)
     const [shown] = this.show(user, [article])
-    if (!this.readers.canRead(user, article)) return { ...shown, trepositoryViewBo: [], isForeign: true }
+    if (!this.access.canRead(user, article)) return { ...shown, trepositoryViewBo: [], isForeign: true }
     return {
       ...shown,
-      ...((sharing || keeperOf(article) === user.userId) && this.audienceOf(article)),
+      ...((sharing || keeperOf(article) === user.userId) && this.audienceNames(article)),
       ...this.forAuthor(user, article),
       round: article.audit.round,
     }
   }
 
   /** For whom it is, by name. Those who have left are no longer among them. */
-  private audienceOf({ kind, scope, companyId, readers, departments }: Stored<Article>) {
+  private audienceNames({ kind, scope, companyId, readers, departments }: Stored<Article>) {
     if (kind !== 'article') return {}
     const { people } = this.services
     const { companyCode } = people.companies.get(companyId)!
-    const chosen = scope === 2 ? listed(readers) : []
+    const chosen = scope === 2 ? splitIds(readers) : []
     const here = people.accounts.pluck(['nickName'], { companyId, where: { id: chosen, gone: false } })
-    const groups = scope === 4 ? people.departments.getMany(listed(departments)) : []
+    const groups = scope === 4 ? people.departments.getMany(splitIds(departments)) : []
     return {
       authorizedUser: here.map(({ id }) => id),
       userInfos: here.map(({ id, nickName }) => ({
@@ -373,7 +375,7 @@ export class Articles {
   private forAuthor({ userId }: SessionUser, article: Stored<Article>) {
     if (keeperOf(article) !== userId) return { mayEdit: false }
     const here = (ids: string) =>
-      this.services.people.accounts.ids({ where: { id: listed(ids), gone: false } }).join()
+      this.services.people.accounts.ids({ where: { id: splitIds(ids), gone: false } }).join()
     return { mayEdit: true, mustRead: here(article.mustRead), mustComment: here(article.mustComment) }
   }
 
@@ -382,9 +384,9 @@ export class Articles {
    * published for the same people, since an earlier one may have been for a few.
    */
   history(user: SessionUser, articleId: string) {
-    const article = this.readers.publicOne(articleId) ?? this.readers.readable(user, articleId)
+    const article = this.access.findPublic(articleId) ?? this.access.findReadable(user, articleId)
     const isAuthor = keeperOf(article) === user.userId
-    const isAuditor = this.readers.auditorsOf(article.companyId).includes(user.userId)
+    const isAuditor = this.access.auditorsOf(article.companyId).includes(user.userId)
     const own = { articleId, status: { from: isAuthor ? 0 : 1 } }
     const others = { articleId, status: 2, audience: audienceKey(article) }
     const current = this.revisions.ids({ where: { articleId } }, { start: 0, size: 1 })
@@ -399,7 +401,7 @@ export class Articles {
     }
     return found.map(({ title, accessory, ctype, typeName, time, content, createdAt }) => ({
       title,
-      accessory: this.readers.filesFor(user, article, accessory),
+      accessory: this.access.visibleFiles(user, article, accessory),
       ctype,
       typeName,
       time: formatDate(time),
@@ -409,11 +411,11 @@ export class Articles {
   }
 
   /** Takes away what hangs on an article that is gone. */
-  forget(articleId: string) {
+  removeRelated(articleId: string) {
     for (const id of this.revisions.ids({ where: { articleId } })) this.revisions.remove(id)
-    this.told.remove(`told ${articleId}`)
+    this.notifiedReaders.remove(`told ${articleId}`)
     for (const marks of [this.likes, this.collections, this.reads]) marks.removeAll(articleId)
   }
 }
 
-export const articlesOf = domain(services => new Articles(services))
+export const articlesOf = defineDomain(services => new Articles(services))

@@ -1,10 +1,10 @@
 import type { Expert } from '../../src/api/records/university'
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused } from '../answers'
-import { industries } from '../dictionaries/entries'
-import { pageOf, Records, type PageQuery } from '../records'
+import { Refused } from '../http/responses'
+import { industries } from '../dictionaries/dictionaries'
+import { pageOf, Records, type PageQuery } from '../storage/records'
 import { excerptOf } from '../texts'
-import { domain, type Services } from '../services'
+import { defineDomain, type Services } from '../services'
 import { articlesOf, type Articles } from './articles'
 
 /** What someone adds to the profile that their account makes. */
@@ -84,7 +84,7 @@ class Experts {
   /** Those still here with a class that the user may see, the most followed first. */
   list(me: SessionUser, { queryType, industryCode, expertName, ...page }: ExpertsQuery) {
     const { people } = this.services
-    const shelf = { person: this.articles.readers.placesOf(me, 'class'), role: 'class' }
+    const shelf = { person: this.articles.access.membershipsOf(me, 'class'), role: 'class' }
     const authors = this.articles.records.countBy('createId', { people: shelf })
     const followed = queryType === 1 ? new Set(this.follows.idsMarkedBy(me.userId)) : undefined
     const id = [...authors.keys()].filter(userId => !followed || followed.has(userId))
@@ -100,7 +100,10 @@ class Experts {
   }
 
   /** Whom someone follows (0), or who follows them (1). */
-  around(me: SessionUser, { queryType, userId, ...page }: PageQuery & { queryType: 0 | 1; userId: string }) {
+  listFollows(
+    me: SessionUser,
+    { queryType, userId, ...page }: PageQuery & { queryType: 0 | 1; userId: string },
+  ) {
     return this.page(
       me,
       queryType === 0 ? this.follows.idsMarkedBy(userId) : this.follows.userIdsOn(userId),
@@ -129,4 +132,4 @@ class Experts {
   }
 }
 
-export const expertsOf = domain(services => new Experts(services, articlesOf(services)))
+export const expertsOf = defineDomain(services => new Experts(services, articlesOf(services)))

@@ -1,12 +1,12 @@
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused, savedAlready } from '../answers'
+import { Refused, savedAlready } from '../http/responses'
 import { currentAuditorIds, decide, newRound, replaceAuditor, type AuditDecision } from '../audit'
-import type { Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
-import { domain, type Services } from '../services'
-import { audienceKey, everybody, keeperOf, listed, type Article } from './article'
+import type { Stored } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
+import { defineDomain, type Services } from '../services'
+import { audienceKey, everybody, keeperOf, splitIds, type Article } from './article'
 import { articlesOf, type Articles } from './articles'
-import type { ArticleKind } from './kinds'
+import type { ArticleKind } from './articleKinds'
 import { checkFilled, type ArticleForm } from './requests'
 
 /** Characters of an article's text in lists. */
@@ -56,7 +56,7 @@ export class Publishing {
       const [id, leaver] = subject.split(' ')
       const article = this.records.get(id)
       if (!article) return
-      const [successor] = articles.readers.auditorsOf(article.companyId)
+      const [successor] = articles.access.auditorsOf(article.companyId)
       const audit = replaceAuditor(article.audit, leaver, successor)
       this.ask(this.records.change(article, { audit })!, article)
     })
@@ -73,7 +73,7 @@ export class Publishing {
     const isDraft = form.status === 0
     if (!isDraft) checkFilled(form, kind)
     const isThere = !!former && !!spaceId && former.spaceId === spaceId
-    const treeOf = isThere ? spaceId : this.articles.treeOf(user, kind, spaceId)
+    const treeOf = isThere ? spaceId : this.articles.typeTreeIdOf(user, kind, spaceId)
     const types = this.articles.types.path(treeOf, form.typeId)
     if (!isDraft && !types.length) throw new Refused('该类别已不存在，请重新选择')
 
@@ -98,7 +98,7 @@ export class Publishing {
       ...this.audience(user, kind, form, spaceId),
       status: asks ? 1 : isDraft ? 0 : 2,
       audit: newRound(
-        { rule: 'one', auditorIds: asks ? this.articles.readers.auditorsOf(companyId) : [] },
+        { rule: 'one', auditorIds: asks ? this.articles.access.auditorsOf(companyId) : [] },
         former?.audit,
       ),
       time: former?.hasBeenPublished ? former.time : now(),
@@ -122,7 +122,7 @@ export class Publishing {
   }
 
   /** Saved once more with another text, since the answer got lost. What an auditor has decided on stays. */
-  saveAgain(user: SessionUser, kind: ArticleKind, form: ArticleForm, place: Place & { id: string }) {
+  resubmit(user: SessionUser, kind: ArticleKind, form: ArticleForm, place: Place & { id: string }) {
     const saved = this.records.get(place.id)
     if (!saved || saved.audit.entries.some(({ decision }) => decision)) throw savedAlready()
     return this.save(user, kind, form, place)
@@ -194,7 +194,7 @@ export class Publishing {
 
   /** One of the auditors decides for all, on what they have read. */
   decide(user: SessionUser, id: string, decision: AuditDecision) {
-    const article = this.articles.readers.readable(user, id)
+    const article = this.articles.access.findReadable(user, id)
     const audit = decide(article.audit, user.userId, decision)
     // The answer to the first tap was lost.
     if (audit === article.audit) return
@@ -210,11 +210,11 @@ export class Publishing {
   private replaceAuditor(leaver: string) {
     const { people, jobQueue } = this.services
     const { companyId } = people.accounts.get(leaver)!
-    const held = this.articles.readers.auditors.find({ companyId })
+    const held = this.articles.access.auditors.find({ companyId })
     if (!held?.auditors.includes(leaver)) return
     const others = held.auditors.filter(auditor => auditor !== leaver)
     const nextUp = others.length ? undefined : people.successorIdOf(leaver)
-    this.articles.readers.auditors.change(held.id, { auditors: nextUp ? [nextUp] : others })
+    this.articles.access.auditors.change(held.id, { auditors: nextUp ? [nextUp] : others })
     const waiting = this.records.ids({ people: { person: leaver, role: 'auditor', state: 'asked' } })
     jobQueue.enqueueAll(
       ofLeaver,
@@ -235,9 +235,9 @@ export class Publishing {
   /** Tells those of these people who have not heard of the article yet. */
   private tell({ id, companyId }: Stored<Article>, notices: { to: string[]; data: object }[]) {
     const { chat } = this.services
-    const { told } = this.articles
+    const { notifiedReaders } = this.articles
     const key = `told ${id}`
-    const known = new Set(listed(told.get(key)?.userIds ?? ''))
+    const known = new Set(splitIds(notifiedReaders.get(key)?.userIds ?? ''))
     for (const { to, data } of notices) {
       const news = to.filter(userId => !known.has(userId))
       if (!news.length) continue
@@ -245,14 +245,14 @@ export class Publishing {
       for (const userId of news) known.add(userId)
     }
     const userIds = [...known].join()
-    if (!told.change(key, { userIds })) told.insert({ userIds }, { companyId }, key)
+    if (!notifiedReaders.change(key, { userIds })) notifiedReaders.insert({ userIds }, { companyId }, key)
   }
 
   /** Tells those who must read or comment on it. */
   private remind(article: Stored<Article>) {
     const { id, title, mustRead, mustComment } = article
     const notice = (must: string, info: string) => {
-      const to = this.findersAmong(article, listed(must))
+      const to = this.findersAmong(article, splitIds(must))
       return { to, data: { info, title, repositoryId: id } }
     }
     this.tell(article, [
@@ -266,8 +266,8 @@ export class Publishing {
     { scope, companyId, createId, readers, departments }: Stored<Article>,
     userIds: string[],
   ) {
-    const chosen = new Set(scope === 2 ? listed(readers) : userIds)
-    const deptId = scope === 4 ? [...this.departmentsWithin(companyId, listed(departments)).all] : undefined
+    const chosen = new Set(scope === 2 ? splitIds(readers) : userIds)
+    const deptId = scope === 4 ? [...this.departmentsWithin(companyId, splitIds(departments)).all] : undefined
     const id = userIds.filter(userId => chosen.has(userId) && userId !== createId)
     return this.services.people.accounts.ids({
       companyId,
@@ -278,7 +278,7 @@ export class Publishing {
   /** Tells the followers of a class's author who may see it. */
   private tellFollowers(article: Stored<Article>) {
     const { id, title, scope, createId } = article
-    const readers = new Set(listed(article.readers))
+    const readers = new Set(splitIds(article.readers))
     const followers = this.articles.follows.userIdsOn(createId)
     const where = {
       1: {},
@@ -323,7 +323,7 @@ export class Publishing {
     },
     remove: (id: string) => {
       this.records.remove(id)
-      this.articles.forget(id)
+      this.articles.removeRelated(id)
     },
   }
 
@@ -375,4 +375,4 @@ export class Publishing {
   }
 }
 
-export const publishingOf = domain(services => new Publishing(services, articlesOf(services)))
+export const publishingOf = defineDomain(services => new Publishing(services, articlesOf(services)))

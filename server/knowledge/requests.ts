@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { listQuery, Refused } from '../answers'
-import { files, id, idOrNone, maxTextLength, oneOf, pathOrNone, text } from '../fields'
-import type { ArticleKind } from './kinds'
+import { listQuery, Refused } from '../http/responses'
+import { files, id, idOrNone, maxTextLength, oneOf, pathOrNone, text } from '../http/fields'
+import type { ArticleKind } from './articleKinds'
 
 /** Ids or codes of people, departments or companies. Phones send them as a list or joined by ",". */
 const several = z

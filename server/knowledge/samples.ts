@@ -1,4 +1,4 @@
-import type { TypeNames } from './types'
+import type { TypeNames } from './articleTypes'
 
 export interface ArticleSample {
   from: string

@@ -4,14 +4,14 @@ import { join } from 'node:path'
 import type { z } from 'zod'
 import { currentAuditorIds } from '../audit'
 import { commentsOf } from '../comments'
-import { industries } from '../dictionaries/entries'
+import { industries } from '../dictionaries/dictionaries'
 import { forSamples, type Services } from '../services'
 import { Articles, articlesOf } from './articles'
-import type { ArticleKind } from './kinds'
+import type { ArticleKind } from './articleKinds'
 import { auditCard, Publishing } from './publishing'
 import { newArticle } from './requests'
 import { articleSamples, classSamples, followerSamples, spaceSamples, type ArticleSample } from './samples'
-import type { TypeNames } from './types'
+import type { TypeNames } from './articleTypes'
 
 /** By what companies sort their articles at first. */
 const types: TypeNames = {
@@ -49,7 +49,7 @@ function writerOfSamples(services: Services) {
   const articles = new Articles(then)
   const publishing = new Publishing(then, articles)
   const comments = commentsOf(then)
-  const idOf = (userName: string) => people.called(userName).userId
+  const idOf = (userName: string) => people.byUserName(userName).userId
 
   const keep = (content: string | Buffer, ending: string) => {
     const stored = `${randomBytes(16).toString('hex')}.${ending}`
@@ -70,8 +70,8 @@ function writerOfSamples(services: Services) {
     const date = new Date(now())
     date.setDate(date.getDate() - days)
     clock = Math.min(date.setHours(hours, minutes, 0, 0), now())
-    const author = people.called(from)
-    const [found] = type ? articles.typesNamed(author, kind, type, spaceId) : []
+    const author = people.byUserName(from)
+    const [found] = type ? articles.searchTypes(author, kind, type, spaceId) : []
     const chosen = sample.for ?? []
     const form: z.input<typeof newArticle> = {
       title: sample.title,
@@ -93,7 +93,7 @@ function writerOfSamples(services: Services) {
     if (sample.isSheet) articles.records.change(id, { ctype: '2', content: '', beginning: '' })
 
     if (kind !== 'class' && !['draft', 'waits'].includes(state ?? '')) {
-      const auditor = articles.readers.auditorsOf(author.companyId).find(userId => userId !== author.userId)!
+      const auditor = articles.access.auditorsOf(author.companyId).find(userId => userId !== author.userId)!
       const { round } = articles.records.get(id)!.audit
       publishing.decide(people.user(auditor)!, id, {
         decision: rejected ? 'rejected' : 'passed',
@@ -125,28 +125,28 @@ function writerOfSamples(services: Services) {
 export function seedKnowledge(services: Services, companyId: string) {
   const { people } = services
   const { articles, write, finish } = writerOfSamples(services)
-  articles.types.plant(companyId, types, { company: companyId })
+  articles.types.insertTree(companyId, types, { company: companyId })
   people.appointAdministrator(companyId)
   const administrator = people.accounts.find({ companyId, where: { isSysAdmin: true, gone: false } })
   const isSample = hasSamples(services, companyId)
   const auditors = isSample
-    ? ['linxm', 'mawj'].map(name => people.called(name).userId)
+    ? ['linxm', 'mawj'].map(name => people.byUserName(name).userId)
     : administrator
       ? [administrator.id]
       : []
-  articles.readers.auditors.insert({ auditors }, { companyId })
+  articles.access.auditors.insert({ auditors }, { companyId })
   if (!isSample) return
 
-  people.accounts.change(people.called('wujj').userId, { knowledgePermissions: 0 })
+  people.accounts.change(people.byUserName('wujj').userId, { knowledgePermissions: 0 })
   for (const sample of articleSamples) write('article', sample)
   for (const { name, by, members, types, articles: samples } of spaceSamples) {
     const memberIds = people.accounts.ids({ where: { userName: [by, ...members], gone: false } })
-    const ownerId = people.called(by).userId
-    const { id } = articles.readers.spaces.insert(
+    const ownerId = people.byUserName(by).userId
+    const { id } = articles.access.spaces.insert(
       { spaceName: name, avatar: '', members: memberIds },
       { companyId, ownerId, createdAt: services.now() - 30 * 86_400_000 },
     )
-    articles.types.plant(id, types, { company: companyId })
+    articles.types.insertTree(id, types, { company: companyId })
     for (const sample of samples) write('space article', sample, id)
   }
   finish()
@@ -156,7 +156,7 @@ export function seedKnowledge(services: Services, companyId: string) {
 export function seedClassTypes(services: Services) {
   const { types } = new Articles(forSamples(services))
   for (const { industryCode, industryName } of industries)
-    types.plant('university', classTypes[industryName] ?? { 管理: {}, 业务: {} }, { industryCode })
+    types.insertTree('university', classTypes[industryName] ?? { 管理: {}, 业务: {} }, { industryCode })
 }
 
 /** Classes by people of several companies. */
@@ -169,7 +169,7 @@ export function seedClasses(services: Services, company: string) {
     if (sample.isOld) articles.records.change(id, { tab: '\0', ctype: '\0' })
   }
   finish()
-  const idOf = (userName: string) => services.people.called(userName).userId
+  const idOf = (userName: string) => services.people.byUserName(userName).userId
   for (const [expert, followers] of Object.entries(followerSamples))
     for (const follower of followers) articles.follows.add(idOf(expert), idOf(follower))
 }
@@ -182,6 +182,6 @@ export function seedAuditCards(services: Services, companyId: string) {
   const waiting = records.list({ companyId, where: { kind: 'article', status: 1 } })
   // A chat keeps the order of time.
   for (const article of waiting.sort((one, other) => one.time - other.time))
-    chat.putEarlier({ to: currentAuditorIds(article.audit), ...auditCard(article) }, article.time, true)
+    chat.addPastNotice({ to: currentAuditorIds(article.audit), ...auditCard(article) }, article.time, true)
   chat.threads.sortByTime()
 }

@@ -1,5 +1,5 @@
 import type { Base } from '../base'
-import { Records } from '../records'
+import { Records } from '../storage/records'
 
 /** A collection of articles for its members, who may work in several companies. */
 export interface Space {

@@ -1,9 +1,9 @@
 import type { EmailAccount } from '../../src/api/records/mail'
 import type { SessionUser } from '../../src/api/records/session'
-import { Refused } from '../answers'
-import { Records, type Stored } from '../records'
+import { Refused } from '../http/responses'
+import { Records, type Stored } from '../storage/records'
 import type { Services } from '../services'
-import { companyMail, platforms } from './platforms'
+import { companyMailType, platforms } from './platforms'
 import type { AccountForm, AccountsQuery } from './requests'
 
 export interface Account extends Pick<EmailAccount, 'emailType' | 'emailAddress' | 'status'> {
@@ -70,11 +70,11 @@ export class Accounts {
     if (this.belongsToOther(user, account)) throw new Refused('该地址属于其他同事')
     if (id) this.records.change(id, account)
     else id = this.records.insert(account, { companyId: user.companyId, ownerId: user.userId }).id
-    if (emailType === companyMail) this.noteDomain(user.companyId, address)
+    if (emailType === companyMailType) this.addDomain(user.companyId, address)
     return id
   }
 
-  noteDomain(companyId: string, address: string) {
+  addDomain(companyId: string, address: string) {
     const domain = domainOf(address)
     if (!this.domains.count({ companyId, where: { domain } })) this.domains.insert({ domain }, { companyId })
   }
@@ -86,7 +86,7 @@ export class Accounts {
   private belongsToOther(user: SessionUser, { address, emailType }: Account) {
     const name = address.slice(0, address.lastIndexOf('@'))
     const hasMailHere = (companyId: string) =>
-      (emailType === companyMail && companyId === user.companyId) ||
+      (emailType === companyMailType && companyId === user.companyId) ||
       this.domains.count({ companyId, where: { domain: domainOf(address) } }) > 0
     return this.services.people.accounts
       .list({ where: { userName: { contains: name } } })

@@ -1,7 +1,7 @@
 import type { EmailContactGroup } from '../../src/api/records/mail'
 import type { OrganizationNode } from '../../src/api/records/people'
 import type { SessionUser } from '../../src/api/records/session'
-import { Records } from '../records'
+import { Records } from '../storage/records'
 import type { Services } from '../services'
 import type { Accounts } from './accounts'
 
@@ -19,7 +19,7 @@ export class Contacts {
     this.lately = new Records<{ addresses: string[] }>(services.db, 'mail-contacts')
   }
 
-  noteRecent({ userId: ownerId, companyId }: SessionUser, addresses: string[]) {
+  addRecent({ userId: ownerId, companyId }: SessionUser, addresses: string[]) {
     const known = this.lately.find({ ownerId })
     const isNew = (address: string) => !addresses.some(other => other.toLowerCase() === address.toLowerCase())
     const all = [...addresses, ...(known?.addresses.filter(isNew) ?? [])].slice(0, mostRecent)
@@ -36,7 +36,7 @@ export class Contacts {
   }
 
   /** The people of an organisation tree, with the first address at which each takes part in the mail. */
-  in([company]: OrganizationNode[]): EmailContactGroup[] {
+  companyGroups([company]: OrganizationNode[]): EmailContactGroup[] {
     const accounts = this.accounts.records.list({ companyId: company.id, where: { status: 1 } })
     // The oldest comes last and stays.
     const emailOf = new Map(accounts.map(({ createId, emailAddress }) => [createId, emailAddress]))

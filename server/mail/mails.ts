@@ -1,11 +1,11 @@
 import type { EmailInfo, SavedMail } from '../../src/api/records/mail'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { bareAddress, splitAddresses } from '../../src/app/mailAddresses'
-import { Refused, savedAlready } from '../answers'
-import { Records, type Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
-import { domain, type Services } from '../services'
+import { formatDate } from '../../src/app/formatting/dates'
+import { bareAddress, splitAddresses } from '../../src/app/formatting/mailAddresses'
+import { Refused, savedAlready } from '../http/responses'
+import { Records, type Stored } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
+import { defineDomain, type Services } from '../services'
 import { Accounts, type Account } from './accounts'
 import { Contacts } from './contacts'
 import type { MailForm, MailsQuery } from './requests'
@@ -124,7 +124,7 @@ export class Mails {
   }
 
   /** `server` is the address under which the reader reaches the files. */
-  open(user: SessionUser, id: string, server: string): EmailInfo {
+  get(user: SessionUser, id: string, server: string): EmailInfo {
     const mail = this.own(user, id)
     const { content, carbonAddr } = this.letters.get(mail.letterId)!
     const attachment = mail.attachment
@@ -182,7 +182,7 @@ export class Mails {
       'mail delivery',
       receivers.map(receiver => `${id} ${receiver.id}`),
     )
-    this.contacts.noteRecent(user, known)
+    this.contacts.addRecent(user, known)
     const state = { boxType, readed: 1, sendStatus: Number(!missingAddr), missingAddr } as const
     return {
       id: this.keep(id, written, account, state, scope.createdAt),
@@ -192,7 +192,7 @@ export class Mails {
   }
 
   /** Saved once more with another text, since the answer got lost. What has gone out stays as it is. */
-  saveAgain(user: SessionUser, id: string, form: MailForm) {
+  resubmit(user: SessionUser, id: string, form: MailForm) {
     if (this.records.get(id)?.boxType !== 0) throw savedAlready()
     this.remove(user, [id])
     return this.save(user, form)
@@ -224,4 +224,4 @@ export class Mails {
   }
 }
 
-export const mailsOf = domain(services => new Mails(services))
+export const mailsOf = defineDomain(services => new Mails(services))

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { addressProblem, isBareAddress, splitAddresses } from '../../src/app/mailAddresses'
-import { listQuery } from '../answers'
-import { filled, id, oneOf, paths } from '../fields'
+import { addressProblem, isBareAddress, splitAddresses } from '../../src/app/formatting/mailAddresses'
+import { listQuery } from '../http/responses'
+import { requiredText, id, oneOf, paths } from '../http/fields'
 
 const search = z.string().max(200).optional()
 
@@ -31,8 +31,8 @@ const addresses = z
 export const mailForm = z.object({
   receiveAddr: addresses,
   carbonAddr: addresses,
-  subject: filled(500),
-  content: filled(3_000_000),
+  subject: requiredText(500),
+  content: requiredText(3_000_000),
   attachment: paths,
   boxType: oneOf(0, 1),
   emailUserId: id,
@@ -50,12 +50,12 @@ const isPlain = (address: string) => /^[!-~]*$/.test(address)
 
 /** The authorisation code is asked for and kept nowhere: nothing signs in with it here. */
 export const accountForm = z.object({
-  emailType: filled(64),
-  emailAddress: filled(200).refine(
+  emailType: requiredText(64),
+  emailAddress: requiredText(200).refine(
     address => isPlain(address) && isBareAddress(address),
     '请输入正确的邮箱地址',
   ),
-  emailAuthcode: filled(500),
+  emailAuthcode: requiredText(500),
 })
 export const changedAccount = accountForm.extend({ id })
 export type AccountForm = z.output<typeof accountForm>

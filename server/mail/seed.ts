@@ -79,7 +79,7 @@ export function seedMails(services: Services, company: string) {
   const accountIds = new Map(
     owners.map(name => {
       const account = { emailType: 'MORVANTA', emailAddress: addressOf(name), emailAuthcode: '-' }
-      return [name, mails.accounts.save(people.called(name), accountForm.parse(account))]
+      return [name, mails.accounts.save(people.byUserName(name), accountForm.parse(account))]
     }),
   )
   const addresses = (names: string[] = []) =>
@@ -88,7 +88,7 @@ export function seedMails(services: Services, company: string) {
   for (const { from, to, copies, ago, subject, text, isDraft, read = [] } of samples) {
     clock = now() - ago * hour
     mails.save(
-      people.called(from),
+      people.byUserName(from),
       mailForm.parse({
         receiveAddr: addresses(to),
         carbonAddr: addresses(copies),
@@ -100,8 +100,8 @@ export function seedMails(services: Services, company: string) {
     )
     ours.jobQueue.run(Infinity)
     for (const name of read) {
-      const [newest] = mails.list(people.called(name), { boxType: 2 }).list
-      mails.markRead(people.called(name), newest.id)
+      const [newest] = mails.list(people.byUserName(name), { boxType: 2 }).list
+      mails.markRead(people.byUserName(name), newest.id)
     }
   }
 }

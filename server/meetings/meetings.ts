@@ -1,16 +1,16 @@
 import type { Meeting, MeetingRow } from '../../src/api/records/meetings'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate, dateFormats } from '../../src/app/dates'
-import { minute, momentOf } from '../../src/app/moments'
-import { stateOf } from '../../src/features/meetings/meeting'
-import { Refused } from '../answers'
+import { formatDate, dateFormats } from '../../src/app/formatting/dates'
+import { minute, toTimestamp } from '../../src/app/formatting/dateMath'
+import { meetingStatusChip } from '../../src/features/meetings/meeting'
+import { Refused } from '../http/responses'
 import { inherit } from '../leavers'
-import { newId, Records, type Filter, type Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
-import { domain, type Services } from '../services'
-import { bothTexts } from './bothTexts'
-import { longestMeetingText, type MeetingForm, type MeetingsQuery } from './requests'
-import { bothTranscripts, withWords, type Arrival } from './transcript'
+import { newId, Records, type Filter, type Stored } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
+import { defineDomain, type Services } from '../services'
+import { mergeTexts } from './mergeTexts'
+import { maxMeetingTextLength, type MeetingForm, type MeetingsQuery } from './requests'
+import { mergeTranscripts, insertWords, type TranscriptEntry } from './transcript'
 
 export interface Recording {
   /** As the phone called it: its start and a random part. */
@@ -53,16 +53,16 @@ interface Plan extends Pick<Meeting, 'meetingName' | 'meetingType' | 'status'> {
 /** They are long: lists do without them. */
 interface Texts extends Pick<Meeting, 'remark' | 'attachmentText' | 'aiAttachmentText'> {
   /** What has taken the place of lines in the transcript: somebody may still write in one with these lines. */
-  arrivals?: Arrival[]
+  arrivals?: TranscriptEntry[]
 }
 
 const textsIdOf = (id: string) => `${id}-texts`
 
-export const dayEnd = (moment: number) => new Date(moment).setHours(24, 0, 0, 0)
+export const endOfDay = (moment: number) => new Date(moment).setHours(24, 0, 0, 0)
 
 /** It may still be held. */
 const isToCome = ({ status, start }: Pick<Plan, 'status' | 'start'>, now: number) =>
-  status === 0 && now < dayEnd(start)
+  status === 0 && now < endOfDay(start)
 
 /** More than any two moments. */
 const far = 1e14
@@ -75,7 +75,7 @@ function placeOf(plan: Pick<Plan, 'status' | 'start'>, now: number) {
 
 const membersOf = ({ createId, participants }: Stored<Plan>) => [...new Set([createId, ...participants])]
 
-export const agendaOf = { reminder: 'meeting-reminder', day: 'meeting-day' }
+export const meetingJobs = { reminder: 'meeting-reminder', day: 'meeting-day' }
 
 /** What a company's people meet about. Whoever asks is the first argument. */
 export class Meetings {
@@ -101,8 +101,8 @@ export class Meetings {
       change: ({ createId }, { userId }) => createId === userId,
     })
     inherit(services, '会议', this.records, { openRecords: { where: { status: [0, 1, 3] } } })
-    jobQueue.on(agendaOf.reminder, id => this.remind(id))
-    jobQueue.on(agendaOf.day, id => {
+    jobQueue.on(meetingJobs.reminder, id => this.remind(id))
+    jobQueue.on(meetingJobs.day, id => {
       const meeting = this.records.get(id)
       if (meeting?.status === 3) this.keep(id, {})
       // Nobody has held it, or ended it.
@@ -112,7 +112,7 @@ export class Meetings {
       records: this.records,
       readable: ({ userId }) => ({ people: { person: userId, role: 'member' } }),
       dayField: 'start',
-      state: { field: 'status', nameOf: status => stateOf({ status }).label },
+      state: { field: 'status', nameOf: status => meetingStatusChip({ status }).label },
       show: ({ start, createId, participants }) => ({
         facts: {
           时间: formatDate(start, 'YYYY-MM-DD HH:mm'),
@@ -136,13 +136,13 @@ export class Meetings {
   private schedule(id: string, { status, start, reminderStartTime }: Plan) {
     const { jobQueue, now } = this.services
     const isPlanned = status === 0
-    const lastDay = isPlanned ? dayEnd(start) : dayEnd(now())
+    const lastDay = isPlanned ? endOfDay(start) : endOfDay(now())
     jobQueue.schedule(
-      agendaOf.reminder,
+      meetingJobs.reminder,
       id,
       isPlanned && reminderStartTime ? start - reminderStartTime * minute : undefined,
     )
-    jobQueue.schedule(agendaOf.day, id, status !== 2 && now() < lastDay ? lastDay : undefined)
+    jobQueue.schedule(meetingJobs.day, id, status !== 2 && now() < lastDay ? lastDay : undefined)
     return placeOf({ status, start }, now())
   }
 
@@ -170,7 +170,7 @@ export class Meetings {
     const staying = new Set(participants)
     const left = meeting.participants.filter(person => !staying.has(person))
     const now = this.services.now()
-    if (plan.start && now < dayEnd(Math.max(meeting.start, plan.start)))
+    if (plan.start && now < endOfDay(Math.max(meeting.start, plan.start)))
       this.tellReminded(meeting, participants, `改到 ${formatDate(plan.start, 'MM-DD HH:mm')}`)
     if (isToCome(meeting, now)) this.tellReminded(meeting, left, '已不需要您参加')
     // A new start also concerns participants without an invitation: earlier versions sent none.
@@ -196,7 +196,7 @@ export class Meetings {
       textsIdOf(id),
     )
     const isMemo = meetingType === 2
-    const start = (!isMemo && momentOf(form.stime)) || this.services.now()
+    const start = (!isMemo && toTimestamp(form.stime)) || this.services.now()
     const plan: Plan = {
       meetingName: `${dateFormats(start).zhMdHHmm}的${isMemo ? '备忘录' : '会议'}`,
       meetingType,
@@ -228,7 +228,7 @@ export class Meetings {
     if (meetingName) plan.meetingName = meetingName
     if (typeof reminderStartTime === 'number' || reminderStartTime === '')
       plan.reminderStartTime = reminderStartTime
-    const start = momentOf(stime)
+    const start = toTimestamp(stime)
     if (meeting?.meetingType === 1 && start && start !== meeting.start) {
       const informed = [...new Set([...(meeting.informed ?? []), ...meeting.reminded])]
       Object.assign(plan, { start, reminded: [], informed })
@@ -259,10 +259,10 @@ export class Meetings {
       if (text === now[name]) continue
       const both =
         name === 'attachmentText'
-          ? bothTranscripts(now[name], text, start, arrivals)
-          : bothTexts(now[name], text, start)
+          ? mergeTranscripts(now[name], text, start, arrivals)
+          : mergeTexts(now[name], text, start)
       // It would grow with every save. Recorded words are always added.
-      if (both.length > longestMeetingText && both.length > now[name].length)
+      if (both.length > maxMeetingTextLength && both.length > now[name].length)
         throw new Refused('内容过长，请删减后重试')
       texts[name] = both
     }
@@ -270,10 +270,10 @@ export class Meetings {
   }
 
   /** Searches find it once the meeting itself is saved. */
-  addToTranscript(id: string, arrival: Arrival) {
+  addToTranscript(id: string, arrival: TranscriptEntry) {
     const { attachmentText, arrivals = [] } = this.textsOf(id)
     this.texts.change(textsIdOf(id), {
-      attachmentText: withWords(attachmentText, arrival),
+      attachmentText: insertWords(attachmentText, arrival),
       ...(arrival.line && { arrivals: [...arrivals, arrival] }),
     })
   }
@@ -286,7 +286,7 @@ export class Meetings {
     return this.records.lazyPage(page, filter, this.shown)
   }
 
-  open(user: SessionUser, id: string, serverAddress: string): Meeting {
+  get(user: SessionUser, id: string, serverAddress: string): Meeting {
     const meeting = this.find(user, id)
     const people = this.services.people.usersById(meeting.participants)
     const { remark, attachmentText, aiAttachmentText } = this.textsOf(id)
@@ -322,7 +322,7 @@ export class Meetings {
     if (createId !== user.userId) throw new Refused('只有主持人可以取消会议')
     if (status !== 0) throw new Refused('会议已开始，不能取消')
     if (isToCome(meeting, this.services.now())) this.tellReminded(meeting, meeting.participants, '已取消')
-    for (const kind of Object.values(agendaOf)) this.services.jobQueue.schedule(kind, id)
+    for (const kind of Object.values(meetingJobs)) this.services.jobQueue.schedule(kind, id)
     this.texts.remove(textsIdOf(id))
     this.records.remove(id)
   }
@@ -342,7 +342,7 @@ export class Meetings {
     const now = this.services.now()
     const meeting = this.records.get(id)!
     const { createId, participants, status, start, reminderStartTime, informed = [] } = meeting
-    if (status === 2 || now >= dayEnd(start)) return
+    if (status === 2 || now >= endOfDay(start)) return
     const omitted = new Set([createId, ...informed, ...others])
     const invited = participants.filter(person => !omitted.has(person))
     // An invitation that is sent when the reminder is due replaces it.
@@ -372,4 +372,4 @@ export class Meetings {
   }
 }
 
-export const meetingsOf = domain(services => new Meetings(services))
+export const meetingsOf = defineDomain(services => new Meetings(services))

@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import type { SessionUser } from '../../src/api/records/session'
-import { minute } from '../../src/app/moments'
-import { Refused } from '../answers'
-import { domain, type Services } from '../services'
+import { minute } from '../../src/app/formatting/dateMath'
+import { Refused } from '../http/responses'
+import { defineDomain, type Services } from '../services'
 import { meetingsOf, type Meetings, type Recording } from './meetings'
 import type { StatusForm } from './requests'
-import { lineOf } from './transcript'
+import { placeholderLine } from './transcript'
 
 /** So long a phone counts as recording without a word, in its own pauses: one that is dead must not hold up others. */
 const mostPauses = 4
@@ -15,7 +15,7 @@ const longestSilence = 15 * minute
 const transcriptPause = minute
 
 const recorderEntry = 'meeting-recorder'
-export const transcriptEntry = 'meeting-transcript'
+export const transcriptJob = 'meeting-transcript'
 
 /** Who records a meeting, and what came of it. Whoever asks is the first argument. */
 export class Recordings {
@@ -42,7 +42,7 @@ export class Recordings {
   }
 
   /** Whether a phone that records has only said so again: then there is nothing to save, and nobody to tell. */
-  goesOn(user: SessionUser, session: string, form: StatusForm) {
+  isStillRecording(user: SessionUser, session: string, form: StatusForm) {
     const { status, recorder } = this.findFor(user, session, form)
     const isRepeated = form.status === 3 && status === 3 && recorder === session
     if (isRepeated) this.hear(form)
@@ -90,33 +90,33 @@ export class Recordings {
       const all = [...recordings, { name, path, number: recordings.length + 1 }]
       all.sort((one, other) => (one.name < other.name ? -1 : 1))
       this.meetings.records.change(id, { recordings: all, unwritten: meeting.unwritten + 1 })
-      this.services.jobQueue.schedule(transcriptEntry, id, this.services.now() + transcriptPause)
+      this.services.jobQueue.schedule(transcriptJob, id, this.services.now() + transcriptPause)
     }
     return isNew
   }
 
   /** Has the recordings written down that are not yet. */
-  writeDown(user: SessionUser, id: string) {
+  transcribeNow(user: SessionUser, id: string) {
     if (this.findForRecorder(user, id).unwritten)
-      this.services.jobQueue.schedule(transcriptEntry, id, this.services.now())
+      this.services.jobQueue.schedule(transcriptJob, id, this.services.now())
   }
 
   /** Those of a meeting whose words are to come. */
-  unwrittenOf = (id: string) =>
+  untranscribedOf = (id: string) =>
     this.meetings.records.get(id)?.recordings.filter(({ isWritten }) => !isWritten) ?? []
 
-  unwrittenMeetings = () => this.meetings.records.ids({ where: { unwritten: { from: 1 } } })
+  untranscribedMeetingIds = () => this.meetings.records.ids({ where: { unwritten: { from: 1 } } })
 
   /** A line says what the words of a recording wait for. */
-  hold(id: string, { name, number, line }: Recording, problem: string, missedAt?: number) {
-    const fresh = line ?? lineOf(number, problem)
+  writePlaceholder(id: string, { name, number, line }: Recording, problem: string, missedAt?: number) {
+    const fresh = line ?? placeholderLine(number, problem)
     if (!line) this.meetings.addToTranscript(id, { words: fresh })
     this.change(id, name, { line: fresh, missedAt })
   }
 
   /** The words of a recording, or why there are none, come where its line stands. */
-  write(id: string, { name, number, line }: Recording, words: string, problem: string) {
-    this.meetings.addToTranscript(id, { line, words: words || lineOf(number, problem) })
+  writeTranscript(id: string, { name, number, line }: Recording, words: string, problem: string) {
+    this.meetings.addToTranscript(id, { line, words: words || placeholderLine(number, problem) })
     this.change(id, name, { isWritten: true })
   }
 
@@ -129,4 +129,4 @@ export class Recordings {
   }
 }
 
-export const recordingsOf = domain(services => new Recordings(services, meetingsOf(services)))
+export const recordingsOf = defineDomain(services => new Recordings(services, meetingsOf(services)))

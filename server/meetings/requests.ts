@@ -1,13 +1,13 @@
 import { z } from 'zod'
-import { listQuery } from '../answers'
-import { id, idOrNone, momentOrNone, oneOf } from '../fields'
-import { saidIn } from './transcript'
+import { listQuery } from '../http/responses'
+import { id, idOrNone, momentOrNone, oneOf } from '../http/fields'
+import { withoutPlaceholders } from './transcript'
 
 /** What requests about meetings have to look like. */
 
 /** Characters of what is written in a meeting, or was said there. */
-export const longestMeetingText = 1_000_000
-const longText = z.string().max(longestMeetingText).nullish()
+export const maxMeetingTextLength = 1_000_000
+const longText = z.string().max(maxMeetingTextLength).nullish()
 const texts = z.object({ remark: longText, attachmentText: longText, aiAttachmentText: longText })
 const minutes = z.coerce.number().int().min(5).max(120).multipleOf(5)
 
@@ -50,7 +50,7 @@ export const uploadForm = z.object({ meetingId: id })
 export const minutesForm = z.object({
   contentText: z
     .string()
-    .max(longestMeetingText)
-    .overwrite(saidIn)
+    .max(maxMeetingTextLength)
+    .overwrite(withoutPlaceholders)
     .min(1, '录音还没有转成文字，暂时无法整理'),
 })

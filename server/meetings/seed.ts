@@ -1,6 +1,6 @@
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { dayAfter, hour, minute, momentOf } from '../../src/app/moments'
+import { formatDate } from '../../src/app/formatting/dates'
+import { addDays, hour, minute, toTimestamp } from '../../src/app/formatting/dateMath'
 import { forSamples, type Services } from '../services'
 import { meetingsOf } from './meetings'
 import { recordingsOf } from './recordings'
@@ -91,15 +91,15 @@ export function seedMeetings(services: Services, companyId: string) {
 
   for (const { from, with: others, name, start, status, isMemo, ...texts } of samples) {
     const begin =
-      typeof start === 'number' ? now - start * minute : momentOf(`${dayAfter(now, start[0])} ${start[1]}`)
-    const host: SessionUser = people.called(from)
+      typeof start === 'number' ? now - start * minute : toTimestamp(`${addDays(now, start[0])} ${start[1]}`)
+    const host: SessionUser = people.byUserName(from)
     clock = isMemo ? begin : Math.min(begin - hour, now)
     const form = meetingForm.parse({
       meetingName: name,
       meetingType: isMemo ? 2 : 1,
       stime: formatDate(begin),
       reminderStartTime: isMemo ? '' : 15,
-      joinPersonList: others.map(other => ({ id: people.called(other).userId })),
+      joinPersonList: others.map(other => ({ id: people.byUserName(other).userId })),
       ...texts,
     })
     const meetingId = meetings.save(host, form)

@@ -1,12 +1,12 @@
-import { bothTexts } from './bothTexts'
+import { mergeTexts } from './mergeTexts'
 
 /** Says in a transcript why a recording has no words. */
-export const lineOf = (number: number, problem: string) => `录音${number}：${problem}，暂无文字`
+export const placeholderLine = (number: number, problem: string) => `录音${number}：${problem}，暂无文字`
 /** What people said: minutes do without such lines. */
-export const saidIn = (text: string) => text.replace(/^录音\d+：.*，暂无文字$/gm, '').trim()
+export const withoutPlaceholders = (text: string) => text.replace(/^录音\d+：.*，暂无文字$/gm, '').trim()
 
 /** The words of a recording, or why there are none, and the line that held their place. */
-export interface Arrival {
+export interface TranscriptEntry {
   line?: string
   words: string
 }
@@ -14,24 +14,24 @@ export interface Arrival {
 const placeOf = (text: string, line?: string) => (line ? text.split('\n').indexOf(line) : -1)
 
 /** Words take the place of their line. If nobody has seen one, or somebody has changed it, they come last. */
-export function withWords(text: string, { line, words }: Arrival) {
+export function insertWords(text: string, { line, words }: TranscriptEntry) {
   const place = placeOf(text, line)
   if (place < 0) return [text, words].filter(Boolean).join('\n')
   return text.split('\n').with(place, words).join('\n')
 }
 
 /** `bothTexts` for a writer who may still have lines whose words have come since. */
-export function bothTranscripts(
+export function mergeTranscripts(
   now: string,
   written: string,
   start: string | undefined,
-  arrivals: Arrival[],
+  arrivals: TranscriptEntry[],
 ) {
   let begun = start ?? written
   for (const arrival of arrivals) {
     if (placeOf(begun, arrival.line) < 0) continue
-    begun = withWords(begun, arrival)
-    written = withWords(written, arrival)
+    begun = insertWords(begun, arrival)
+    written = insertWords(written, arrival)
   }
-  return bothTexts(now, written, start === undefined ? start : begun, '\n')
+  return mergeTexts(now, written, start === undefined ? start : begun, '\n')
 }

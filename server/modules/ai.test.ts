@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, expect, it } from 'vitest'
 import type { Agent, AnswerEvent } from '../../src/api/records/ai'
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { settings } from '../settings'
 import { openCompany } from '../testing'
 
@@ -164,7 +164,7 @@ async function upload(name: string, content: string) {
 }
 
 it('sums up a chat for those who are in it', async () => {
-  const userCode = (name: string) => services.people.called(name).userCode
+  const userCode = (name: string) => services.people.byUserName(name).userCode
   const form = { type: 4, userCode: userCode('chenyn'), text: '总结' }
   const { events } = await stream('buildResult', 'linxm', form)
   expect(events.filter(({ created_at }) => created_at)).toHaveLength(2)

@@ -3,21 +3,21 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import type { AnswerEvent } from '../../src/api/records/ai'
 import type { SessionUser } from '../../src/api/records/session'
-import { decoded } from '../../src/app/values'
+import { decodeSafely } from '../../src/app/formatting/values'
 import { TYPES } from '../../src/chat/client/types'
-import { answer } from '../ai/answer'
-import { readAttachment, readFound, type Attachment } from '../ai/documents'
+import { writeAnswer } from '../ai/answer'
+import { readAttachment, addDocumentTexts, type Attachment } from '../ai/documents'
 import { helpersOf, type Exchange } from '../ai/helpers'
-import { periodOf } from '../ai/period'
+import { summaryPeriod } from '../ai/period'
 import { namesRecords } from '../ai/question'
-import { samples } from '../ai/seed'
-import { sourcesOf, type SearchedKind } from '../ai/sources'
-import { Answers } from '../ai/stream'
+import { defaultHelpers } from '../ai/defaultHelpers'
+import { searchedKindsOf, type SearchedKind } from '../ai/sources'
+import { AnswerStreams } from '../ai/answerStreams'
 import { Summaries } from '../ai/summaries'
-import { summarize } from '../ai/summary'
-import { body, listQuery, membersOnly, ok, query } from '../answers'
+import { writeSummary } from '../ai/summary'
+import { body, listQuery, membersOnly, ok, query } from '../http/responses'
 import type { SearchResultOfKind } from '../search'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 const text = z
   .string()
@@ -53,7 +53,7 @@ export function routes(services: Services) {
   const { search, settings, now } = services
   const helpers = helpersOf(services)
   const summaries = new Summaries(services)
-  const answers = new Answers()
+  const answers = new AnswerStreams()
   const whole = (content: string): Partial<AnswerEvent> => ({ content, created_at: Math.floor(now() / 1000) })
 
   /** The file that came with the question, or else the last document of the talk. That it can't be read is said once. */
@@ -91,11 +91,11 @@ export function routes(services: Services) {
     })
     // The attachment also lies among the user's files.
     const finds = found.filter(({ kind, title }) => kind === '附件' || title !== attachment?.name)
-    await readFound(finds, services)
+    await addDocumentTexts(finds, services)
     return finds
   }
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/cozeAgents/myBotsList', c => ok(c, helpers.mine(c.get('user'))))
     .get('/cozeAgents/typeList', c => ok(c, helpers.page(query(c, typeQuery), c.get('user'))))
     .get('/cozeAgents/detail/:id', c => {
@@ -111,14 +111,14 @@ export function routes(services: Services) {
       const user = c.get('user')
       const { botId, content, conversationId, fileUrl } = await body(c, question)
       const { instruction, botName } = helpers.get(botId, user)
-      answers.checkRoom(user.userId)
+      answers.checkLimit(user.userId)
       const talkId = helpers.openTalk(conversationId, botId, user)
       const asked = { talkId, question: content, fileUrl }
       let finds: SearchResultOfKind[] = []
       async function* write(stopped: AbortSignal) {
         const attachment = await attachmentFor(talkId, fileUrl)
-        const talk = helpers.remembered(talkId)
-        finds = await findsFor(content, user, sourcesOf(botName), attachment)
+        const talk = helpers.recentExchanges(talkId)
+        finds = await findsFor(content, user, searchedKindsOf(botName), attachment)
         // Without a model all finds are named: there only what fits the question helps.
         if (settings.modelServiceUrl || (!finds.length && !namesRecords(content, now()))) {
           const known = new Set(finds.map(({ title }) => title))
@@ -126,7 +126,7 @@ export function routes(services: Services) {
           finds = [...finds, ...before].slice(0, 10)
         }
         const { nickName: asker } = user
-        yield* answer(
+        yield* writeAnswer(
           { text: content, attachment, talk, finds, instruction, asker, now: now() },
           settings,
           stopped,
@@ -136,7 +136,7 @@ export function routes(services: Services) {
         c,
         user.userId,
         { conversation_id: talkId },
-        (stopped, id) => helpers.underWay.during(id, asked, write(stopped)),
+        (stopped, id) => helpers.pendingQuestions.track(id, asked, write(stopped)),
         (text, id) => {
           const itemRetriever = finds.map(({ title, content, kind, relevantAt }) => ({
             document_name: title,
@@ -158,7 +158,7 @@ export function routes(services: Services) {
       const form = await body(c, summaryForm)
       const conversation = conversationOf(form)
       const lines = await answers.prepare(user.userId, () =>
-        summaries.linesOf(conversation, periodOf(form, now()), user),
+        summaries.readChat(conversation, summaryPeriod(form, now()), user),
       )
       if (!lines.length) return c.json({ code: 505, msg: '没有可以总结的聊天记录' }, 505)
       const asked = { conversation, wish: form.text }
@@ -167,10 +167,10 @@ export function routes(services: Services) {
         user.userId,
         { conversation_id: conversation },
         (stopped, id) =>
-          summaries.underWay.during(
+          summaries.pendingQuestions.track(
             id,
             { ...asked, owner: user.userId },
-            summarize(lines, form.text, settings, stopped),
+            writeSummary(lines, form.text, settings, stopped),
           ),
         text => {
           summaries.keep({ ...asked, text }, user)
@@ -185,15 +185,15 @@ export function routes(services: Services) {
 }
 
 /** What people call the file: the last part of its address. */
-const fileName = (address: string) => decoded(basename(address))
+const fileName = (address: string) => decodeSafely(basename(address))
 
 export const companyMigrations = {
   'AI helpers'(services: Services, companyId: string) {
     const helpers = helpersOf(services)
-    for (const sample of samples) helpers.add(companyId, sample)
+    for (const sample of defaultHelpers) helpers.add(companyId, sample)
   },
   'AI helpers with questions for any company'(services: Services, companyId: string) {
     const helpers = helpersOf(services)
-    for (const sample of samples) helpers.renew(companyId, sample)
+    for (const sample of defaultHelpers) helpers.updateTexts(companyId, sample)
   },
 }

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
-import { ok } from '../answers'
+import { ok } from '../http/responses'
 import { banners, drawBanner } from '../app-info/banners'
 import { privacyPolicy } from '../app-info/privacyPolicy'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
 /** Whether a version such as "2.10.0" is newer than another. */
@@ -14,7 +14,7 @@ function isNewer(version: string, than: string) {
 
 /** What the maker of the app tells its users. */
 export const routes = ({ settings }: Services) =>
-  new Hono<CompanyEnv>()
+  new Hono<RouteEnv>()
     .get('/app/version/v1/checkUpdateVersion', c => {
       const { os = '', version = '' } = c.req.query()
       // A browser always has the newest one.
@@ -31,7 +31,7 @@ export const routes = ({ settings }: Services) =>
       return ok(c, { list, total: list.length })
     })
 
-export const openRoutes = () => new Hono<CompanyEnv>().get('/fm/v1/privacyPolicy', c => ok(c, privacyPolicy))
+export const openRoutes = () => new Hono<RouteEnv>().get('/fm/v1/privacyPolicy', c => ok(c, privacyPolicy))
 
 export const pages = () =>
   new Hono().get('/oss/banner/:name{[0-9]+\\.svg}', c => {

@@ -7,7 +7,7 @@ import { noticesTo, openCompany } from '../testing'
 async function openOnThursday() {
   let now = new Date('2025-03-06T09:00').getTime()
   const { as, services } = await openCompany({ now: () => now })
-  const idOf = (userName: string) => services.people.called(userName).userId
+  const idOf = (userName: string) => services.people.byUserName(userName).userId
 
   function user(userName: string) {
     const phone = as(userName)
@@ -189,7 +189,7 @@ it('reminds of approvals from before there were reminders, unless they were late
     await user('chenyn').ask('通用申请', { extendTitle, upLimitTime: [limit] })
   services.db.exec(`delete from agenda where kind = 'approval overdue'`)
   wait(2)
-  approvalsOf(services).remindOfWaiting()
+  approvalsOf(services).scheduleMissingReminders()
   await services.jobQueue.settle()
   wait(2)
   await services.jobQueue.settle()
@@ -227,7 +227,7 @@ it('goes to the next one up when an approver leaves the company', async () => {
   const { data: id } = await chen.ask('通用申请', { extendTitle: '换工位' })
   const leaver = user('wujj')
   const { records } = approvalsOf(services).templates
-  const companyId = services.people.called('wujj').companyId
+  const companyId = services.people.byUserName('wujj').companyId
   const { id: templateId } = records.find({ companyId, where: { workflowTemplateName: '通用申请' } })!
   records.change(templateId, { nodes: [{ personType: 4 }] })
   await leaver.ask('通用申请', { extendTitle: '结清垫款' })

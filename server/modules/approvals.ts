@@ -1,10 +1,16 @@
 import { Hono } from 'hono'
-import { body, change, ok, query, refuseResubmit } from '../answers'
+import { body, change, ok, query, refuseResubmit } from '../http/responses'
 import { approvalsOf } from '../approvals/approvals'
-import { completion, decision, newApproval, search, templateSearch } from '../approvals/requests'
+import {
+  completionForm,
+  decisionForm,
+  approvalForm,
+  approvalsQuery,
+  templatesQuery,
+} from '../approvals/requests'
 import { seedApprovals, seedTemplates } from '../approvals/seed'
 import { visitsOf } from '../crm/visits'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** Approvals and the templates they start from. */
 export function routes(services: Services) {
@@ -12,9 +18,9 @@ export function routes(services: Services) {
   const { templates } = approvals
 
   return (
-    new Hono<CompanyEnv>()
+    new Hono<RouteEnv>()
       .post('/workflow/template/v1/workflowTemplateCombo', async c => {
-        const { workflowTemplateName: name, workflowType } = await body(c, templateSearch)
+        const { workflowTemplateName: name, workflowType } = await body(c, templatesQuery)
         return ok(c, templates.list(c.get('user').companyId, { name, workflowType }))
       })
       .get('/workflow/template/v1/getInfoTitleById/:id', c => {
@@ -29,7 +35,7 @@ export function routes(services: Services) {
         ok(c, templates.todo(c.req.param('id'), c.get('user').companyId)),
       )
       .post('/workflow/v1/addWorkflow', async c => {
-        const approval = await body(c, newApproval)
+        const approval = await body(c, approvalForm)
         const { visitingRecordId } = approval
         const user = c.get('user')
         const create = () => approvals.create(user, approval)
@@ -37,24 +43,24 @@ export function routes(services: Services) {
           c,
           () =>
             visitingRecordId
-              ? visitsOf(services).approvalOf(user.userId, visitingRecordId, create)
+              ? visitsOf(services).findOrCreateApproval(user.userId, visitingRecordId, create)
               : create(),
           // A visit knows its approval, however often it is asked for.
-          { onResubmit: saved => (visitingRecordId ? saved : approvals.replace(user, saved, create)) },
+          { onResubmit: saved => (visitingRecordId ? saved : approvals.resubmit(user, saved, create)) },
         )
       })
-      .get('/workflow/v1/list', c => ok(c, approvals.list(c.get('user').userId, query(c, search))))
+      .get('/workflow/v1/list', c => ok(c, approvals.list(c.get('user').userId, query(c, approvalsQuery))))
       .get('/workflow/v1/getWorkflowCount', c => ok(c, approvals.counts(c.get('user').userId)))
       .get('/workflow/v1/getWorkflowByWorkflowId', c =>
         ok(c, approvals.get(c.get('user'), c.req.query('workflowId') ?? '')),
       )
       .put('/workflow/v1/updWorkflowStaus', async c => {
-        const made = await body(c, decision)
+        const made = await body(c, decisionForm)
         refuseResubmit(c)
         return change(c, () => approvals.decide(c.get('user'), made))
       })
       .put('/workflow/v1/updWorkflowCompletionProgress', async c => {
-        const { workflowDetailId, specialApproval } = await body(c, completion)
+        const { workflowDetailId, specialApproval } = await body(c, completionForm)
         return change(c, () => approvals.complete(c.get('user'), workflowDetailId, specialApproval))
       })
       // A GET that writes: the app asks for it so.
@@ -68,7 +74,7 @@ export function routes(services: Services) {
 }
 
 export const migrations = {
-  'reminders of approvals': (services: Services) => approvalsOf(services).remindOfWaiting(),
+  'reminders of approvals': (services: Services) => approvalsOf(services).scheduleMissingReminders(),
 }
 export const companyMigrations = {
   'approval templates': seedTemplates,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { AttendanceStatistics, CheckinRecordVo } from '../../src/api/records/attendance'
-import { dayWithFlags, dotOf } from '../../src/features/attendance/rules/status'
-import { addSamples, type ApprovalSample } from '../approvals/seed'
+import { dayWithFlags, dayStatus } from '../../src/features/attendance/rules/status'
+import { addApprovalSamples, type ApprovalSample } from '../approvals/seed'
 import { noticesTo, openCompany } from '../testing'
 
 /** A company whose clock can be set. */
@@ -141,7 +141,7 @@ it('shows each day of a month, and counts what the days show', async () => {
     shiftId: 'day',
     hireDate: '2025-01-18',
   })
-  const dots = days.map(day => dotOf(dayWithFlags(day, now), now)?.label)
+  const dots = days.map(day => dayStatus(dayWithFlags(day, now), now)?.label)
   expect(new Set(dots)).toEqual(new Set(['正常', '迟到', '早退', '请假', '异常', '缺卡', '缺勤', undefined]))
   expect(lin).toMatchObject({
     restDays: 6,
@@ -161,11 +161,11 @@ it('keeps a night shift open for the overtime after it, and reminds of its end l
     from: 'hejs',
     template: '加班申请',
     title: '交接',
-    ago: 0,
+    daysAgo: 0,
     span: [1, '06:00', 1, '11:00'],
     reason: '同事生病',
   }
-  addSamples(services, services.people.called('hejs').companyId, [overtime])
+  addApprovalSamples(services, services.people.byUserName('hejs').companyId, [overtime])
   for (const [time, told] of [
     ['2025-03-05T06:00:05', []],
     ['2025-03-05T06:30:05', []],
@@ -200,12 +200,12 @@ it('reminds people of their clocks while they lack one', async () => {
     from: 'zhaozx',
     template: '事假申请',
     title: '上午看牙',
-    ago: 1,
+    daysAgo: 1,
     span: [0, '09:00', 0, '12:00'],
     reason: '预约',
-    then: [100, 100],
+    decisions: [100, 100],
   }
-  addSamples(services, services.people.called('zhaozx').companyId, [morning])
+  addApprovalSamples(services, services.people.byUserName('zhaozx').companyId, [morning])
   await pass('2025-03-05T08:50:05', chen, [[7, 1]])
   await chen.clock('2025-03-05', 1)
   const missing = [

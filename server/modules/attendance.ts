@@ -1,14 +1,14 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
-import { body, change, validate, listQuery, ok, query } from '../answers'
+import { body, change, validate, listQuery, ok, query } from '../http/responses'
 import { approvalsOf } from '../approvals/approvals'
 import { attendanceOf } from '../attendance/attendance'
 import { Reminders } from '../attendance/reminders'
 import { leaveRules, makeupRule } from '../attendance/rules'
-import { fromBaidu, ShiftPoints } from '../attendance/shiftPoints'
+import { fromBaidu, LegacyAttendance } from '../attendance/legacyAttendance'
 import { seedAttendance } from '../attendance/seed'
-import { day, filled, id, oneOf, pathOrNone, paths } from '../fields'
-import type { CompanyEnv, Services } from '../services'
+import { day, requiredText, id, oneOf, pathOrNone, paths } from '../http/fields'
+import type { RouteEnv, Services } from '../services'
 
 const period = listQuery({ STime: day, etiem: day })
 const monthText = z.string().regex(/^\d{4}-(0[1-9]|1[0-2])$/)
@@ -37,31 +37,31 @@ const earlierPunch = z.object({
 const earlierMonth = listQuery({ monthStr: monthText })
 const earlierCard = z.object({
   id: z.string().refine(id => /_[1-3]_[12]$/.test(id) && day.safeParse(id.slice(0, -4)).success),
-  remark: filled(200),
+  remark: requiredText(200),
   fileUrl: paths,
 })
 const firstClock = z.object({ attendanceDate: day, detailsEditBo: punch })
 const laterClock = punch.extend({ checkinRecordId: id })
 
 /** Everyone sees their own attendance only, whoever the request names. */
-const me = (c: Context<CompanyEnv>) => c.get('user').userId
+const me = (c: Context<RouteEnv>) => c.get('user').userId
 
 export function routes(services: Services) {
   const attendance = attendanceOf(services)
 
   /** What the forms of approvals ask: what waits for a decision counts too, or a day could be asked for twice. */
-  function askedDays(c: Context<CompanyEnv>) {
+  function askedDays(c: Context<RouteEnv>) {
     const { STime: from, etiem: to } = query(c, period)
     return attendance.days(me(c), { from, to }, { waiting: true })
   }
 
   const reminders = new Reminders(services, attendance)
-  const earlier = new ShiftPoints(services, attendance)
-  const clock = (c: Context<CompanyEnv>, date: string, made: z.output<typeof punch>) =>
-    change(c, () => reminders.clocked(c.get('user'), date, attendance.clock(me(c), date, made)))
+  const earlier = new LegacyAttendance(services, attendance)
+  const clock = (c: Context<RouteEnv>, date: string, made: z.output<typeof punch>) =>
+    change(c, () => reminders.notifyOfClock(c.get('user'), date, attendance.clock(me(c), date, made)))
 
   return (
-    new Hono<CompanyEnv>()
+    new Hono<RouteEnv>()
       .get('/attendanceNew/checkinRecord/getPersonalAttendanceRecord', c => {
         const days = askedDays(c).map(day =>
           // The hours of a rest day would be charged to a leave.
@@ -106,21 +106,21 @@ export function routes(services: Services) {
       })
       .post('/attendance/clock/record', async c => {
         const made = await body(c, earlierPunch)
-        const { date, ...point } = earlier.pointAt(c.get('user'), made.attendanceType, made.timePart)
+        const { date, ...point } = earlier.findPoint(c.get('user'), made.attendanceType, made.timePart)
         const { latitude, longitude, attendancePoint: location } = made
         return clock(c, date, { ...point, ...fromBaidu({ latitude, longitude }), location, imageUrl: '' })
       })
       // A GET that writes: the app asks for it so.
       .get('/attendance/clock/replaceRecord', c => {
         const card = query(c, earlierCard)
-        const create = () => earlier.makeUp(c.get('user'), card)
+        const create = () => earlier.requestMakeupCard(c.get('user'), card)
         return change(c, create, {
-          onResubmit: saved => approvalsOf(services).replace(c.get('user'), saved, create),
+          onResubmit: saved => approvalsOf(services).resubmit(c.get('user'), saved, create),
         })
       })
       .get('/attendanceNew/rule/findByUserId/:id', c => ok(c, makeupRule))
       .get('/attendanceNew/rule/attendanceRecordManager', c =>
-        ok(c, attendance.cardsIn(me(c), query(c, month).month)),
+        ok(c, attendance.makeupCardsOfMonth(me(c), query(c, month).month)),
       )
       .get('/attendanceNew/adLeaveRule/getEmployeeReservedLeave', c => {
         const { year } = query(c, listQuery({ year: z.string().length(4).optional() }))

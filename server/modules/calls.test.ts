@@ -2,13 +2,13 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { JoinedCall } from '../../src/api/records/calls'
 import { Calls } from '../chat/calls'
 import { threadOf } from '../chat/threads'
-import { newId } from '../records'
+import { newId } from '../storage/records'
 import { noticesTo, openCompany } from '../testing'
 
 let ahead = 0
 const { as, services } = await openCompany({ now: () => Date.now() + ahead })
 const { chat, people } = services
-const codeOf = (userName: string) => people.called(userName).userCode
+const codeOf = (userName: string) => people.byUserName(userName).userCode
 
 /** A phone of someone: it names itself in all that it says. */
 function phone(userName: string, device = userName) {

@@ -3,8 +3,8 @@ import type { Server } from 'node:http'
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { Call, IceServer } from '../../src/api/records/calls'
-import { body, change, ok, query } from '../answers'
-import type { CompanyEnv, Services } from '../services'
+import { body, change, ok, query } from '../http/responses'
+import type { RouteEnv, Services } from '../services'
 
 const id = z.string().max(128)
 const callID = z.string().regex(/^[\w-]{8,64}$/)
@@ -40,14 +40,14 @@ function iceServers({ settings: { stun, turn, turnSecret }, now }: Services, use
 
 export function routes(services: Services) {
   const { calls, sessions } = services
-  const sessionOf = (c: Context<CompanyEnv>) => sessions.idOf(c.get('token'))
+  const sessionOf = (c: Context<RouteEnv>) => sessions.idOf(c.get('token'))
   /** Whoever takes part gets a password for the TURN servers. */
-  function enter(c: Context<CompanyEnv>, take: (userCode: string) => Call) {
+  function enter(c: Context<RouteEnv>, take: (userCode: string) => Call) {
     const { userCode } = c.get('user')
     const work = () => ({ call: take(userCode), iceServers: iceServers(services, userCode) })
     return change(c, work, { hasToken: true })
   }
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/calls', async c => {
       const asked = await body(c, newCall)
       return enter(c, userCode => calls.start(userCode, sessionOf(c), asked))

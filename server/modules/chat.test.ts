@@ -41,12 +41,12 @@ it('keeps a history of what was really sent, for those who may read it', async (
 it('finds messages by their kind and by what people read in them, as they are now', async () => {
   const { services, as } = await openCompany()
   const { chat, people } = services
-  const [from, to] = ['songjn', 'hejs'].map(name => people.called(name).userCode)
+  const [from, to] = ['songjn', 'hejs'].map(name => people.byUserName(name).userCode)
   let made = 0
   function say(element: object) {
     const draft = { ID: `message-${++made}`, from, to, conversationType: 'C2C', ...element }
     const row = chat.threads.append(draft as Parameters<typeof chat.threads.append>[0])
-    chat.history.keepRow(row)
+    chat.history.addMessage(row)
     return row.id
   }
   const text = (words: string) => say({ type: 'TIMTextElem', payload: { text: words } })

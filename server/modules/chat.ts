@@ -1,7 +1,7 @@
 import type { Server } from 'node:http'
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import {
   body,
   change,
@@ -13,14 +13,14 @@ import {
   query,
   readJson,
   Refused,
-} from '../answers'
-import { noticesToRead } from '../chat/chat'
-import { saidIn } from '../chat/entries'
+} from '../http/responses'
+import { reindexNoticesJob } from '../chat/chat'
+import { messageText } from '../chat/historyEntries'
 import { seedChat } from '../chat/seed'
 import { attachChat } from '../chat/socket'
-import { newId } from '../records'
+import { newId } from '../storage/records'
 import { beginningOf } from '../texts'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 const copy = z.object({ request: z.string() })
 
@@ -48,7 +48,7 @@ export function routes({ chat, people, access, search }: Services) {
   })
   search.add('聊天', async (words, { userCode }) =>
     (await chat.history.search(userCode, words, 50)).flatMap(message => {
-      const said = saidIn(message)
+      const said = messageText(message)
       if (!said) return []
       const { nick } = chat.profiles.of(message.sender)
       const place = chat.threads.group(message.thread)?.name ?? '单聊'
@@ -62,7 +62,7 @@ export function routes({ chat, people, access, search }: Services) {
   )
 
   return (
-    new Hono<CompanyEnv>()
+    new Hono<RouteEnv>()
       .post('/im/group/getGroupId', c => ok(c, newId()))
       // The chat service knows the members of its groups: these reports tell it nothing and grant nothing.
       .post('/im/group', c => ok(c))
@@ -107,5 +107,5 @@ export const attach = ({ chat }: Services, server: Server) => attachChat(chat, s
 export const migrations = {
   'chat samples': seedChat,
   'entries of the history': ({ chat }: Services) => chat.history.takeOver(),
-  'words of notices': ({ jobQueue }: Services) => jobQueue.enqueueLast(noticesToRead, ''),
+  'words of notices': ({ jobQueue }: Services) => jobQueue.enqueueLast(reindexNoticesJob, ''),
 }

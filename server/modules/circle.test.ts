@@ -3,7 +3,7 @@ import { openCompany } from '../testing'
 
 const { services, as } = await openCompany()
 const { people, chat } = services
-const codeOf = (userName: string) => people.called(userName).userCode
+const codeOf = (userName: string) => people.byUserName(userName).userCode
 
 async function post(author: string, form: object) {
   const answer = await as(author).post('/businessCircle/add', { content: '合作', accessory: '', ...form })
@@ -51,7 +51,7 @@ it('shows one post when its text was changed after a lost answer', async () => {
   const form = as('wujj').lossyForm()
   for (const text of texts) await form.post('/businessCircle/add', text)
   const { list } = (
-    await as('wujj').post('/businessCircle/queryList', { userId: people.called('wujj').userId })
+    await as('wujj').post('/businessCircle/queryList', { userId: people.byUserName('wujj').userId })
   ).data
   const contents = list.map(({ content }: { content: string }) => content)
   expect(texts.map(({ content }) => contents.includes(content))).toEqual([false, true])
@@ -65,7 +65,7 @@ it('goes by the friends of today, and takes the posts of who has left along', as
   expect(await readersOf(id, ['wujj', 'tangym'])).toEqual(['tangym'])
 
   const open = await post('zhaozx', { scope: 1 })
-  people.leave(people.called('zhaozx').userId)
+  people.leave(people.byUserName('zhaozx').userId)
   await services.jobQueue.settle()
   expect(await readersOf(open, ['linxm', 'tangym'])).toEqual([])
 })
@@ -80,7 +80,7 @@ it('counts likes, collections and views once per person, and tells who they are'
   const { data } = await song.get(`/businessCircle/getDetailById/${id}`)
   expect(data).toMatchObject({ likeCount: 1, collects: 1, viewCount: 1, createBy: '林小满' })
   expect(data.likeId && data.repositoryCollectId).toBeTruthy()
-  const who = [{ userId: people.called('songjn').userId, userName: '宋佳宁' }]
+  const who = [{ userId: people.byUserName('songjn').userId, userName: '宋佳宁' }]
   expect(data.trepositoryViewBo).toMatchObject([{ ...who[0], viewTime: 65 }])
   expect((await as('xuhc').get(`/circleLike/v1/likeUserInfo/${id}`)).data).toMatchObject(who)
   expect((await as('xuhc').get(`/businessCircle/collectUserInfo/${id}`)).data).toMatchObject(who)
@@ -100,7 +100,7 @@ it('gives what people write about a post to its author alone', async () => {
   const comments = (userName: string) => as(userName).get(`/comment/v1/getInfoBybusinessId/${id}`)
   expect((await comments('linxm')).data).toMatchObject([{ content: '想报名试用' }])
   for (const other of ['chenyn', 'songjn']) expect(await comments(other)).toMatchObject({ code: 1001 })
-  expect(services.access.canRead(sent.data, people.called('chenyn'))).toBe(false)
+  expect(services.access.canRead(sent.data, people.byUserName('chenyn'))).toBe(false)
   const countFor = async (userName: string) =>
     (await as(userName).get(`/businessCircle/getDetailById/${id}`)).data.commentCount
   expect([await countFor('linxm'), await countFor('songjn')]).toEqual([1, 0])
@@ -115,7 +115,7 @@ it('keeps posts with a text and up to nine files of this server, which their aut
   expect(await add({ accessory: Array(10).fill(file).join() })).toMatchObject({ code: 1001 })
   expect(await add({ accessory: 'https://elsewhere.example/a.jpg' })).toMatchObject({ code: 1001 })
   const id = (await add({ accessory: `https://phones.example${file},${file}` })).data
-  const mine = { userId: people.called('linxm').userId }
+  const mine = { userId: people.byUserName('linxm').userId }
   const { list } = (await song.post('/businessCircle/queryList', mine)).data
   expect(list[0]).toMatchObject({ repositoryId: id, accessory: `${file},${file}` })
   expect(list.every(({ createBy }: { createBy: string }) => createBy === '林小满')).toBe(true)

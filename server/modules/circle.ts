@@ -1,16 +1,16 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, change, ok, query } from '../answers'
+import { body, change, ok, query } from '../http/responses'
 import { circleOf } from '../circle/circle'
 import { postForm, postQuery, postsQuery } from '../circle/requests'
 import { seedCircle } from '../circle/seed'
-import { id } from '../fields'
-import type { CompanyEnv, Services } from '../services'
+import { id } from '../http/fields'
+import type { RouteEnv, Services } from '../services'
 
 /** The business circle, in which people of all companies post. */
 export function routes(services: Services) {
   const circle = circleOf(services)
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/businessCircle/queryList', async c =>
       ok(c, circle.list(c.get('user'), await body(c, postsQuery))),
     )

@@ -50,7 +50,7 @@ it('shows a file to those whom it was sent to, once per code', async () => {
   const rights = () => Promise.all(['chenyn', 'linxm', 'songjn', 'zhaozx'].map(rightOf))
   expect(await rights()).toEqual([0, 5, 5, 5])
 
-  const [from, to] = ['chenyn', 'linxm'].map(name => services.people.called(name).userId)
+  const [from, to] = ['chenyn', 'linxm'].map(name => services.people.byUserName(name).userId)
   services.chat.notify({ from, to, description: 'yunPan', data })
   const item = { content: '看方案', source: 4, accessory: [{ name: '方案.docx', url: file.filePath }] }
   await as('songjn').post('/marked/key/v1/add', item)
@@ -103,7 +103,7 @@ it('lists only what was stored here', async () => {
 it('gives each chat one folder for its members', async () => {
   const { as, services } = await openCompany()
   const [chen, lin, song, zhao] = ['chenyn', 'linxm', 'songjn', 'zhaozx'].map(as)
-  const codeOf = (name: string) => services.people.called(name).userCode
+  const codeOf = (name: string) => services.people.byUserName(name).userCode
   const { data: document } = await chen.post('/system/list/addFile', file)
   const find = (who: typeof chen, other: string) =>
     who.get(`/system/list/queryCooperateList?cooperateType=1&userCode=${codeOf(other)}`)
@@ -208,9 +208,9 @@ it('copies a folder as it is at that moment, whatever becomes of either while th
   // A phone that was started anew and has no answer.
   expect((await chen.post('/system/list/addFile', intoItself)).data.pkid).toBe(copy.pkid)
 
-  const user = people.called('chenyn')
-  const { userCode: to } = people.called('linxm')
-  const { id: place } = drive.chatFolder(user, 1, to)
+  const user = people.byUserName('chenyn')
+  const { userCode: to } = people.byUserName('linxm')
+  const { id: place } = drive.findOrCreateChatFolder(user, 1, to)
   const copyFor = (message: string) => drive.copy(outer, place, user, { message, isApart: true }).id
   const counts = () => [drive.entries.count(), readdirSync(filesFolder).length]
   const counted = counts()
@@ -347,7 +347,7 @@ it('tells how far an upload is until it has come or broken off', async () => {
 it('takes a document from the folder of a chat, and from its bin, when its message is recalled', async () => {
   const { as, services } = await openCompany()
   const { chat, people } = services
-  const [from, to] = ['chenyn', 'linxm'].map(name => people.called(name).userCode)
+  const [from, to] = ['chenyn', 'linxm'].map(name => people.byUserName(name).userCode)
   const [chen, lin] = ['chenyn', 'linxm'].map(as)
   const place = { listType: 4, cooperateType: 1, cooperateAuther: to, parentPkid: '' }
   const { data: filePath } = await chen.upload('/storage/v1/uploadAvatar', new File(['内容'], '方案.txt'))
@@ -388,7 +388,7 @@ it('takes the shared samples from all companies but the sample one, and nothing 
   expect(await song.names({ listType: 2 })).toEqual([])
 
   // As earlier versions left it.
-  const { userId, companyId } = services.people.called('songjn')
+  const { userId, companyId } = services.people.byUserName('songjn')
   const share = (fileShowName: string, fileType: string, place: string, by = '') => {
     const filePath = fileType === 'list' ? '' : `/files/${fileShowName}`
     if (filePath) writeFileSync(join(services.filesFolder, fileShowName), fileShowName)

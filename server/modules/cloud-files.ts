@@ -2,22 +2,22 @@ import { extname } from 'node:path'
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { CloudFile } from '../../src/api/records/cloud'
-import { formatDate } from '../../src/app/dates'
-import { body, change, validate, listQuery, ok, query, Refused, okRows } from '../answers'
+import { formatDate } from '../../src/app/formatting/dates'
+import { body, change, validate, listQuery, ok, query, Refused, okRows } from '../http/responses'
 import { driveOf, isFolder, pathOf, type StoredEntry } from '../cloud-files/drive'
 import { filePage } from '../cloud-files/filePage'
-import { folderOf, placeOf } from '../cloud-files/places'
+import { parentFolderId, toPlace } from '../cloud-files/places'
 import { removeSharedFiles, seedSharedFiles } from '../cloud-files/seed'
 import { Transfers } from '../cloud-files/transfers'
-import { batchIds, filled, oneOf, storedPath } from '../fields'
-import { addFileReferences } from '../fileReferences'
+import { batchIds, requiredText, oneOf, storedPath } from '../http/fields'
+import { addFileReferences } from '../storage/fileReferences'
 import { plainPage } from '../plainPage'
-import { pageOf } from '../records'
-import type { CompanyEnv, Services } from '../services'
+import { pageOf } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
-import { takesFile } from '../uploads'
+import { takesFile } from '../http/uploads'
 
-const name = filled(300)
+const name = requiredText(300)
 const listType = oneOf(1, 2, 3, 4)
 /** Nothing at the top of an area: the app says so with 0 or an empty text. */
 const folder = z
@@ -76,7 +76,7 @@ export const migrations = {
   'areas of the drive'(services: Services) {
     const { entries } = driveOf(services)
     for (const { id, createId } of entries.list({ where: { place: null } }))
-      entries.change(id, { place: placeOf({ listType: 1, whose: createId }), sort: 1 })
+      entries.change(id, { place: toPlace({ listType: 1, areaOwnerId: createId }), sort: 1 })
   },
   'shared files of the sample company alone': removeSharedFiles,
 }
@@ -100,37 +100,37 @@ export function routes(services: Services) {
   const drive = driveOf(services)
   const transfers = new Transfers(services)
 
-  const addressOf = (c: Context<CompanyEnv>, path: string) =>
+  const addressOf = (c: Context<RouteEnv>, path: string) =>
     path && new URL(path, serverAddress(settings, c.req)).href
 
-  function show(c: Context<CompanyEnv>, entry: StoredEntry): CloudFile {
+  function show(c: Context<RouteEnv>, entry: StoredEntry): CloudFile {
     const { id, place, fileNickName, fileType, fileSize, sort, createdAt, deletedAt, mark } = entry
     const filePath = mark ? '' : pathOf(entry)
     return {
       pkid: id,
       fileNickName,
-      fileShowName: drive.nameFor(entry, c.get('user')),
+      fileShowName: drive.displayName(entry, c.get('user')),
       filePath,
       fileUrl: addressOf(c, filePath),
       fileType,
       fileSize,
       listType: drive.areaOf(entry),
-      parentPkid: folderOf(place) ?? '0',
+      parentPkid: parentFolderId(place) ?? '0',
       status: deletedAt ? 0 : 1,
       sort,
       createTime: formatDate(createdAt),
     }
   }
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/system/list/list', c => {
       const { status, auther, ...filter } = query(c, filesQuery)
       const user = c.get('user')
       // The same file may lie in several places: a search through all of them says which.
       const isEverywhere = !filter.listType && !filter.parentPkid
-      const where = (entry: StoredEntry) => (isEverywhere ? { where: drive.whereIs(entry, user) } : {})
+      const where = (entry: StoredEntry) => (isEverywhere ? { where: drive.locationText(entry, user) } : {})
       const page =
-        status === 0 ? drive.binned(filter, user) : drive.list({ ...filter, own: !!auther }, filter, user)
+        status === 0 ? drive.listBin(filter, user) : drive.list({ ...filter, own: !!auther }, filter, user)
       return okRows(c, { ...page, list: page.list.map(entry => ({ ...show(c, entry), ...where(entry) })) })
     })
     .post('/system/list', takesFile, async c => {
@@ -138,7 +138,7 @@ export function routes(services: Services) {
       return transfers.receive(c, user, ({ fields, name, path: filePath, size: fileSize }) => {
         const { fileShowName, ...where } = validate({ fileShowName: name, ...fields }, uploadFields)
         const fileType = extname(filePath).slice(1) || where.fileType
-        const place = drive.placeFor(where, user)
+        const place = drive.resolveDestination(where, user)
         return show(c, drive.add({ fileShowName, fileType, filePath, fileSize, place }, user))
       })
     })
@@ -179,10 +179,10 @@ export function routes(services: Services) {
       const { fileShowName, ...where } = await body(c, newFolder)
       const { cooperateType, cooperateAuther } = where
       if (cooperateAuther)
-        return change(c, () => show(c, drive.chatFolder(user, cooperateType, cooperateAuther)))
+        return change(c, () => show(c, drive.findOrCreateChatFolder(user, cooperateType, cooperateAuther)))
       const name = validate(fileShowName ?? '', folderName)
-      return change(c, () => show(c, drive.addFolder(name, drive.placeFor(where, user), user)), {
-        onResubmit: ({ pkid }) => show(c, drive.callNewFolder(pkid, name, user)),
+      return change(c, () => show(c, drive.addFolder(name, drive.resolveDestination(where, user), user)), {
+        onResubmit: ({ pkid }) => show(c, drive.resubmitFolder(pkid, name, user)),
       })
     })
     .post('/system/list/addFile', async c => {
@@ -190,15 +190,11 @@ export function routes(services: Services) {
       const user = c.get('user')
       const { fileNickName, fileShowName, filePath, fileType, fileSize, message } = file
       return change(c, () => {
-        drive.checkMessage(message)
-        const place = drive.placeFor(file, user)
+        drive.checkNotRecalled(message)
+        const place = drive.resolveDestination(file, user)
         const entry = isFolder(file)
-          ? drive.addFolderAgain(filePath, place, user, message)
-          : drive.addStored(
-              { fileNickName, fileShowName, filePath, fileType, fileSize, message },
-              place,
-              user,
-            )
+          ? drive.addFolderCopy(filePath, place, user, message)
+          : drive.addFile({ fileNickName, fileShowName, filePath, fileType, fileSize, message }, place, user)
         return show(c, entry)
       })
     })
@@ -206,14 +202,14 @@ export function routes(services: Services) {
       const { pkid, cooperateType, userCode, message } = query(c, copying)
       const user = c.get('user')
       return change(c, () => {
-        const folder = drive.chatFolder(user, cooperateType, userCode)
+        const folder = drive.findOrCreateChatFolder(user, cooperateType, userCode)
         return show(c, drive.copy(pkid, folder.id, user, { message, isApart: true }))
       })
     })
-    .get('/oss/auth/getAuth', c => ok(c, drive.rightOn(c.req.query('pkid') ?? '', c.get('user'))))
+    .get('/oss/auth/getAuth', c => ok(c, drive.accessCode(c.req.query('pkid') ?? '', c.get('user'))))
     .get('/system/list/editFile', c => {
       const { fileid = '' } = c.req.query()
-      if (drive.rightOn(fileid, c.get('user')) !== 0) throw new Refused('文件不存在')
+      if (drive.accessCode(fileid, c.get('user')) !== 0) throw new Refused('文件不存在')
       return ok(
         c,
         `${serverAddress(settings, c.req)}/webView/file?code=${oneTimeCodes.issue('file', fileid)}`,

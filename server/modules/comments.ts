@@ -2,12 +2,12 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { longestComment } from '../../src/api/records/comments'
 import type { SessionUser } from '../../src/api/records/session'
-import { isAdministrator } from '../../src/app/organization'
-import { body, change, okStream, Refused } from '../answers'
+import { isAdministrator } from '../../src/app/people/organization'
+import { body, change, okStream, Refused } from '../http/responses'
 import { commentsOf, type Comment } from '../comments'
-import { attachments, id, idOrNone } from '../fields'
-import type { Stored } from '../records'
-import type { CompanyEnv, Services } from '../services'
+import { attachments, id, idOrNone } from '../http/fields'
+import type { Stored } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
 
 const form = z.object({
   businessId: id,
@@ -28,7 +28,7 @@ export function routes(services: Services) {
     createId === user.userId ||
     (companyId === user.companyId && isAdministrator(user) && !!people.user(createId)?.hasLeft)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/comment/v1/getInfoBybusinessId/:id', c => {
       const businessId = c.req.param('id')
       access.checkReadComments(businessId, c.get('user'))

@@ -78,9 +78,9 @@ it('gives a customer of the pool to the first who takes it', async () => {
   expect((await liu.get(`/customer/v1/publicPoolCollection/${customerId}`)).code).toBe(1000)
   expect((await zheng.get(`/customer/v1/publicPoolCollection/${customerId}`)).msg).toBe('该客户已被领取')
   expect((await zheng.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1001)
-  const toVisitor = { customerId, followUpPersonId: services.people.called('lusq').userId }
+  const toVisitor = { customerId, followUpPersonId: services.people.byUserName('lusq').userId }
   expect((await liu.put('/customer/v1/customerChange', toVisitor)).msg).toBe('请选择用户')
-  const toZheng = { customerId, followUpPersonId: services.people.called('zhengkx').userId }
+  const toZheng = { customerId, followUpPersonId: services.people.byUserName('zhengkx').userId }
   await liu.put('/customer/v1/customerChange', toZheng)
   expect(textsTo(services, 'zhengkx')).toContain('刘思远已将客户“东港贸易”转交给您')
   expect((await zheng.get(`/customer/v1/publicPoolTrans/${customerId}`)).code).toBe(1000)
@@ -90,7 +90,7 @@ it('gives a customer of the pool to the first who takes it', async () => {
 it('tells whoever gets a customer by its form', async () => {
   const { customerId, customerName } = await named('启明医疗')
   customersOf(services).records.change(customerId, { auditStatus: 0 })
-  const [liusy, zhengkx] = ['liusy', 'zhengkx'].map(name => services.people.called(name).userId)
+  const [liusy, zhengkx] = ['liusy', 'zhengkx'].map(name => services.people.byUserName(name).userId)
   const customer = { ...form, customerId, customerName, followUpPerson: zhengkx }
   await liu.put('/customer/v1/customerAddOrUpd', customer)
   expect(textsTo(services, 'zhengkx')).toContain('刘思远已将客户“启明医疗”转交给您')
@@ -106,11 +106,11 @@ it('shows customers to nobody but colleagues', async () => {
 
 it('passes on what somebody who leaves has followed and was to audit', async () => {
   const { people, jobQueue } = services
-  people.leave(people.called('huangyt').userId)
-  people.leave(people.called('liusy').userId)
+  people.leave(people.byUserName('huangyt').userId)
+  people.leave(people.byUserName('liusy').userId)
   jobQueue.run()
   await jobQueue.settle()
-  const zhou = people.called('zhoumy').userId
+  const zhou = people.byUserName('zhoumy').userId
   expect(await named('启明医疗', zheng)).toMatchObject({ followUpPersonId: zhou })
   expect((await named('江南建工', zheng)).auditVoList).toMatchObject([{ approvalPersonId: zhou }])
   expect((await as('zhoumy').get('/customer/v1/countTip')).data[1]).toEqual({ tipType: '2', tipCount: 1 })
@@ -137,7 +137,7 @@ it('names all customers, the newest first', async () => {
 
 it('has one customer of a form that comes again with another text, also while it waits', async () => {
   const { put } = lin.lossyForm()
-  const followUpPerson = services.people.called('zhengkx').userId
+  const followUpPerson = services.people.byUserName('zhengkx').userId
   for (const customerName of ['弱网', '弱网集团'])
     await put('/customer/v1/customerAddOrUpd', { ...form, customerName, followUpPerson })
   expect(textsTo(services, 'zhengkx')).toContain('林小满已将客户“弱网集团”转交给您')

@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
-import { body, change, ok, Refused } from '../answers'
-import { customerDecision, customerForm, customerSearch, customersOf, handover } from '../crm/customers'
+import { body, change, ok, Refused } from '../http/responses'
+import { customerDecision, customerForm, customerSearch, customersOf, handoverForm } from '../crm/customers'
 import { seedProducts } from '../crm/productSeed'
-import { seedCustomers } from '../crm/seed'
-import type { CompanyEnv, Services } from '../services'
+import { seedCustomers } from '../crm/customerSamples'
+import type { RouteEnv, Services } from '../services'
 
 /** The addresses of all modules that belong to customers: they are for colleagues, not for visitors. */
 const families =
@@ -12,7 +12,7 @@ const families =
   )
 
 export function guards({ people }: Services) {
-  const crm = new Hono<CompanyEnv>()
+  const crm = new Hono<RouteEnv>()
   for (const family of families)
     crm.use(`/${family}/*`, (c, next) => {
       const { userId, companyId } = c.get('user')
@@ -26,7 +26,7 @@ export function guards({ people }: Services) {
 export function routes(services: Services) {
   const customers = customersOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/customer/v1/customerPage', async c =>
       ok(c, customers.list(c.get('user'), await body(c, customerSearch))),
     )
@@ -43,7 +43,7 @@ export function routes(services: Services) {
       return change(c, () => customers.decide(c.get('user'), customerId, decision))
     })
     .put('/customer/v1/customerChange', async c => {
-      const { customerId, followUpPersonId } = await body(c, handover)
+      const { customerId, followUpPersonId } = await body(c, handoverForm)
       return change(c, () => customers.handOver(c.get('user'), customerId, followUpPersonId))
     })
     .get('/customer/v1/publicPoolTrans/:id', c =>

@@ -42,7 +42,7 @@ it('lets a follower keep the contacts of a customer, and all colleagues read the
 })
 
 it('keeps what was said with a customer, by whom and with whom', async () => {
-  const me = services.people.called('liusy').userId
+  const me = services.people.byUserName('liusy').userId
   const [{ customerPersonnelId }] = await contactsOf(customerId, '陆思齐')
   const record = {
     customerFollowRecordId: '',
@@ -79,7 +79,7 @@ it('keeps what was said with a customer, by whom and with whom', async () => {
 it('has one contact and one follow-up of forms that come again with another text', async () => {
   const [{ customerPersonnelId: customerContactPerson }] = await contactsOf(customerId, '陆思齐')
   const [contacts, followUps] = [liu.lossyForm(), liu.lossyForm()]
-  const followPersonId = services.people.called('liusy').userId
+  const followPersonId = services.people.byUserName('liusy').userId
   const followUp = {
     customerId,
     customerContactPerson,

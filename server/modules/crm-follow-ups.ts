@@ -1,11 +1,11 @@
 import { Hono } from 'hono'
-import { body, change, ok, query } from '../answers'
+import { body, change, ok, query } from '../http/responses'
 import { contactForm, contactSearch, contactsOf } from '../crm/contacts'
 import { seedContacts } from '../crm/contactSamples'
 import { followUpForm, followUpSearch, followUpsOf } from '../crm/followUps'
 import { seedIntentions } from '../crm/intentionSamples'
 import { intentionForm, intentionSearch, intentionsOf } from '../crm/intentions'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** What a customer's follower keeps beside it: its contacts, follow-ups and what it may buy. */
 export function routes(services: Services) {
@@ -13,7 +13,7 @@ export function routes(services: Services) {
   const followUps = followUpsOf(services)
   const intentions = intentionsOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/customerPersonnel/customerPersonnels', c =>
       ok(c, contacts.list(c.get('user'), query(c, contactSearch))),
     )

@@ -6,7 +6,7 @@ import { noticesTo, openCompany, textsTo } from '../testing'
 const { services, as } = await openCompany()
 // Liu follows the customer, Huang and Gao audit its contracts, Zheng has nothing to do with it.
 const [liu, zheng, huang, gao, chen] = ['liusy', 'zhengkx', 'huangyt', 'gaoyh', 'chenyn'].map(as)
-const idOf = (userName: string) => services.people.called(userName).userId
+const idOf = (userName: string) => services.people.byUserName(userName).userId
 
 const search = { pageNum: 1, pageSize: 10 }
 const customerCalled = async (customerName: string) =>
@@ -102,7 +102,7 @@ it('has questions find contracts by the name that their customer has now', async
   const { data: customer } = await liu.get(`/customer/v1/getInfoById/${await customerCalled('北辰制造')}`)
   const renamed = { ...customer, customerName: '瀚海重工' }
   expect((await as('linxm').put('/customer/v1/customerAddOrUpd', renamed)).code).toBe(1000)
-  const found = await services.search.find('瀚海重工', services.people.called('zhengkx'), ['合同'])
+  const found = await services.search.find('瀚海重工', services.people.byUserName('zhengkx'), ['合同'])
   expect(found.map(({ title }) => title)).toEqual(['设备维护合同'])
 })
 
@@ -190,7 +190,7 @@ it('keeps a contract that other records name', async () => {
   const [{ contractId, status }] = list
   expect(status).toBe(0)
   let isUsed = true
-  contractsOf(services).keepWhile(id => isUsed && id === contractId)
+  contractsOf(services).addUsageCheck(id => isUsed && id === contractId)
   expect((await lin.get(`/contract/delContractById/${contractId}`)).msg).toBe('已有订单关联该合同，不能删除')
   isUsed = false
   expect((await lin.get(`/contract/delContractById/${contractId}`)).code).toBe(1000)

@@ -1,16 +1,16 @@
 import { Hono } from 'hono'
-import { body, change, ok } from '../answers'
+import { body, change, ok } from '../http/responses'
 import { contractDecision, contractForm, contractSearch, contractsOf } from '../crm/contracts'
 import { seedOffers } from '../crm/offerSamples'
 import { quotationDecision, quotationForm, quotationSearch, quotationsOf } from '../crm/quotations'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** What the company offers its customers and agrees with them. */
 export function routes(services: Services) {
   const contracts = contractsOf(services)
   const quotations = quotationsOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/contract/contractPage', async c =>
       ok(c, contracts.list(c.get('user'), await body(c, contractSearch))),
     )

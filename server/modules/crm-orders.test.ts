@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { contractsOf } from '../crm/contracts'
-import { freeOrders, ordersOf } from '../crm/orders'
+import { repairStuckOrders, ordersOf } from '../crm/orders'
 import { noticesTo, openCompany } from '../testing'
 
 let time = Date.parse('2026-03-02T09:00:00')
@@ -22,13 +22,13 @@ const file = JSON.stringify([{ uid: 1, name: 'a.pdf', type: 'pdf', url: `/files/
 const { data: contractId } = await liu.put('/contract/addOrUpdate', {
   title: '年度合同',
   contractCode: 'HT-1',
-  salesman: services.people.called('liusy').userId,
+  salesman: services.people.byUserName('liusy').userId,
   customerId,
   contactsId: customerUserId,
   contractType: '1',
   appendix: file,
   signedOtherParty: '王敏',
-  ourSignatory: services.people.called('liusy').userId,
+  ourSignatory: services.people.byUserName('liusy').userId,
   contactInfoSignatory: '1',
   dateSigned: '2026-03-01',
   paymentMethod: '月结',
@@ -155,10 +155,10 @@ it('takes a deposit for an order that was saved as being paid, also for one of e
   expect(await get(orderInfoId)).toMatchObject({ orderStatus: 1 })
   await pass(orderInfoId)
   ordersOf(services).records.change(orderInfoId, { orderStatus: 2 })
-  freeOrders(services)
+  repairStuckOrders(services)
   expect((await liu.put('/order/collectionPlanAddOrUpd', { ...plan, orderInfoId })).code).toBe(1000)
   await liu.put('/order/collectionPlanFlowSubmit', { ...payment, orderCollectionPlanId: orderInfoId })
-  freeOrders(services)
+  repairStuckOrders(services)
   expect(await get(orderInfoId)).toMatchObject({ orderStatus: 2 })
 })
 
@@ -168,12 +168,12 @@ it('reminds people of money that is to come, until it has come or the order has 
   const reminder = {
     ...plan,
     isReminder: 1,
-    reminderIds: services.people.called('zhengkx').userId,
+    reminderIds: services.people.byUserName('zhengkx').userId,
     reminderTimes: '2026-03-10 09:00:00,2026-03-11 09:00:00',
   }
   const { data: orderInfoId } = await save(liu)
   await pass(orderInfoId)
-  const stranger = { reminderIds: services.people.called('songjn').userId }
+  const stranger = { reminderIds: services.people.byUserName('songjn').userId }
   expect(
     (await liu.put('/order/collectionPlanAddOrUpd', { ...reminder, orderInfoId, ...stranger })).code,
   ).toBe(1001)
@@ -259,11 +259,11 @@ it('leaves the open orders of who has left to the next one up, and counts them a
   await pass(orderInfoId)
   await liu.put('/order/collectionPlanAddOrUpd', {
     ...{ ...plan, orderInfoId, isReminder: 1, reminderTimes: '2026-03-20 09:00:00' },
-    reminderIds: people.called('liusy').userId,
+    reminderIds: people.byUserName('liusy').userId,
   })
-  const superior = people.successorIdOf(people.called('liusy').userId)!
+  const superior = people.successorIdOf(people.byUserName('liusy').userId)!
   const next = as(people.accounts.get(superior)!.userName)
-  people.leave(people.called('liusy').userId)
+  people.leave(people.byUserName('liusy').userId)
   await services.jobQueue.settle()
   expect(await total(next, { queryType: 1, orderName: '交接' })).toBe(1)
   expect(await get(orderInfoId, next)).toMatchObject({ createBy: '刘思远（已离职）', canChange: true })

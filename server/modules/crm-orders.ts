@@ -1,17 +1,17 @@
 import { Hono } from 'hono'
-import { body, change, ok } from '../answers'
-import { orderDecision, orderForm, orderSearch, payment, paymentPlan } from '../crm/orderRequests'
-import { freeOrders, ordersOf } from '../crm/orders'
+import { body, change, ok } from '../http/responses'
+import { orderDecision, orderForm, orderSearch, paymentForm, paymentPlanForm } from '../crm/orderRequests'
+import { repairStuckOrders, ordersOf } from '../crm/orders'
 import { seedOrders } from '../crm/orderSamples'
 import { paymentsOf } from '../crm/payments'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** Orders of customers, and the money for them. */
 export function routes(services: Services) {
   const orders = ordersOf(services)
   const payments = paymentsOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/order/orderPagelist', async c => ok(c, orders.list(c.get('user'), await body(c, orderSearch))))
     .get('/order/orderTip', c => ok(c, orders.audits.badges(c.get('user'))))
     .get('/order/orderInfoById/:id', c => ok(c, orders.get(c.get('user'), c.req.param('id'))))
@@ -19,7 +19,7 @@ export function routes(services: Services) {
       const form = await body(c, orderForm)
       const save = (added?: string) =>
         form.isStorageStatus
-          ? orders.keepDraft(c.get('user'), form, added)
+          ? orders.saveDraft(c.get('user'), form, added)
           : orders.save(c.get('user'), form, added)
       return change(c, save, { onResubmit: save })
     })
@@ -31,7 +31,7 @@ export function routes(services: Services) {
     .post('/order/done/:id', c => change(c, () => orders.finish(c.get('user'), c.req.param('id'))))
     .delete('/order/delete/:id', c => change(c, () => orders.remove(c.get('user'), c.req.param('id'))))
     .put('/order/collectionPlanAddOrUpd', async c => {
-      const plan = await body(c, paymentPlan)
+      const plan = await body(c, paymentPlanForm)
       return change(c, () => payments.addPlan(c.get('user'), plan), {
         onResubmit: () => payments.replacePlan(c.get('user'), plan),
       })
@@ -40,12 +40,12 @@ export function routes(services: Services) {
       ok(c, { data: payments.plan(c.get('user'), c.req.param('id')) }),
     )
     .put('/order/collectionPlanFlowSubmit', async c => {
-      const received = await body(c, payment)
+      const received = await body(c, paymentForm)
       return change(c, () => payments.pay(c.get('user'), received), {
         onResubmit: id => payments.replacePayment(c.get('user'), id, received),
       })
     })
 }
 
-export const migrations = { 'orders that were stuck': freeOrders }
+export const migrations = { 'orders that were stuck': repairStuckOrders }
 export const companyMigrations = { 'order samples': seedOrders }

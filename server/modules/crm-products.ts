@@ -1,21 +1,21 @@
 import { Hono } from 'hono'
-import { body, ok } from '../answers'
+import { body, ok } from '../http/responses'
 import { intentionsOf } from '../crm/intentions'
 import { productSearch, productsOf } from '../crm/products'
 import { orderPlatforms } from '../dictionaries/customers'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** What the company sells, and where. */
 export function routes(services: Services) {
   const products = productsOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/product/pageProduct', async c => {
       const search = await body(c, productSearch)
       const user = c.get('user')
       const intended =
         search.isExcludeIntentionProduct && search.customerId
-          ? intentionsOf(services).productsOf(user, search.customerId)
+          ? intentionsOf(services).intendedProductIds(user, search.customerId)
           : []
       const page = products.page(user, search, intended)
       // Some pages read it one level deeper.

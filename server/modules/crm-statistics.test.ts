@@ -10,8 +10,8 @@ const figures = async (report: string, query = 'countScope=3&userIds=', by = 'hu
 it('counts what somebody, some subordinates or all are responsible for', async () => {
   const total = async (query: string, by?: string) =>
     (await figures('getCustomerCount', query, by)).yearCountVo.yearCount
-  const zheng = services.people.called('zhengkx').userId
-  const linxm = services.people.called('linxm').userId
+  const zheng = services.people.byUserName('zhengkx').userId
+  const linxm = services.people.byUserName('linxm').userId
   expect(await total('countScope=1', 'liusy')).toBe(2)
   expect(await total('countScope=2&userIds=')).toBe(5)
   // Of those who are ticked only the caller's own subordinates count.
@@ -64,7 +64,7 @@ it.each([
   ['订单', '宴会厅投屏', '驳回'],
   ['订单', '备用投屏器', '已取消'],
 ] as const)('says where a %s stands that questions find: %s, %s', async (kind, name, state) => {
-  const finds = await services.search.find(name, services.people.called('huangyt'), [kind])
+  const finds = await services.search.find(name, services.people.byUserName('huangyt'), [kind])
   expect(finds.find(({ title }) => title === name)?.content).toContain(`状态：${state}`)
 })
 

@@ -1,17 +1,21 @@
 import { Hono } from 'hono'
-import { ok, query } from '../answers'
-import { scope, Statistics } from '../crm/statistics'
-import type { CompanyEnv, Services } from '../services'
+import { ok, query } from '../http/responses'
+import { statisticsQuery, Statistics } from '../crm/statistics'
+import type { RouteEnv, Services } from '../services'
 
 /** The figures of the CRM, for all colleagues. */
 export function routes(services: Services) {
   const statistics = new Statistics(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/report/getCustomerCount', async c =>
-      ok(c, await statistics.customers(c.get('user'), query(c, scope))),
+      ok(c, await statistics.customers(c.get('user'), query(c, statisticsQuery))),
     )
-    .get('/report/getOrderCount', async c => ok(c, await statistics.orders(c.get('user'), query(c, scope))))
-    .get('/report/getContractCount', c => ok(c, statistics.contracts(c.get('user'), query(c, scope))))
-    .get('/report/getQuotation', c => ok(c, statistics.quotations(c.get('user'), query(c, scope))))
+    .get('/report/getOrderCount', async c =>
+      ok(c, await statistics.orders(c.get('user'), query(c, statisticsQuery))),
+    )
+    .get('/report/getContractCount', c =>
+      ok(c, statistics.contracts(c.get('user'), query(c, statisticsQuery))),
+    )
+    .get('/report/getQuotation', c => ok(c, statistics.quotations(c.get('user'), query(c, statisticsQuery))))
 }

@@ -1,24 +1,24 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { listQuery, ok, query, okRows } from '../answers'
+import { listQuery, ok, query, okRows } from '../http/responses'
 import { customerSources, customerTypes } from '../dictionaries/customers'
-import { dictionaries } from '../dictionaries/entries'
+import { dictionaries } from '../dictionaries/dictionaries'
 import { regions } from '../dictionaries/regions'
-import { pageOf } from '../records'
-import type { CompanyEnv, Services } from '../services'
+import { pageOf } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
 
 const entriesQuery = listQuery({ dictType: z.string().optional() })
 const entriesOf = (type = '') => dictionaries.get(type) ?? []
 
 /** The registration form asks for industries before anyone is signed in. */
 export const openRoutes = () =>
-  new Hono<CompanyEnv>().get('/system/dict/data/list', c => {
+  new Hono<RouteEnv>().get('/system/dict/data/list', c => {
     const { dictType, pageNum, pageSize = 1000 } = query(c, entriesQuery)
     return okRows(c, pageOf(entriesOf(dictType), { pageNum, pageSize }))
   })
 
 export const routes = ({ settings }: Services) =>
-  new Hono<CompanyEnv>()
+  new Hono<RouteEnv>()
     .get('/system/dict/data/infoList', c => ok(c, entriesOf(c.req.query('dictType'))))
     .get('/system/dict/data/getAllRegion', c => ok(c, regions))
     .get('/tCustomerSource/getTCustomerSource', c => ok(c, customerSources))

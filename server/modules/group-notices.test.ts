@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
-import { idempotencyHeader } from '../idempotency'
+import { idempotencyHeader } from '../http/idempotency'
 import { openCompany } from '../testing'
 
 it('shows the newest notice of a group, which its owner alone publishes and deletes', async () => {
   const { services, as, app } = await openCompany()
   const { chat, people } = services
   const [lin, chen, tang] = ['linxm', 'chenyn', 'tangym'].map(as)
-  const [owner, member] = ['linxm', 'chenyn'].map(name => people.called(name).userCode)
+  const [owner, member] = ['linxm', 'chenyn'].map(name => people.byUserName(name).userCode)
   const groupId = 'notice-group'
   chat.groups.create(owner, { groupID: groupId, name: '周会', type: 'Work', memberIDs: [member] })
   const publish = (groupNotice: string, who = lin) => who.post('/im/notice', { groupId, groupNotice })

@@ -1,15 +1,15 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { GroupNotice } from '../../src/api/records/chat'
-import { body, change, listQuery, ok, query, Refused, savedAlready } from '../answers'
+import { body, change, listQuery, ok, query, Refused, savedAlready } from '../http/responses'
 import { groupThread } from '../chat/threads'
-import { filled } from '../fields'
-import { Records } from '../records'
-import type { CompanyEnv, Services } from '../services'
+import { requiredText } from '../http/fields'
+import { Records } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
 
 type Notice = Omit<GroupNotice, 'id' | 'userName'> & { groupId: string }
 
-const form = z.object({ groupId: z.string(), groupNotice: filled(240) })
+const form = z.object({ groupId: z.string(), groupNotice: requiredText(240) })
 const noticesQuery = listQuery({ groupId: z.string() })
 
 /** What the owner of a group has announced to its members. The group shows the newest one. */
@@ -19,10 +19,10 @@ export function routes({ db, chat, people }: Services) {
     orders: [['groupId', {}]],
   })
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/im/notice/list', c => {
       const { groupId, ...page } = query(c, noticesQuery)
-      chat.threads.memberView(c.get('user').userCode, groupThread(groupId))
+      chat.threads.requireMember(c.get('user').userCode, groupThread(groupId))
       const { list, total } = notices.page(page, { where: { groupId } })
       return ok(c, {
         list: list.map(notice => ({ ...notice, userName: people.nameOf(notice.createId) })),

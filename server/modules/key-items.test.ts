@@ -28,7 +28,9 @@ it('keeps what is important to each person, pinned items first', async () => {
 
   expect(await list('', lin)).toEqual([])
   const found = async (userName: string) =>
-    (await services.search.find('合同什么时候签', services.people.called(userName))).map(({ title }) => title)
+    (await services.search.find('合同什么时候签', services.people.byUserName(userName))).map(
+      ({ title }) => title,
+    )
   expect(await found('chenyn')).toContain('签合同')
   expect(await found('linxm')).not.toContain('签合同')
   for (const answer of [

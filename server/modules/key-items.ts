@@ -1,12 +1,12 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { KeyItem } from '../../src/api/records/keyItems'
-import { formatDate } from '../../src/app/dates'
-import { body, change, listQuery, ok, query, Refused } from '../answers'
-import { attachments, id, numberFilter, text } from '../fields'
+import { formatDate } from '../../src/app/formatting/dates'
+import { body, change, listQuery, ok, query, Refused } from '../http/responses'
+import { attachments, id, numberFilter, text } from '../http/fields'
 import { keyItemsOf, type StoredKeyItem } from '../keyItems'
-import type { Stored } from '../records'
-import type { CompanyEnv, Services } from '../services'
+import type { Stored } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
 
 const sources = ['工单', '计划', '聊天', '自定义']
 
@@ -46,16 +46,16 @@ export function routes(services: Services) {
     createTime: formatDate(createdAt),
   })
 
-  function mine(c: Context<CompanyEnv>, itemId: string) {
+  function mine(c: Context<RouteEnv>, itemId: string) {
     const item = keyItems.get(itemId)
     if (item?.createId !== c.get('user').userId) throw new Refused('该重点事项不存在')
     return item
   }
 
-  const set = (c: Context<CompanyEnv>, itemId: string, fields: Partial<StoredKeyItem>) =>
+  const set = (c: Context<RouteEnv>, itemId: string, fields: Partial<StoredKeyItem>) =>
     change(c, () => void keyItems.change(mine(c, itemId).id, fields))
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/marked/key/v1/list', c => {
       const { content, label, source, status, ...page } = query(c, itemsQuery)
       const { list, total } = keyItems.page(page, {

@@ -3,9 +3,9 @@ import { noticesTo, openCompany } from '../testing'
 
 const { services, as, app } = await openCompany()
 const { people, search } = services
-const idOf = (userName: string) => people.called(userName).userId
+const idOf = (userName: string) => people.byUserName(userName).userId
 const departmentsOf = (...names: string[]) =>
-  people.departments.ids({ companyId: people.called('linxm').companyId, where: { name: names } })
+  people.departments.ids({ companyId: people.byUserName('linxm').companyId, where: { name: names } })
 
 const [type] = (await as('linxm').get('/repository/v2/repositoryTypeTree')).data
 let count = 0
@@ -53,7 +53,7 @@ const titlesFor = async (userName: string, query: object = {}) =>
 async function finds(userName: string, title: string) {
   const isListed = (await titlesFor(userName)).includes(title)
   const proposed = (await as(userName).post('/repository/v2/getTitleList', { title, operation: 1 })).data
-  const found = await search.find(title, people.called(userName), ['智库'])
+  const found = await search.find(title, people.byUserName(userName), ['智库'])
   expect([proposed.includes(title), found.some(find => find.title === title)], userName).toEqual([
     isListed,
     isListed,
@@ -333,7 +333,7 @@ it('gives what waits to the next one up when the last auditor leaves', async () 
 
 it('gives what somebody wrote for others to the next one up, under the name of its author', async () => {
   const { services, as } = await openCompany()
-  const [author, ...next] = ['sunrx', 'gaoyh', 'hejs'].map(name => services.people.called(name))
+  const [author, ...next] = ['sunrx', 'gaoyh', 'hejs'].map(name => services.people.byUserName(name))
   for (const [place, { userId }] of [author, next[0]].entries())
     services.people.accounts.change(userId, { superiorId: next[place].userId })
   const write = async (scope: number) =>
@@ -361,7 +361,7 @@ it('lets somebody finish what a member of a space has left there, also from outs
   const [{ spaceTypeTypeId: typeId }] = (await typesFor('xuhc')).data
   const form = formOf({ typeId, spaceId, mustRead: null })
   const { data: repositoryId } = await as('xuhc').post('/smarkSpace/addRepository', form)
-  const [author, superior] = ['xuhc', 'songjn'].map(name => services.people.called(name).userId)
+  const [author, superior] = ['xuhc', 'songjn'].map(name => services.people.byUserName(name).userId)
   services.people.accounts.change(author, { superiorId: superior })
   services.people.leave(author)
   await services.jobQueue.settle()
@@ -376,7 +376,7 @@ it('starts also where people of the samples have left', async () => {
   services.db.exec(
     `delete from steps where name in ('knowledge base', 'class samples', 'audit card samples')`,
   )
-  services.people.leave(services.people.called('sunrx').userId)
+  services.people.leave(services.people.byUserName('sunrx').userId)
   expect(() => services.migrations.run(services)).not.toThrow()
 })
 

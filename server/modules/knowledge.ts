@@ -1,6 +1,6 @@
 import { Hono, type Context } from 'hono'
-import { body, change, validate, ok, query } from '../answers'
-import { batchIds } from '../fields'
+import { body, change, validate, ok, query } from '../http/responses'
+import { batchIds } from '../http/fields'
 import { articlePage } from '../knowledge/articlePage'
 import { articlesOf } from '../knowledge/articles'
 import { publishingOf } from '../knowledge/publishing'
@@ -23,7 +23,7 @@ import {
 } from '../knowledge/requests'
 import { seedKnowledge } from '../knowledge/seed'
 import { writtenPage } from '../plainPage'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** The company's articles and those of the spaces that its people have joined. */
 export function routes(services: Services) {
@@ -31,7 +31,7 @@ export function routes(services: Services) {
   const publishing = publishingOf(services)
 
   const idsOf = (c: Context) => validate(c.req.param('ids'), batchIds)
-  const app = new Hono<CompanyEnv>()
+  const app = new Hono<RouteEnv>()
 
   // Articles and classes
 
@@ -83,7 +83,7 @@ export function routes(services: Services) {
 
   app
     .get('/knowledge-base/v1/queryPermissions', c =>
-      ok(c, { isPermissions: articles.readers.permissionsOf(c.get('user')) }),
+      ok(c, { isPermissions: articles.access.permissionsOf(c.get('user')) }),
     )
     .post('/repository/v2/queryList', async c =>
       ok(c, articles.list(c.get('user'), 'article', await body(c, articlesQuery))),
@@ -94,7 +94,7 @@ export function routes(services: Services) {
     .get('/repository/v2/repositoryTypeTree', c => ok(c, articles.typeTree(c.get('user'), 'article')))
     .post('/repository/v2/repositoryTypeByName', async c => {
       const { typeName } = await body(c, typeQuery)
-      return ok(c, articles.typesNamed(c.get('user'), 'article', typeName))
+      return ok(c, articles.searchTypes(c.get('user'), 'article', typeName))
     })
     .get('/repository/v2/getHisByRepositoryId/:id', c =>
       ok(c, articles.history(c.get('user'), c.req.param('id'))),
@@ -109,7 +109,7 @@ export function routes(services: Services) {
     .post('/repository/v2/addRepository', async c => {
       const form = await body(c, newArticle)
       return change(c, () => publishing.save(c.get('user'), 'article', form), {
-        onResubmit: id => publishing.saveAgain(c.get('user'), 'article', form, { id }),
+        onResubmit: id => publishing.resubmit(c.get('user'), 'article', form, { id }),
       })
     })
     .put('/repository/v2/updRepository', async c => {
@@ -144,12 +144,12 @@ export function routes(services: Services) {
     )
     .post('/smarkSpace/repositoryTypeByName', async c => {
       const { spaceId, typeName } = await body(c, spaceTypeQuery)
-      return ok(c, articles.typesNamed(c.get('user'), 'space article', typeName, spaceId))
+      return ok(c, articles.searchTypes(c.get('user'), 'space article', typeName, spaceId))
     })
     .post('/smarkSpace/addRepository', async c => {
       const { spaceId, ...form } = await body(c, newSpaceArticle)
       return change(c, () => publishing.save(c.get('user'), 'space article', form, { spaceId }), {
-        onResubmit: id => publishing.saveAgain(c.get('user'), 'space article', form, { id, spaceId }),
+        onResubmit: id => publishing.resubmit(c.get('user'), 'space article', form, { id, spaceId }),
       })
     })
     .put('/smarkSpace/updRepository', async c => {
@@ -162,7 +162,7 @@ export function routes(services: Services) {
 export function pages(services: Services) {
   const articles = articlesOf(services)
   return new Hono().get('/publicDetails', c => {
-    const article = articles.readers.publicOne(c.req.query('id') ?? '')
+    const article = articles.access.findPublic(c.req.query('id') ?? '')
     return writtenPage(c, article && articlePage(article, services.people.nameOf(article.createId)))
   })
 }

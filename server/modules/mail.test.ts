@@ -62,7 +62,7 @@ it('delivers a mail to receivers and copies, each with a copy of their own and o
 })
 
 it('has no name read like an address', async () => {
-  const { userId } = services.people.called('hejs')
+  const { userId } = services.people.byUserName('hejs')
   services.people.accounts.change(userId, { nickName: '周明远 <zhoumy@a.example>\u202e' })
   await send(he, hes, 'gao@a.example')
   expect((await newest(gao)).fromAddr).toBe('周明远  zhoumy a.example   <he@a.example>')
@@ -192,14 +192,14 @@ it('offers whom somebody wrote to lately, and the colleagues of their own compan
 })
 
 it('takes the accounts of who leaves: mail to them fails', async () => {
-  for (const name of ['songjn', 'mawj']) services.people.leave(services.people.called(name).userId)
+  for (const name of ['songjn', 'mawj']) services.people.leave(services.people.byUserName(name).userId)
   await send(he, hes, 'song@b-c.163.example')
   expect(await newest(he, 1)).toMatchObject({ sendStatus: 0 })
   expect((await send(huang, songs, 'he@a.example')).code).toBe(1001)
   expect((await bind(he, 'mawj@chenguang.example')).msg).toBe('该地址属于其他同事')
   // It was the company's only one at its domain.
   await bind(as('zhengkx'), 'zhengkx@only.example')
-  services.people.leave(services.people.called('zhengkx').userId)
+  services.people.leave(services.people.byUserName('zhengkx').userId)
   const other = { emailType: 'OTHER', emailAddress: 'zhengkx@only.example', emailAuthcode: 'x' }
   expect((await he.post('/email/emailUser', other)).msg).toBe('该地址属于其他同事')
 })
@@ -212,7 +212,7 @@ it('tells how to get a code, without the app', async () => {
 it('opens a page of an inbox of 10,000 mails as fast as one of 100', async () => {
   const { mailsOf } = await import('../mail/mails')
   const { records } = mailsOf(services)
-  const { userId, companyId } = services.people.called('linxm')
+  const { userId, companyId } = services.people.byUserName('linxm')
   const [mail] = records.list({ ownerId: userId, where: { boxType: 2 } })
   services.db.transaction(() => {
     for (const [ownerId, count] of [

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
-import { body, change, validate, ok, okStream, query } from '../answers'
-import { batchIds } from '../fields'
+import { body, change, validate, ok, okStream, query } from '../http/responses'
+import { batchIds } from '../http/fields'
 import { mailsOf } from '../mail/mails'
-import { codeHelp, companyMail, helpPath, platforms } from '../mail/platforms'
+import { authCodeHelp, companyMailType, authCodeHelpPath, platforms } from '../mail/platforms'
 import {
   accountForm,
   accountsQuery,
@@ -14,7 +14,7 @@ import {
 import { seedMails } from '../mail/seed'
 import { memoize } from '../people'
 import { writtenPage } from '../plainPage'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
 /** What takes too long for each request in a company of thousands: it is made anew when `changes` has risen. */
@@ -41,10 +41,10 @@ export function routes(services: Services) {
   /** As JSON. */
   const contactsOf = keptWhile(
     () => contacts.changes,
-    companyId => JSON.stringify(contacts.in(treeOf(companyId))),
+    companyId => JSON.stringify(contacts.companyGroups(treeOf(companyId))),
   )
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/email/emailPlatform/typeList', c => {
       const server = serverAddress(settings, c.req)
       return ok(
@@ -63,7 +63,7 @@ export function routes(services: Services) {
       await people.preloadTree(user.companyId)
       const company = people.isColleague(user.userId, user.companyId)
         ? contactsOf(user.companyId)
-        : JSON.stringify(contacts.in(people.visitorTree(user.userId)))
+        : JSON.stringify(contacts.companyGroups(people.visitorTree(user.userId)))
       const common = JSON.stringify(contacts.recent(user))
       return okStream(c, [`{"common":${common},"company":${company}}`])
     })
@@ -83,12 +83,12 @@ export function routes(services: Services) {
     .get('/email/emailBox/list', c => ok(c, mails.list(c.get('user'), query(c, mailsQuery))))
     .get('/email/emailBox/getUserEmailCount', c => ok(c, mails.countUnread(c.get('user'))))
     .get('/email/emailBox/:id', c =>
-      ok(c, mails.open(c.get('user'), c.req.param('id'), serverAddress(settings, c.req))),
+      ok(c, mails.get(c.get('user'), c.req.param('id'), serverAddress(settings, c.req))),
     )
     .post('/email/emailBox', async c => {
       const form = await body(c, mailForm)
       return change(c, () => mails.save(c.get('user'), form), {
-        onResubmit: ({ id }) => mails.saveAgain(c.get('user'), id, form),
+        onResubmit: ({ id }) => mails.resubmit(c.get('user'), id, form),
       })
     })
     .put('/email/emailBox', async c => {
@@ -104,7 +104,7 @@ export function routes(services: Services) {
     )
 }
 
-export const pages = () => new Hono().get(helpPath, c => writtenPage(c, codeHelp))
+export const pages = () => new Hono().get(authCodeHelpPath, c => writtenPage(c, authCodeHelp))
 
 export const companyMigrations = {
   'mail samples': seedMails,
@@ -112,8 +112,8 @@ export const companyMigrations = {
     const { accounts } = mailsOf(services)
     for (const { address } of accounts.records.list({
       companyId,
-      where: { emailType: companyMail },
+      where: { emailType: companyMailType },
     }))
-      accounts.noteDomain(companyId, address)
+      accounts.addDomain(companyId, address)
   },
 }

@@ -4,13 +4,13 @@ import type { AddressInfo } from 'node:net'
 import { serve } from '@hono/node-server'
 import { Hono } from 'hono'
 import { afterAll, afterEach, expect, it, vi } from 'vitest'
-import { formatDate } from '../../src/app/dates'
-import { hour, minute } from '../../src/app/moments'
-import { renewMeetings } from '../meetings/earlier'
+import { formatDate } from '../../src/app/formatting/dates'
+import { hour, minute } from '../../src/app/formatting/dateMath'
+import { migrateMeetings } from '../meetings/migrateMeetings'
 import { meetingsOf } from '../meetings/meetings'
 import type { Recording } from '../meetings/meetings'
 import { recordingsOf } from '../meetings/recordings'
-import { idempotencyHeader } from '../idempotency'
+import { idempotencyHeader } from '../http/idempotency'
 import { settings } from '../settings'
 import { createApp } from '../app'
 import { noticesTo, openCompany, textsTo } from '../testing'
@@ -44,7 +44,7 @@ async function openMeeting({
     now: () => time,
     settings: { ...settings, speechServiceUrl },
   })
-  const idOf = (userName: string) => services.people.called(userName).userId
+  const idOf = (userName: string) => services.people.byUserName(userName).userId
   const people = (...names: string[]) => names.map(name => ({ id: idOf(name) }))
   const [lin, chen, zhao, sun] = ['linxm', 'chenyn', 'zhaozx', 'sunrx'].map(as)
   const { data: meetingId } = await lin.post('/office/meeting/addOrUpd', {
@@ -255,10 +255,10 @@ it('gives recordings another chance that an earlier version has given up', async
     recordings: ['a', 'b'].map(name => ({ name, path: `/files/${name}.mp3`, isWritten: true }) as Recording),
   })
   await save(lin, { attachmentText: '听到甲\n录音2：语音识别失败，暂无文字' })
-  renewMeetings(services)
-  const [second, ...others] = recordingsOf(services).unwrittenOf(meetingId)
+  migrateMeetings(services)
+  const [second, ...others] = recordingsOf(services).untranscribedOf(meetingId)
   expect([second.name, others]).toEqual(['b', []])
-  recordingsOf(services).write(meetingId, second, '听到乙', '')
+  recordingsOf(services).writeTranscript(meetingId, second, '听到乙', '')
   await transcript('听到甲\n听到乙')
 })
 
@@ -359,7 +359,7 @@ it('says nothing of a meeting whose day is over when its host tidies up', async 
 
 it('keeps who has left in the list, without a reminder', async () => {
   const { services, lin, open, save, until, people, cards } = await openMeeting()
-  services.people.leave(services.people.called('zhaozx').userId)
+  services.people.leave(services.people.byUserName('zhaozx').userId)
   expect(await save(lin, { joinPersonList: people('chenyn', 'zhaozx') })).toBe(1000)
   expect((await open(lin)).data.participatesList).toHaveLength(2)
   until('09:45')

@@ -1,33 +1,33 @@
 import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { Hono } from 'hono'
-import { Answers } from '../ai/stream'
-import { minutesOf } from '../ai/summary'
-import { body, change, validate, membersOnly, ok, okStream, streamPage, query } from '../answers'
-import { renewMeetings } from '../meetings/earlier'
+import { AnswerStreams } from '../ai/answerStreams'
+import { writeMinutes } from '../ai/summary'
+import { body, change, validate, membersOnly, ok, okStream, streamPage, query } from '../http/responses'
+import { migrateMeetings } from '../meetings/migrateMeetings'
 import { meetingsOf } from '../meetings/meetings'
 import { recordingsOf } from '../meetings/recordings'
 import { meetingForm, meetingsQuery, minutesForm, statusForm, uploadForm } from '../meetings/requests'
 import { seedMeetings } from '../meetings/seed'
-import { Transcripts } from '../meetings/transcripts'
-import type { CompanyEnv, Services } from '../services'
+import { Transcriber } from '../meetings/transcriber'
+import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
-import { receiveFile, takesFile } from '../uploads'
+import { receiveFile, takesFile } from '../http/uploads'
 
 /** Meetings and memos, with their recordings, transcripts and minutes. */
 export function routes(services: Services) {
   const { settings, sessions, now } = services
   const meetings = meetingsOf(services)
   const recordings = recordingsOf(services)
-  new Transcripts(services, recordings)
-  const answers = new Answers({ endsUnheard: true })
+  new Transcriber(services, recordings)
+  const answers = new AnswerStreams({ endsUnheard: true })
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/office/meeting/list', c =>
       okStream(c, streamPage(meetings.list(c.get('user'), query(c, meetingsQuery)))),
     )
     .get('/office/meeting/detail/:id', c =>
-      ok(c, meetings.open(c.get('user'), c.req.param('id'), serverAddress(settings, c.req))),
+      ok(c, meetings.get(c.get('user'), c.req.param('id'), serverAddress(settings, c.req))),
     )
     .post('/office/meeting/addOrUpd', async c => {
       const form = await body(c, meetingForm)
@@ -41,7 +41,7 @@ export function routes(services: Services) {
     .post('/office/meeting/changeStatus', async c => {
       const form = await body(c, statusForm)
       const recorder = [c.get('user'), sessions.idOf(c.get('token'))] as const
-      return recordings.goesOn(...recorder, form)
+      return recordings.isStillRecording(...recorder, form)
         ? ok(c)
         : change(c, () => recordings.setStatus(...recorder, form))
     })
@@ -58,7 +58,7 @@ export function routes(services: Services) {
       }
     })
     .post('/office/meeting/meetingRecordParse/:id', c =>
-      change(c, () => recordings.writeDown(c.get('user'), c.req.param('id'))),
+      change(c, () => recordings.transcribeNow(c.get('user'), c.req.param('id'))),
     )
     .post('/office/meeting/buildMeetingResult', membersOnly, async c => {
       const { contentText } = await body(c, minutesForm)
@@ -66,14 +66,14 @@ export function routes(services: Services) {
         c,
         c.get('user').userId,
         { conversation_id: '' },
-        stopped => minutesOf(contentText, settings, stopped),
+        stopped => writeMinutes(contentText, settings, stopped),
         content => [{ content, created_at: Math.floor(now() / 1000) }],
       )
     })
 }
 
 export const migrations = {
-  'meetings of earlier versions': renewMeetings,
+  'meetings of earlier versions': migrateMeetings,
   'meetings by status': (services: Services) => meetingsOf(services).records.reindexPeople(),
 }
 export const companyMigrations = { 'meeting samples': seedMeetings }

@@ -21,7 +21,7 @@ it('sends the tree again only when somebody has changed', async () => {
   const first = await ask()
   const tag = first.headers.get('ETag')!
   expect((await ask(tag)).status).toBe(304)
-  services.people.accounts.change(services.people.called('zhaozx').userId, { nickName: '赵梓轩' })
+  services.people.accounts.change(services.people.byUserName('zhaozx').userId, { nickName: '赵梓轩' })
   const second = await ask(tag)
   expect([second.status, await second.text()]).toEqual([200, expect.stringContaining('赵梓轩')])
 })

@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import { Hono } from 'hono'
-import { ok } from '../answers'
+import { ok } from '../http/responses'
 import { foundUser, type People } from '../people'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 const pack = promisify(gzip)
 
@@ -32,7 +32,7 @@ export function routes({ people }: Services) {
     return tree
   }
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/todos/v1/organizing', async c => {
       const { userId, companyId } = c.get('user')
       if (!people.isColleague(userId, companyId)) return ok(c, people.visitorTree(userId))

@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { ParcelTracking } from '../../src/api/records/service'
-import { body, ok } from '../answers'
-import { Records } from '../records'
+import { body, ok } from '../http/responses'
+import { Records } from '../storage/records'
 import { sampleParcels } from '../seed/parcels'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 interface Parcel extends Required<Pick<ParcelTracking, 'state' | 'data'>> {
   logisticCode: string
@@ -21,7 +21,7 @@ export const migrations = {
 /** What the courier companies have reported. The answer is text, as those companies give it. */
 export function routes(services: Services) {
   const parcels = parcelsOf(services)
-  return new Hono<CompanyEnv>().post('/system/dict/data/expressInquiry', async c => {
+  return new Hono<RouteEnv>().post('/system/dict/data/expressInquiry', async c => {
     const { logisticCode } = await body(c, z.object({ logisticCode: z.coerce.string() }))
     const parcel = parcels.find({ where: { logisticCode } })
     const tracking: ParcelTracking = parcel

@@ -35,7 +35,7 @@ it('finds anyone by phone number or chat account, and colleagues by name', async
   const search = async (form: object) => (await chen.post('/sys/user/v1/getAllUserList', form)).data
   expect(names((await search({ nickName: '远' })).list)).toEqual(['周明远', '刘思远', '高远航'])
   expect(names((await search({ companyCode: 'HC', nickName: '宋' })).list)).toEqual([])
-  const [me, zhao] = ['chenyn', 'zhaozx'].map(name => services.people.called(name).userCode)
+  const [me, zhao] = ['chenyn', 'zhaozx'].map(name => services.people.byUserName(name).userCode)
   services.chat.friends.befriend(me, [zhao])
   services.chat.friends.remark(me, zhao, '测试老赵')
   expect(names((await search({ nickName: '老赵' })).list)).toEqual(['赵子轩'])

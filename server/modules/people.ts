@@ -3,14 +3,14 @@ import { z } from 'zod'
 import type { DepartmentNode } from '../../src/api/records/people'
 import type { ServiceProvider } from '../../src/api/records/service'
 import type { SessionUser } from '../../src/api/records/session'
-import { partsOfCode } from '../../src/app/organization'
-import { isPhoneNumber, phoneDigits } from '../../src/features/sign-in/rules'
-import { body, ok, Refused } from '../answers'
+import { parseUserCode } from '../../src/app/people/organization'
+import { isPhoneNumber, normalizePhoneNumber } from '../../src/features/sign-in/rules'
+import { body, ok, Refused } from '../http/responses'
 import { inherit } from '../leavers'
 import { foundUser } from '../people'
-import { pageOf } from '../records'
+import { pageOf } from '../storage/records'
 import { rankByWords } from '../search'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 const has = (name: string, text: string) => name.toLowerCase().includes(text.trim().toLowerCase())
 
@@ -24,7 +24,7 @@ export const companyMigrations = {
   administrators({ people }: Services, companyId: string) {
     people.appointAdministrator(companyId)
     if (people.hasSamplePeople(companyId))
-      people.accounts.change(people.called('mawj').userId, { isAdmin: true })
+      people.accounts.change(people.byUserName('mawj').userId, { isAdmin: true })
   },
 }
 
@@ -63,7 +63,7 @@ export function routes(services: Services) {
   /** The `userId` of everyone whose remark by the caller has the text in it. */
   function remarkedAs(text: string, { userCode }: SessionUser) {
     const friends = chat.friends.list(userCode).filter(({ remark }) => remark && has(remark, text))
-    return friends.map(({ userID }) => partsOfCode(userID).userId)
+    return friends.map(({ userID }) => parseUserCode(userID).userId)
   }
 
   const departments = (companyId: string, parentId?: string): DepartmentNode[] =>
@@ -72,9 +72,9 @@ export function routes(services: Services) {
       .map(({ id, name }) => ({ deptCode: id, deptName: name, deptInfo: departments(companyId, id) }))
 
   return (
-    new Hono<CompanyEnv>()
+    new Hono<RouteEnv>()
       .get('/config/v1/searchUser', c => {
-        const number = phoneDigits(c.req.query('phoneNumber') ?? '')
+        const number = normalizePhoneNumber(c.req.query('phoneNumber') ?? '')
         // The search field asks at each digit.
         if (!isPhoneNumber(number)) return ok(c, [])
         rateLimiter.count('phoneNumbers', c.get('user').userId)

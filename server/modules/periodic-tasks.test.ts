@@ -1,12 +1,12 @@
 import { expect, it, vi } from 'vitest'
-import { momentOf } from '../../src/app/moments'
+import { toTimestamp } from '../../src/app/formatting/dateMath'
 import { settings } from '../settings'
 import { noticesTo, openCompany } from '../testing'
 
 /** Wednesday. */
-let clock = momentOf('2025-03-05 09:00:30')
+let clock = toTimestamp('2025-03-05 09:00:30')
 const now = () => clock
-const at = (moment: string) => (clock = momentOf(moment))
+const at = (moment: string) => (clock = toTimestamp(moment))
 
 const once = {
   content: '交周报',
@@ -31,8 +31,8 @@ const weekly = {
 async function open(changed: Partial<typeof settings> = {}) {
   const { as, services } = await openCompany({ now, settings: { ...settings, ...changed } })
   const { people } = services
-  const companyId = people.called('linxm').companyId
-  const user = (name: string) => ({ userId: people.called(name).userId })
+  const companyId = people.byUserName('linxm').companyId
+  const user = (name: string) => ({ userId: people.byUserName(name).userId })
   const told = (name: string) =>
     noticesTo(services, name).filter(({ description }) => description === 'periodic_task_reminded')
   const department = (name: string) => ({ deptId: people.departments.find({ where: { name } })!.id })
@@ -60,8 +60,8 @@ it('reminds everybody who then belongs to a department, and counts the times', a
     userName: '林小满',
   })
 
-  people.leave(people.called('wujj').userId)
-  people.accounts.change(people.called('huangyt').userId, department('客户端组'))
+  people.leave(people.byUserName('wujj').userId)
+  people.accounts.change(people.byUserName('huangyt').userId, department('客户端组'))
   at('2025-03-10 09:00:01')
   await services.jobQueue.settle()
   for (const name of ['linxm', 'chenyn', 'sunrx', 'huangyt'])

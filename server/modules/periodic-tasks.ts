@@ -1,14 +1,14 @@
 import { Hono } from 'hono'
-import { body, change, ok, okStream, streamPage, query, Refused } from '../answers'
+import { body, change, ok, okStream, streamPage, query, Refused } from '../http/responses'
 import { periodicTasksOf } from '../periodic-tasks/periodicTasks'
-import { changedTask, membersQuery, taskForm, tasksQuery } from '../periodic-tasks/requests'
-import type { CompanyEnv, Services } from '../services'
+import { changedTaskForm, membersQuery, taskForm, tasksQuery } from '../periodic-tasks/requests'
+import type { RouteEnv, Services } from '../services'
 
 /** Reminders on any rhythm. Their creators and the administrators see them. */
 export function routes(services: Services) {
   const tasks = periodicTasksOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/periodictask/list', c => okStream(c, streamPage(tasks.page(c.get('user'), query(c, tasksQuery)))))
     .get('/periodictask/remindeduser/list', c => ok(c, tasks.members(c.get('user'), query(c, membersQuery))))
     .get('/periodictask/:id', c => ok(c, tasks.open(c.get('user'), c.req.param('id'))))
@@ -17,11 +17,11 @@ export function routes(services: Services) {
       if (!services.people.isColleague(userId, companyId)) throw new Refused('访客不能新增周期事务')
       const form = await body(c, taskForm)
       return change(c, () => tasks.save(c.get('user'), form), {
-        onResubmit: id => tasks.saveAgain(c.get('user'), form, id),
+        onResubmit: id => tasks.resubmit(c.get('user'), form, id),
       })
     })
     .put('/periodictask', async c => {
-      const { periodicTaskId, ...form } = await body(c, changedTask)
+      const { periodicTaskId, ...form } = await body(c, changedTaskForm)
       return change(c, () => tasks.save(c.get('user'), form, periodicTaskId))
     })
     .delete('/periodictask/remindeduser/:id', c =>

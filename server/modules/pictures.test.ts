@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, it } from 'vitest'
-import { pictures } from '../../src/app/pictureTable'
+import { pictures } from '../../src/app/files/pictureTable'
 import { appIcons } from '../pictures/designs'
 import { openCompany } from '../testing'
 

@@ -1,7 +1,7 @@
 import { Hono, type Handler } from 'hono'
-import { pictures } from '../../src/app/pictureTable'
-import { appIcons, designs } from '../pictures/designs'
-import { draw, type Design } from '../pictures/draw'
+import { pictures } from '../../src/app/files/pictureTable'
+import { appIcons, pictureDesigns } from '../pictures/designs'
+import { drawPicture, type Design } from '../pictures/drawPicture'
 
 /** The object id in each picture's address names it; folder and file name only read well. */
 function byObjectId() {
@@ -9,7 +9,7 @@ function byObjectId() {
   const idOf = (path: string) => path.split('/').at(-2)!
   for (const [group, entries] of Object.entries(pictures(idOf)))
     for (const [key, id] of Object.entries(entries))
-      found.set(id, (designs as Record<string, Record<string, Design>>)[group][key])
+      found.set(id, (pictureDesigns as Record<string, Record<string, Design>>)[group][key])
   return found
 }
 
@@ -22,7 +22,7 @@ export function pages() {
     return (c, next) => {
       const design = find(c.req.path)
       if (!design) return next()
-      if (!drawn.has(design)) drawn.set(design, draw(design))
+      if (!drawn.has(design)) drawn.set(design, drawPicture(design))
       return c.body(drawn.get(design)!, 200, {
         'Content-Type': 'image/svg+xml',
         'Cache-Control': 'public, max-age=604800',

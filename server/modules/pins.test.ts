@@ -4,7 +4,7 @@ import { openCompany } from '../testing'
 it('shows a pinned message to every member until they confirm it', async () => {
   const { services, as } = await openCompany()
   const { chat, people } = services
-  const codes = ['linxm', 'chenyn', 'tangym'].map(name => people.called(name).userCode)
+  const codes = ['linxm', 'chenyn', 'tangym'].map(name => people.byUserName(name).userCode)
   const [lin, chen, tang] = ['linxm', 'chenyn', 'tangym'].map(as)
   const [owner, member, stranger] = codes
   const fields = { groupID: 'pin-group', name: '置顶', type: 'Work' }
@@ -39,7 +39,7 @@ it('shows a pinned message to every member until they confirm it', async () => {
   expect((await pin(chen, 'second-message')).code).toBe(1000)
 
   const [second, first] = await pinsOf(lin)
-  expect(first).toMatchObject({ createId: people.called('linxm').userId, createBy: '林小满' })
+  expect(first).toMatchObject({ createId: people.byUserName('linxm').userId, createBy: '林小满' })
   expect(JSON.parse(first.content)).toMatchObject({ ID: 'first-message', payload: { text: 'first-message' } })
   expect(await pinsOf(tang)).toEqual([])
   expect(await pinsOf(lin, '')).toEqual([])
@@ -73,7 +73,7 @@ it('shows a pinned message to every member until they confirm it', async () => {
 it('counts a call to everyone only when the owner of the group makes it', async () => {
   const { services } = await openCompany()
   const { chat, people } = services
-  const [owner, member, other] = ['linxm', 'chenyn', 'tangym'].map(name => people.called(name).userCode)
+  const [owner, member, other] = ['linxm', 'chenyn', 'tangym'].map(name => people.byUserName(name).userCode)
   chat.groups.create(owner, { groupID: 'call-group', name: '全员', type: 'Work', memberIDs: [member, other] })
   const call = (from: string, ID: string, atUserList: string[]) =>
     chat.threads.append({

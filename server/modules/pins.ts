@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, change, listQuery, streamList, okStream, streamPage, readJson } from '../answers'
-import type { CompanyEnv, Services } from '../services'
+import { body, change, listQuery, streamList, okStream, streamPage, readJson } from '../http/responses'
+import type { RouteEnv, Services } from '../services'
 
 const pin = z.object({ imId: z.string(), content: z.string() })
 const pinnedMessage = z.object({ ID: z.string() })
@@ -9,7 +9,7 @@ const pinsQuery = listQuery({ imId: z.string().default('') })
 
 /** Messages that stand above a group's chat until each member has read them. */
 export const routes = ({ chat: { pins } }: Services) =>
-  new Hono<CompanyEnv>()
+  new Hono<RouteEnv>()
     // The chat knows the message itself and the members: only the message's id is taken from the phone.
     .post('/im/topMsg/addMsg', async c => {
       const { imId, content } = await body(c, pin)

@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { Address, NamedPlace } from '../../src/api/records/address'
-import { ok, query, Refused } from '../answers'
+import { ok, query, Refused } from '../http/responses'
 import { regions } from '../dictionaries/regions'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 const position = z.object({
   latitude: z.coerce.number().min(-90).max(90),
@@ -116,7 +116,7 @@ export function routes({ settings }: Services) {
   const around = <Answer>(point: Position, read: (answer: unknown) => Answer, known: () => Answer) =>
     ask('geocode/regeo', point, { extensions: 'all' }, read, known)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/places/address', async c => {
       const place = position.safeParse(c.req.query())
       if (!place.success) throw new Refused('位置不正确')

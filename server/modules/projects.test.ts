@@ -6,7 +6,7 @@ import { noticesTo, openCompany, textsTo } from '../testing'
 async function openOnThursday() {
   let now = new Date('2025-03-06T09:00').getTime()
   const { as, app, services } = await openCompany({ now: () => now })
-  const idOf = (userName: string) => services.people.called(userName).userId
+  const idOf = (userName: string) => services.people.byUserName(userName).userId
   const step = (by: string, more: object = {}) => ({
     assignStaff: idOf(by),
     detailedPlan: `${by} 的部分`,
@@ -129,7 +129,7 @@ it('opens for those who have a part in it, also with what hangs on its steps', a
   const id = await chen.add('内部试用', { reviewers: [] })
   await zhao.report(id, { schedule: 50, fileUrl: file })
   const [{ targetPlanDetailId: stepId }] = (await chen.open(id)).targetPlanDetailInfoVos
-  const reads = (name: string) => services.access.canRead(stepId, services.people.called(name))
+  const reads = (name: string) => services.access.canRead(stepId, services.people.byUserName(name))
   expect(['chenyn', 'zhaozx', 'sunrx', 'hanxue', 'shenyue'].map(reads)).toEqual([
     true,
     true,

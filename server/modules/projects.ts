@@ -1,19 +1,26 @@
 import { Hono } from 'hono'
-import { body, change, streamList, ok, okStream, streamPage, Refused } from '../answers'
-import { dictionaries } from '../dictionaries/entries'
+import { body, change, streamList, ok, okStream, streamPage, Refused } from '../http/responses'
+import { dictionaries } from '../dictionaries/dictionaries'
 import { writtenPage } from '../plainPage'
 import { projectsOf } from '../projects/projects'
-import { changedProject, project, report, search, statusChange, stepSearch } from '../projects/requests'
+import {
+  changedProjectForm,
+  projectForm,
+  reportForm,
+  projectsQuery,
+  statusForm,
+  stepsQuery,
+} from '../projects/requests'
 import { seedProjects } from '../projects/seed'
 import { sheetPage } from '../projects/sheetPage'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
 /** Projects with their reviews, the steps that people do, and what they report on them. */
 export function routes(services: Services) {
   const projects = projectsOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/target-plan/v1/projectTypeList', c =>
       ok(
         c,
@@ -23,13 +30,13 @@ export function routes(services: Services) {
       ),
     )
     .post('/target-plan/v1/pageList', async c =>
-      okStream(c, streamPage(projects.list(c.get('user'), await body(c, search)))),
+      okStream(c, streamPage(projects.list(c.get('user'), await body(c, projectsQuery)))),
     )
     .post('/target-plan/v1/totalGroupByStatus', async c =>
-      ok(c, projects.counts(c.get('user'), await body(c, search))),
+      ok(c, projects.counts(c.get('user'), await body(c, projectsQuery))),
     )
     .post('/target-plan/v1/processPageList', async c =>
-      ok(c, projects.stepsToDo(c.get('user'), await body(c, stepSearch))),
+      ok(c, projects.stepsToDo(c.get('user'), await body(c, stepsQuery))),
     )
     .post('/target-plan/v1/processTipCount', c => ok(c, projects.countSteps(c.get('user'))))
     .get('/target-plan/v1/getTargetPlanInfo/:id', c => ok(c, projects.get(c.get('user'), c.req.param('id'))))
@@ -49,28 +56,28 @@ export function routes(services: Services) {
       ),
     )
     .post('/target-plan/v1/addTargetPlan', async c => {
-      const form = await body(c, project)
+      const form = await body(c, projectForm)
       return change(c, () => projects.save(c.get('user'), form), {
-        onResubmit: id => projects.saveAgain(c.get('user'), form, id),
+        onResubmit: id => projects.resubmit(c.get('user'), form, id),
       })
     })
     .put('/target-plan/v1/updTargetPlan', async c => {
-      const { targetPlanId, ...form } = await body(c, changedProject)
+      const { targetPlanId, ...form } = await body(c, changedProjectForm)
       return change(c, () => projects.save(c.get('user'), form, targetPlanId), {
-        onResubmit: id => projects.saveAgain(c.get('user'), form, id),
+        onResubmit: id => projects.resubmit(c.get('user'), form, id),
       })
     })
     .put('/target-plan/v1/updPlanStatus', async c => {
-      const decision = await body(c, statusChange)
+      const decision = await body(c, statusForm)
       return change(c, () => projects.decide(c.get('user'), decision))
     })
     .put('/target-plan/v1/delPlanById/:id', c =>
       change(c, () => projects.remove(c.get('user'), c.req.param('id'))),
     )
     .put('/target-plan/v1/updDetailStatus', async c => {
-      const form = await body(c, report)
+      const form = await body(c, reportForm)
       return change(c, () => projects.report(c.get('user'), form), {
-        onResubmit: id => projects.reportAgain(c.get('user'), form, id),
+        onResubmit: id => projects.resubmitReport(c.get('user'), form, id),
       })
     })
 }

@@ -3,8 +3,8 @@ import { afterAll, afterEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { pushAlias, type PushNotice } from '../../src/api/records/push'
 import { TYPES } from '../../src/chat/client/types'
-import { newId } from '../records'
-import { serve } from '../serve'
+import { newId } from '../storage/records'
+import { serve } from '../http/serve'
 import { openServices } from '../services'
 import { noticesTo, openCompany } from '../testing'
 
@@ -16,7 +16,7 @@ const open = new Set<WebSocket>()
 afterEach(() => open.forEach(socket => socket.terminate()))
 
 function person(userName: string) {
-  const { userId, userCode } = services.people.called(userName)
+  const { userId, userCode } = services.people.byUserName(userName)
   const token = services.sessions.start(userId)
   const write = (conversationType: 'C2C' | 'GROUP', to: string, text = '开会了') =>
     services.chat.threads.append({

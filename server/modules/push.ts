@@ -3,11 +3,11 @@ import { Hono } from 'hono'
 import { z } from 'zod'
 import { pushAlias, type NoticeExtras } from '../../src/api/records/push'
 import { TYPES } from '../../src/chat/client/types'
-import { body, membersOnly, ok, readJson, Refused } from '../answers'
+import { body, membersOnly, ok, readJson, Refused } from '../http/responses'
 import { groupThread, threadOf } from '../chat/threads'
-import { acceptWebSockets } from '../connections'
+import { acceptWebSockets } from '../http/connections'
 import { sendItem } from '../push'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 const path = '/api/jPush/connection'
 
@@ -20,7 +20,7 @@ function hearers({ chat }: Services, { conversationType, from, to, message: ID }
   const isGroup = conversationType === TYPES.GROUP
   const thread = isGroup ? groupThread(to) : threadOf(from, TYPES.C2C + to)
   // Older apps do not say which message it is.
-  const message = ID ? threads.byId(ID) : threads.newestOf(from, thread)
+  const message = ID ? threads.byId(ID) : threads.latestMessageOf(from, thread)
   if (message?.thread !== thread || message.sender !== from || message.revoked) return []
   return threads
     .members(thread)
@@ -46,7 +46,7 @@ const noticeForm = z.object({
 })
 
 export function routes(company: Services) {
-  return new Hono<CompanyEnv>().post('/jPush/sendToAliasList', membersOnly, async c => {
+  return new Hono<RouteEnv>().post('/jPush/sendToAliasList', membersOnly, async c => {
     const { alias, extras, notificationTitle, messageID: message } = await body(c, noticeForm)
     const { userCode, nickName } = c.get('user')
     if (extras.from !== userCode) throw new Refused('只能通知自己发送的消息')

@@ -2,10 +2,10 @@ import { randomInt } from 'node:crypto'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { isAccountName, isPhoneNumber, isStrongPassword } from '../../src/features/sign-in/rules'
-import { body, change, ok, Refused, refuseResubmit } from '../answers'
-import { dictionaries } from '../dictionaries/entries'
-import { Records } from '../records'
-import type { CompanyEnv, Services } from '../services'
+import { body, change, ok, Refused, refuseResubmit } from '../http/responses'
+import { dictionaries } from '../dictionaries/dictionaries'
+import { Records } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
 import { changePassword, hashPassword } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
 
@@ -49,7 +49,7 @@ export function openRoutes(services: Services) {
     return people.companies.find({ where: { companyCode: code } }) ? freeCode() : code
   }
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/admin/company/v1/checkCompanyCode', async c =>
       ok(c, isTaken((await body(c, companyForm)).companyName) ? 1 : 0),
     )

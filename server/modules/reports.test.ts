@@ -8,7 +8,7 @@ async function openOnThursday() {
   const { as, app, services } = await openCompany({ now: () => now })
   const to = (...names: string[]) =>
     names.map(name => {
-      const { userId, dept } = services.people.called(name)
+      const { userId, dept } = services.people.byUserName(name)
       return [dept!.deptId, dept!.deptId, userId]
     })
   const report = (title: string, more: object = {}) => ({
@@ -26,7 +26,7 @@ async function openOnThursday() {
     const phone = as(userName)
     return {
       ...phone,
-      userId: services.people.called(userName).userId,
+      userId: services.people.byUserName(userName).userId,
       add: async (title: string, more: object = {}, { post } = phone as Pick<typeof phone, 'post'>) =>
         post('/report-logic/report/v1/add', report(title, more)),
       edit: (id: string, title: string, more: object = {}) =>

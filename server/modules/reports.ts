@@ -1,37 +1,37 @@
 import { Hono } from 'hono'
-import { body, change, ok, okStream, streamPage, query, Refused, streamWithField } from '../answers'
+import { body, change, ok, okStream, streamPage, query, Refused, streamWithField } from '../http/responses'
 import { commentsOf } from '../comments'
-import { atomic } from '../database'
+import { atomic } from '../storage/database'
 import { writtenPage } from '../plainPage'
-import { questionsOf } from '../reports/questions'
+import { questionFormsOf } from '../reports/questionForms'
 import { reportPage } from '../reports/reportPage'
 import { reportsOf } from '../reports/reports'
-import { changedReport, filledForm, report, resultSearch, search } from '../reports/requests'
+import { changedReportForm, answersForm, reportForm, resultsQuery, reportsQuery } from '../reports/requests'
 import { seedForms, seedReports } from '../reports/seed'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 import { serverAddress } from '../settings'
 
 /** What people report, and the question forms that they fill in with it. */
 export function routes(services: Services) {
   const reports = reportsOf(services)
-  const questions = questionsOf(services)
+  const questions = questionFormsOf(services)
   const comments = commentsOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/report-logic/report/v1/list', async c =>
-      okStream(c, streamPage(reports.list(c.get('user'), await body(c, search)))),
+      okStream(c, streamPage(reports.list(c.get('user'), await body(c, reportsQuery)))),
     )
     .post('/report-logic/report/v1/defaultData', c => ok(c, reports.defaults(c.get('user'))))
     .post('/report-logic/report/v1/add', async c => {
-      const form = await body(c, report)
+      const form = await body(c, reportForm)
       return change(c, () => reports.save(c.get('user'), form), {
-        onResubmit: id => reports.revise(c.get('user'), form, id),
+        onResubmit: id => reports.resubmit(c.get('user'), form, id),
       })
     })
     .put('/report-logic/report/v1/edit', async c => {
-      const { id, ...form } = await body(c, changedReport)
+      const { id, ...form } = await body(c, changedReportForm)
       return change(c, () => reports.save(c.get('user'), form, id), {
-        onResubmit: saved => reports.revise(c.get('user'), form, saved),
+        onResubmit: saved => reports.resubmit(c.get('user'), form, saved),
       })
     })
     .get('/report-logic/report/v1/getInfo/:id', c => {
@@ -50,17 +50,17 @@ export function routes(services: Services) {
         { isMinor: true },
       ),
     )
-    .get('/question/form/getQuestionFormByPost', c => ok(c, questions.offered(c.get('user'))))
+    .get('/question/form/getQuestionFormByPost', c => ok(c, questions.formsFor(c.get('user'))))
     .get('/question/form/getQuestionForm/:id', c => ok(c, questions.get(c.get('user'), c.req.param('id'))))
     .post('/question/form/result/submit', async c => {
-      const { questionFormId, questionFormResultDetailList } = await body(c, filledForm)
+      const { questionFormId, questionFormResultDetailList } = await body(c, answersForm)
       const submit = (former?: string) =>
         questions.submit(c.get('user'), questionFormId, questionFormResultDetailList, former)
       return change(c, () => submit(), { onResubmit: submit })
     })
     .get('/question/reslut/getQuestionFormPageResult', c => {
       const user = c.get('user')
-      const { questionFormId, createId = user.userId, ...page } = query(c, resultSearch)
+      const { questionFormId, createId = user.userId, ...page } = query(c, resultsQuery)
       if (createId !== user.userId) throw new Refused('只能查看自己填写的数据')
       return ok(c, { pageList: questions.resultsOf(user, questionFormId, page) })
     })

@@ -4,9 +4,9 @@ import { z } from 'zod'
 import type { NoticeName } from '../../src/chat/noticeKinds'
 import { TYPES } from '../../src/chat/client/types'
 import type { SessionUser } from '../../src/api/records/session'
-import { body, change, Refused } from '../answers'
+import { body, change, Refused } from '../http/responses'
 import { administrator } from '../../src/api/records/chat'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 import { isLoopback } from '../settings'
 
 /** What a sample may name: a colleague who receives it or could have sent it. */
@@ -51,7 +51,7 @@ const order = z.object({
 /** `npm run notices` has sample notices sent in anybody's name: only while nobody else reaches the server. */
 export function openRoutes(services: Services) {
   const { settings, people, chat } = services
-  const routes = new Hono<CompanyEnv>()
+  const routes = new Hono<RouteEnv>()
   if (!isLoopback(settings) || settings.publicUrl) return routes
 
   const recordOf: FindRecord = <T>(kind: string, fits: (record: T) => boolean = () => true) =>
@@ -73,11 +73,11 @@ export function openRoutes(services: Services) {
     const sender = from === administrator ? undefined : find(from)
     if (!sender && from !== administrator) throw new Refused(`Nobody is called ${from}`)
     const receiver = find(to)
-    const member = receiver ?? sender ?? people.called('linxm')
+    const member = receiver ?? sender ?? people.byUserName('linxm')
     const group = receiver ? undefined : chat.groups.list(member.userCode).find(({ name }) => name === to)
     if (!receiver && !group) throw new Refused(`No person and no group of ${member.userName} is called ${to}`)
 
-    const names = { receiver: member, sender: sender ?? people.called('chenyn') }
+    const names = { receiver: member, sender: sender ?? people.byUserName('chenyn') }
     const sent = lists
       .flatMap(list => Object.entries(list(names, recordOf)))
       .filter(([description]) => !kind || description === kind)

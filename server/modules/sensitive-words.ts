@@ -1,9 +1,9 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, ok, Refused } from '../answers'
-import { Records } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
-import type { CompanyEnv, Services } from '../services'
+import { body, ok, Refused } from '../http/responses'
+import { Records } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
+import type { RouteEnv, Services } from '../services'
 
 const sampleWords = ['赌博', '诈骗', '色情', '毒品', '枪支']
 const wordsOf = ({ db }: Pick<Services, 'db'>) => new Records<{ word: string }>(db, 'sensitive-word')
@@ -19,7 +19,7 @@ const form = z.object({ checkText: z.string().default(''), checkType: z.string()
 /** What may not be published. */
 export function routes(services: Services) {
   const words = wordsOf(services)
-  return new Hono<CompanyEnv>().post('/sensitive/workds/check', async c => {
+  return new Hono<RouteEnv>().post('/sensitive/workds/check', async c => {
     const { checkText, checkType } = await body(c, form)
     // Titles and comments are no HTML: what looks like a tag there is read too.
     const texts = [checkText, textOfHtml(checkText)].map(text => text.replaceAll(/\s/g, ''))

@@ -2,17 +2,17 @@ import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { WeChatSignIn } from '../../src/api/records/session'
 import { isStrongPassword } from '../../src/features/sign-in/rules'
-import { body, change, ok, Refused } from '../answers'
-import { edition, industries } from '../dictionaries/entries'
+import { body, change, ok, Refused } from '../http/responses'
+import { edition, industries } from '../dictionaries/dictionaries'
 import type { Account } from '../people'
-import type { Stored } from '../records'
-import type { CompanyEnv, Services } from '../services'
+import type { Stored } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
 import { clientAddress, serverAddress } from '../settings'
 import { drawCaptcha } from '../sign-in/captcha'
 import { publicKey } from '../sign-in/passwordKey'
-import { changePassword, guestPasswordFits, hashPassword, passwordFits } from '../sign-in/passwords'
+import { changePassword, verifyGuestPassword, hashPassword, verifyPassword } from '../sign-in/passwords'
 import { SmsCodes } from '../sign-in/smsCodes'
-import { weChatIdOf } from '../sign-in/weChat'
+import { loadWeChatId } from '../sign-in/weChat'
 import { runInQueue, queueLength } from '../queues'
 
 const text = z.string().trim().max(64)
@@ -36,7 +36,7 @@ const switchForm = z.object({ companyId: z.coerce.string() })
 /** Guests from one address who wait for each other: the last one for five seconds. */
 const mostGuests = 100
 
-const begin = (c: Context<CompanyEnv>, work: () => unknown) => change(c, work, { hasToken: true })
+const begin = (c: Context<RouteEnv>, work: () => unknown) => change(c, work, { hasToken: true })
 
 export function openRoutes(services: Services) {
   const { people, sessions, oneTimeCodes, rateLimiter, settings } = services
@@ -65,7 +65,7 @@ export function openRoutes(services: Services) {
     username: string,
     account: Stored<Account> | undefined,
     password: string,
-    fitsWith = passwordFits,
+    fitsWith = verifyPassword,
   ) {
     const whose = account?.personId ?? username.toLowerCase()
     const from = `${whose} ${clientAddress(c, settings)}`
@@ -81,7 +81,7 @@ export function openRoutes(services: Services) {
     return account
   }
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/captchaImage', async c => {
       const { img, text } = drawCaptcha()
       return ok(c, {
@@ -123,7 +123,7 @@ export function openRoutes(services: Services) {
       // With this code the page offers to try again.
       if (queueLength(queue) >= mostGuests) throw new Refused('访问人数较多，请稍后再试', 500)
       const { id, personId } = await runInQueue(queue, () =>
-        prove(c, username, guest, password, guestPasswordFits),
+        prove(c, username, guest, password, verifyGuestPassword),
       )
       // All guests are one person.
       rateLimiter.reset('passwordAnywhere', personId)
@@ -143,7 +143,7 @@ export function openRoutes(services: Services) {
     })
     .post('/weixin/appWxinLogin', async c => {
       const { accessToken } = await body(c, weChatForm)
-      const weChatId = await weChatIdOf(accessToken, settings)
+      const weChatId = await loadWeChatId(accessToken, settings)
       const person = people.persons.find({ where: { weChatId } })
       const accounts = person ? people.accountsOf(person.id) : []
       return begin(c, () =>
@@ -182,7 +182,7 @@ export function routes({ people, sessions, chat, settings }: Services) {
     return industries.find(({ industryName }) => industryName === industry)?.industryCode ?? ''
   }
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/getInfo', c => {
       const user = c.get('user')
       return ok(c, {

@@ -2,16 +2,16 @@ import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { body, ok } from '../answers'
-import { storedPath } from '../fields'
-import type { CompanyEnv, Services } from '../services'
+import { body, ok } from '../http/responses'
+import { storedPath } from '../http/fields'
+import type { RouteEnv, Services } from '../services'
 import { transcribe } from '../speech'
-import { receiveFile, takesFile } from '../uploads'
+import { receiveFile, takesFile } from '../http/uploads'
 
 const voice = z.object({ fileUrl: storedPath })
 
 export const routes = (services: Services) =>
-  new Hono<CompanyEnv>()
+  new Hono<RouteEnv>()
     /** Voice input: the recording is not kept. */
     .post('/office/meeting/recordingToText', takesFile, async c => {
       const { path } = await receiveFile(c, services)

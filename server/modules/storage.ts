@@ -3,13 +3,13 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { lookup } from 'mrmime'
 import { isHarmless } from '../../src/platform/isHarmless'
-import { encodingOf, tellingBytes } from '../../src/platform/textEncoding'
-import { change } from '../answers'
-import type { CompanyEnv, Services } from '../services'
-import { receiveFile, takesFile } from '../uploads'
+import { detectEncoding, encodingSampleSize } from '../../src/platform/textEncoding'
+import { change } from '../http/responses'
+import type { RouteEnv, Services } from '../services'
+import { receiveFile, takesFile } from '../http/uploads'
 
 export const routes = (services: Services) =>
-  new Hono<CompanyEnv>().post('/storage/v1/uploadAvatar', takesFile, async c => {
+  new Hono<RouteEnv>().post('/storage/v1/uploadAvatar', takesFile, async c => {
     const { path } = await receiveFile(c, services)
     return change(c, () => path, { isMinor: true })
   })
@@ -20,8 +20,8 @@ async function typeOf(path: string) {
   if (type !== 'text/plain') return type
   const file = await open(path)
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(tellingBytes), 0, tellingBytes, 0)
-    return `${type}; charset=${encodingOf(buffer.subarray(0, bytesRead))}`
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(encodingSampleSize), 0, encodingSampleSize, 0)
+    return `${type}; charset=${detectEncoding(buffer.subarray(0, bytesRead))}`
   } finally {
     await file.close()
   }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/targets'
 import { targetsOf } from '../targets/targets'
-import { renewedTree } from '../targets/tree'
+import { outdatedTargets } from '../targets/tree'
 import { noticesTo, openCompany, textsTo } from '../testing'
 
 let clock = new Date('2025-03-05T10:00').getTime()
@@ -14,7 +14,7 @@ const [zhou, lin, chen, zhao, huang, visitor] = [
   'huangyt',
   'lusq',
 ].map(as)
-const idOf = (userName: string) => services.people.called(userName).userId
+const idOf = (userName: string) => services.people.byUserName(userName).userId
 
 const [rmb, percent, pieces] = [1, 5, 6]
 const future = { startTime: '2025-03-10 00:00:00', endTime: '2025-03-12 23:59:59' }
@@ -62,7 +62,7 @@ const told = (userName: string, title: string) =>
 
 /** What of a tree's stored places, sums and states is not what follows from the others. */
 const astray = (rootId: string) =>
-  renewedTree(targetsOf(services).records.list({ where: { rootId }, isOldestFirst: true }))
+  outdatedTargets(targetsOf(services).records.list({ where: { rootId }, isOldestFirst: true }))
 
 it('breaks a target down over several levels and units, and adds up what was checked', async () => {
   const root = await add(zhou, {

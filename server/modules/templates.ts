@@ -1,10 +1,10 @@
 import { Hono, type Context } from 'hono'
 import { z } from 'zod'
 import type { CommunityTemplate, CompanyTemplate } from '../../src/api/records/templates'
-import { listQuery, ok, query } from '../answers'
-import { Records } from '../records'
+import { listQuery, ok, query } from '../http/responses'
+import { Records } from '../storage/records'
 import { communityTemplates, companyTemplates } from '../seed/templates'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** A text to start with. What the community shares belongs to no company. */
 interface Template {
@@ -43,7 +43,7 @@ const templatesQuery = listQuery({
 export function routes(services: Services) {
   const templates = templatesOf(services)
 
-  const find = (c: Context<CompanyEnv>, companyId: string) => {
+  const find = (c: Context<RouteEnv>, companyId: string) => {
     const { templateName, businessType, ...page } = query(c, templatesQuery)
     return templates.page(page, {
       companyId,
@@ -52,7 +52,7 @@ export function routes(services: Services) {
   }
   const information = ({ content }: Template) => JSON.stringify({ content })
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/template/v1/pageTemplateConfig', c => {
       const { list, total } = find(c, c.get('user').companyId)
       return ok(c, {

@@ -1,10 +1,10 @@
 import { setTimeout } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
 import type { AgencyJobItem } from '../../src/api/records/todos'
-import { Records } from '../records'
-import { hire } from '../../tests/largeCompany'
+import { Records } from '../storage/records'
+import { addStaff } from '../../tests/largeCompany'
 import { noticesTo, openCompany, textsTo } from '../testing'
-import { TaskRows } from '../todos/rows'
+import { TodoRows } from '../todos/rows'
 import { migrations } from './todos'
 
 const start = new Date('2025-03-05T10:00').getTime()
@@ -13,7 +13,7 @@ const hour = 3600_000
 async function openTodos() {
   let clock = start
   const { services, as } = await openCompany({ now: () => clock })
-  const idOf = (userName: string) => services.people.called(userName).userId
+  const idOf = (userName: string) => services.people.byUserName(userName).userId
 
   function phone(userName: string) {
     const api = as(userName)
@@ -188,8 +188,8 @@ it('shows the first receivers the proof that came with the task, until they brin
 
 it('gives thousands the same to do', async () => {
   const { phone, services } = await openTodos()
-  hire(services)
-  const staff = services.people.inCompany(services.people.called('linxm').companyId)
+  addStaff(services)
+  const staff = services.people.inCompany(services.people.byUserName('linxm').companyId)
   const lin = phone('linxm')
   const last = phone(staff.at(-1)!.userName)
   await lin.add(staff.map(({ userName }) => userName))
@@ -216,7 +216,7 @@ it('gives thousands the same to do', async () => {
 it('reads the tasks of a list one by one, as they leave', async () => {
   const { as, app, services } = await openCompany()
   const { token, post } = as('linxm')
-  const { userId } = services.people.called('linxm')
+  const { userId } = services.people.byUserName('linxm')
   const times = { demandStartTime: '2025-03-05 10:00:00', demandEndTime: '2025-03-05 18:00:00' }
   for (let index = 0; index < 10; index++)
     await post('/todos/v1/add', {
@@ -226,7 +226,7 @@ it('reads the tasks of a list one by one, as they leave', async () => {
       reciever: userId,
       ...times,
     })
-  const shown = vi.spyOn(TaskRows.prototype, 'show')
+  const shown = vi.spyOn(TodoRows.prototype, 'show')
   const request = { method: 'POST', headers: { Authorization: token }, body: '{"content":"给大家"}' }
   const answer = await app.request('/api/todos/v1/agencyJobMergeList', request)
   await setTimeout(100)
@@ -289,7 +289,7 @@ it('lists tasks by the people at the other end and by their status', async () =>
     [{ showType: 4, chatWithId: '' }, []],
     [{ showType: 4, chatWithId: idOf('linxm') }, [request]],
     [{ showType: 4, chatWithId: idOf('linxm'), status: 3 }, []],
-    [{ showType: 4, chatWithCode: services.people.called('chenyn').userCode }, [request, work]],
+    [{ showType: 4, chatWithCode: services.people.byUserName('chenyn').userCode }, [request, work]],
     [{ showType: 6, excludedObjectId: idOf('chenyn') }, [work]],
     [{ showType: 6, excludedObjectId: [idOf('chenyn'), chatWithId].join() }, []],
   ] as const)
@@ -305,7 +305,7 @@ it('lets the AI helper for work orders find them, for their people alone', async
   const { phone, services } = await openTodos()
   await phone('linxm').add(['chenyn'])
   const found = async (userName: string) =>
-    (await services.search.find('发布说明写好了吗', services.people.called(userName), ['工单'])).map(
+    (await services.search.find('发布说明写好了吗', services.people.byUserName(userName), ['工单'])).map(
       ({ title }) => title,
     )
   expect(await found('chenyn')).toContain('写发布说明')
@@ -388,7 +388,7 @@ it('knows what the viewer has marked', async () => {
 
 it('takes over what approvals had brought, and tells nobody', async () => {
   const { phone, idOf, services } = await openTodos()
-  const { companyId } = services.people.called('linxm')
+  const { companyId } = services.people.byUserName('linxm')
   const todo = {
     ...{ content: '下单键盘', description: '', sender: idOf('linxm'), reciever: idOf('hejs'), tag: '205' },
     ...{

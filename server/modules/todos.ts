@@ -11,92 +11,104 @@ import {
   Refused,
   refuseResubmit,
   streamWithField,
-} from '../answers'
+} from '../http/responses'
 import { commentsOf } from '../comments'
-import { batchIds } from '../fields'
-import { Records } from '../records'
-import type { CompanyEnv, Services } from '../services'
+import { batchIds } from '../http/fields'
+import { Records } from '../storage/records'
+import type { RouteEnv, Services } from '../services'
 import { seedPeriodicTasks } from '../periodic-tasks/seed'
-import { changedTask, newStatus, newTask, note, reminder, report, search, taskName } from '../todos/requests'
-import { pastTasks, seedTasks } from '../todos/seed'
-import { Tasks } from '../todos/tasks'
+import {
+  changedTodoForm,
+  jobStatusForm,
+  newTodoForm,
+  flashNoteForm,
+  reminderForm,
+  jobReportForm,
+  todosQuery,
+  todoIdForm,
+} from '../todos/requests'
+import { openPastTodos, seedTodos } from '../todos/seed'
+import { Todos } from '../todos/todos'
 
 /** What people hand to each other to do. */
 export function routes(services: Services) {
   const { people } = services
-  const tasks = new Tasks(services)
+  const todos = new Todos(services)
   const approvals = approvalsOf(services)
   const comments = commentsOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/todos/v1/add', async c => {
       const user = c.get('user')
-      const { joined, ...task } = await body(c, newTask)
-      if (joined) return change(c, () => tasks.join(user, joined, task.recievers))
+      const { joined, ...task } = await body(c, newTodoForm)
+      if (joined) return change(c, () => todos.join(user, joined, task.recievers))
       if (!people.isColleague(user.userId, user.companyId)) throw new Refused('您不能创建待办')
       // Whoever has passed an approval hands out its to-do in the sponsor's name.
-      if (task.sender !== user.userId && !approvals.broughtTodo(user.userId, task.sender))
+      if (task.sender !== user.userId && !approvals.canCreateTodoFor(user.userId, task.sender))
         throw new Refused('您不能以他人名义创建待办')
       if (task.demandStartTime > task.demandEndTime) throw new Refused('开始时间大于结束时间')
-      return change(c, () => tasks.add(user, task), { onResubmit: id => tasks.resubmit(user, id, task) })
+      return change(c, () => todos.add(user, task), { onResubmit: id => todos.resubmit(user, id, task) })
     })
     .post('/todos/v1/agencyJobMergeList', async c =>
-      okStream(c, streamWithField({}, 'data', streamPage(tasks.page(c.get('user'), await body(c, search))))),
+      okStream(
+        c,
+        streamWithField({}, 'data', streamPage(todos.page(c.get('user'), await body(c, todosQuery)))),
+      ),
     )
     .post('/todos/v1/agencyGroupByStatus', async c =>
-      ok(c, await tasks.counts(c.get('user'), await body(c, search))),
+      ok(c, await todos.counts(c.get('user'), await body(c, todosQuery))),
     )
     .get('/todos/v1/getInfo/:id', c => {
       const id = c.req.param('id')
       return okStream(
         c,
-        streamWithField(tasks.details(c.get('user'), id), 'commentInfo', comments.streamThreads(id)),
+        streamWithField(todos.details(c.get('user'), id), 'commentInfo', comments.streamThreads(id)),
       )
     })
     .post('/todos/v1/findRecieverByCondition', async c =>
-      ok(c, tasks.receiversOf(c.get('user'), await body(c, taskName))),
+      ok(c, todos.receiversOf(c.get('user'), await body(c, todoIdForm))),
     )
     .put('/todos/v1/agencyJobMergeBatchUpd', async c => {
-      const { name, changes } = await body(c, changedTask)
+      const { name, changes } = await body(c, changedTodoForm)
       if (changes.demandStartTime > changes.demandEndTime) throw new Refused('开始时间大于结束时间')
-      return change(c, () => tasks.edit(c.get('user'), name, changes))
+      return change(c, () => todos.edit(c.get('user'), name, changes))
     })
     .put('/todos/v1/edit', async c => {
-      const { jobId, ...given } = await body(c, report)
-      return change(c, () => tasks.report(c.get('user'), jobId, given))
+      const { jobId, ...given } = await body(c, jobReportForm)
+      return change(c, () => todos.report(c.get('user'), jobId, given))
     })
     .put('/todos/v1/updAgencyStatus', async c => {
-      const { jobId, status, ...review } = await body(c, newStatus)
+      const { jobId, status, ...review } = await body(c, jobStatusForm)
       const user = c.get('user')
-      if (status === 4) return change(c, () => tasks.cancel(user, jobId))
-      return change(c, () => tasks.review(user, jobId, review), {
-        onResubmit: () => tasks.review(user, jobId, review, true),
+      if (status === 4) return change(c, () => todos.cancel(user, jobId))
+      return change(c, () => todos.review(user, jobId, review), {
+        onResubmit: () => todos.review(user, jobId, review, true),
       })
     })
     .put('/todos/v1/flashNoteEdit', async c => {
-      const { jobId, content, type, ...work } = await body(c, note)
+      const { jobId, content, type, ...work } = await body(c, flashNoteForm)
       if (type && !(work.demandStartTime < work.demandEndTime)) throw new Refused('请选择结束时间')
       const changes = type ? { type, ...work } : { content }
-      return change(c, () => tasks.editNote(c.get('user'), jobId, changes), {
+      return change(c, () => todos.editNote(c.get('user'), jobId, changes), {
         onResubmit: saved =>
           saved === jobId
-            ? tasks.editNoteAgain(c.get('user'), jobId, changes)
-            : tasks.editNote(c.get('user'), jobId, changes),
+            ? todos.resubmitNote(c.get('user'), jobId, changes)
+            : todos.editNote(c.get('user'), jobId, changes),
       })
     })
     .post('/todos/v1/remind', async c => {
-      const { jobId, desc } = await body(c, reminder)
+      const { jobId, desc } = await body(c, reminderForm)
       refuseResubmit(c)
-      return change(c, () => tasks.remind(c.get('user'), jobId, desc))
+      return change(c, () => todos.remind(c.get('user'), jobId, desc))
     })
     .delete('/todos/v1/remove/:ids', c =>
-      change(c, () => tasks.remove(c.get('user'), validate(c.req.param('ids'), batchIds))),
+      change(c, () => todos.remove(c.get('user'), validate(c.req.param('ids'), batchIds))),
     )
 }
 
 export const migrations = { 'to-dos of approvals as tasks': takeOverTodos }
 export const companyMigrations = {
-  'task samples': seedTasks,
+  'task samples': seedTodos,
   // One of them leads to a to-do.
   'periodic task samples': seedPeriodicTasks,
 }
@@ -104,10 +116,10 @@ export const companyMigrations = {
 /** What approvals brought before there was more to do with it than to keep it. */
 function takeOverTodos(services: Services) {
   const todos = new Records<Required<TodoForm>>(services.db, 'todo')
-  const { tasks, at, finish } = pastTasks(services)
+  const { tasks, at, finish } = openPastTodos(services)
   for (const todo of todos.list({ isOldestFirst: true })) {
     at(todo.createdAt)
-    tasks.keep(todo.companyId, {
+    tasks.insert(todo.companyId, {
       type: 1,
       contentType: todo.contentType === 2 ? 2 : 1,
       content: todo.content,

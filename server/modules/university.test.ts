@@ -3,8 +3,8 @@ import { noticesTo, openCompany } from '../testing'
 
 const { services, as } = await openCompany()
 const { people } = services
-const idOf = (userName: string) => people.called(userName).userId
-const companyOf = (userName: string) => people.called(userName).companyId!
+const idOf = (userName: string) => people.byUserName(userName).userId
+const companyOf = (userName: string) => people.byUserName(userName).companyId!
 
 const [type] = (await as('linxm').get('/university/universityTypeTree/0')).data
 let count = 0

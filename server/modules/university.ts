@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
-import { body, change, validate, ok, query } from '../answers'
-import { batchIds } from '../fields'
-import { industries } from '../dictionaries/entries'
+import { body, change, validate, ok, query } from '../http/responses'
+import { batchIds } from '../http/fields'
+import { industries } from '../dictionaries/dictionaries'
 import { articlesOf } from '../knowledge/articles'
 import { expertsOf } from '../knowledge/experts'
 import { publishingOf } from '../knowledge/publishing'
@@ -18,7 +18,7 @@ import {
   worksQuery,
 } from '../knowledge/requests'
 import { seedAuditCards, seedClasses, seedClassTypes } from '../knowledge/seed'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** Classes that people of all companies write for each other. What they share with articles stands there. */
 export function routes(services: Services) {
@@ -27,7 +27,7 @@ export function routes(services: Services) {
   const experts = expertsOf(services)
 
   return (
-    new Hono<CompanyEnv>()
+    new Hono<RouteEnv>()
       .post('/university/queryList', async c =>
         ok(c, articles.list(c.get('user'), 'class', await body(c, classesQuery))),
       )
@@ -40,7 +40,7 @@ export function routes(services: Services) {
       .post('/university/addUniversity', async c => {
         const form = await body(c, newClass)
         return change(c, () => publishing.save(c.get('user'), 'class', form), {
-          onResubmit: id => publishing.saveAgain(c.get('user'), 'class', form, { id }),
+          onResubmit: id => publishing.resubmit(c.get('user'), 'class', form, { id }),
         })
       })
       .put('/university/updUniversity', async c => {
@@ -66,7 +66,7 @@ export function routes(services: Services) {
         ok(c, experts.list(c.get('user'), await body(c, expertsQuery))),
       )
       .get('/universityExpert/queryConcernList', c =>
-        ok(c, experts.around(c.get('user'), query(c, followsQuery))),
+        ok(c, experts.listFollows(c.get('user'), query(c, followsQuery))),
       )
       .post('/universityExpert/queryExpertUser', c =>
         ok(c, experts.get(c.get('user'), query(c, expertQuery).userId)),

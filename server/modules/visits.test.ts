@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { CrmVisit } from '../../src/api/records/crm'
 import { approvalsOf } from '../approvals/approvals'
-import { completeVisits } from '../crm/earlierVisits'
+import { migrateVisits } from '../crm/migrateVisits'
 import { visitsOf } from '../crm/visits'
 import { noticesTo, openCompany } from '../testing'
 
@@ -9,7 +9,7 @@ async function openInvited() {
   const { as, services } = await openCompany()
   await services.jobQueue.settle()
   const invitation = noticesTo(services, 'linxm').find(({ customerName }) => customerName === '启明医疗')!
-  return { as, services, userId: services.people.called('linxm').userId, ...invitation }
+  return { as, services, userId: services.people.byUserName('linxm').userId, ...invitation }
 }
 type Invited = Awaited<ReturnType<typeof openInvited>>
 
@@ -24,7 +24,7 @@ it('takes one answer from each person who is invited to a visit', async () => {
 
   expect(await answer('sunrx', 2, { confirmResult: '有会' })).toBe(1001)
   expect(
-    await answer('sunrx', 2, { confirmResult: '有会', peerPeopleId: services.people.called('sunrx').userId }),
+    await answer('sunrx', 2, { confirmResult: '有会', peerPeopleId: services.people.byUserName('sunrx').userId }),
   ).toBe(1001)
   expect(await answer('linxm', 2)).toBe(1001)
   // The approval is the inviter's, not one's own.
@@ -71,7 +71,7 @@ it('takes nobody along once the way was withdrawn, its approval deleted, or the 
     })
   const state = async () =>
     (await as('linxm').get(`/visitingRecord/visitingRecordDetail/${visitingRecordId}`)).data.status
-  const liu = services.people.called('liusy')
+  const liu = services.people.byUserName('liusy')
   for (const end of ['withdraw', 'remove'] as const) {
     approvalsOf(services)[end](liu, workflowId)
     expect((await ask()).msg).toBe('该拜访的申请已撤回或被驳回，无需同行')
@@ -84,7 +84,7 @@ it('takes nobody along once the way was withdrawn, its approval deleted, or the 
 it('plans a visit with its approval, which colleagues read and nobody else changes', async () => {
   const { as, services } = await openCompany()
   const { people } = services
-  const idOf = (userName: string) => people.called(userName).userId
+  const idOf = (userName: string) => people.byUserName(userName).userId
   const [liu, chen, sun] = ['liusy', 'chenyn', 'sunrx'].map(as)
   const customer = async (customerName: string) => {
     const search = { queryType: 5, customerName }
@@ -147,7 +147,7 @@ it('plans a visit with its approval, which colleagues read and nobody else chang
   for (const other of [chen, sun]) expect((await save(other, change)).msg).toBe('只有发起人可以修改拜访')
   expect((await save(liu, { visitingRecordId, result: '约好试用' })).data).toBe(visitingRecordId)
   const approvals = approvalsOf(services)
-  approvals.withdraw(people.called('chenyn'), others)
+  approvals.withdraw(people.byUserName('chenyn'), others)
   const found: CrmVisit = (await sun.get(`/visitingRecord/visitingRecordDetail/${visitingRecordId}`)).data
   expect(found).toMatchObject({ purpose: '看两个校区', result: '约好试用', createBy: '刘思远', status: 1 })
   expect(found.visitingRecordPeerPeopleVoList).toMatchObject([{ confirmStatus: 1, status: 4 }])
@@ -172,7 +172,7 @@ it.each([
   [
     'who planned it leaves',
     ({ services: { people, jobQueue } }: Invited) => {
-      people.leave(people.called('liusy').userId)
+      people.leave(people.byUserName('liusy').userId)
       return jobQueue.settle()
     },
   ],
@@ -191,7 +191,7 @@ it.each([
   await end(invited)
   const texts = services.db
     .prepare(`select payload from chat_message where payload like '%启明医疗的拜访已取消%' and receiver = ?`)
-    .all(services.people.called('linxm').userCode) as { payload: string }[]
+    .all(services.people.byUserName('linxm').userCode) as { payload: string }[]
   expect(texts.map(({ payload }) => payload)).toEqual([expect.stringContaining('外出申请仍然有效')])
 })
 
@@ -201,12 +201,15 @@ it('gives visits of earlier versions their customer, contact, purpose and kind o
   for (const visit of records.list()) {
     const { customerId, customerContactId, purpose, addressType, result, latitude, longitude, ...kept } =
       visit
-    const { customerName, personnelName } = visitsOf(services).get(services.people.called('linxm'), visit.id)
+    const { customerName, personnelName } = visitsOf(services).get(
+      services.people.byUserName('linxm'),
+      visit.id,
+    )
     const place = { latitude: String(latitude), longitude: String(longitude) }
     const earlier = { ...kept, ...place, customerName, personnelName } as unknown as typeof visit
     records.remove(visit.id)
     records.insert(earlier, { companyId: visit.companyId, ownerId: visit.createId }, visit.id)
-    completeVisits(services, visit.companyId)
+    migrateVisits(services, visit.companyId)
     expect(records.get(visit.id)).toMatchObject({
       ...{ customerId, customerContactId, purpose, addressType, result, latitude, longitude },
     })

@@ -1,16 +1,16 @@
 import { Hono } from 'hono'
-import { body, change, ok } from '../answers'
-import { completeVisits } from '../crm/earlierVisits'
-import { peerAnswer, visitForm, visitSearch } from '../crm/visitRequests'
+import { body, change, ok } from '../http/responses'
+import { migrateVisits } from '../crm/migrateVisits'
+import { peerAnswerForm, visitForm, visitSearch } from '../crm/visitRequests'
 import { visitsOf } from '../crm/visits'
 import { seedVisits } from '../crm/visitSamples'
-import type { CompanyEnv, Services } from '../services'
+import type { RouteEnv, Services } from '../services'
 
 /** Visits to customers, and the colleagues who are invited to come along. */
 export function routes(services: Services) {
   const visits = visitsOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .post('/visitingRecord/pageList', async c =>
       ok(c, visits.list(c.get('user'), await body(c, visitSearch))),
     )
@@ -21,9 +21,9 @@ export function routes(services: Services) {
       return change(c, save, { onResubmit: save })
     })
     .post('/visitingRecord/peersConfirm', async c => {
-      const answer = await body(c, peerAnswer)
+      const answer = await body(c, peerAnswerForm)
       return change(c, () => visits.answer(c.get('user').userId, answer))
     })
 }
 
-export const companyMigrations = { 'visit samples': seedVisits, 'visits of customers': completeVisits }
+export const companyMigrations = { 'visit samples': seedVisits, 'visits of customers': migrateVisits }

@@ -14,7 +14,7 @@ const day = 24 * 3600_000
 async function openAtNine(date = '2025-03-03') {
   let now = new Date(`${date}T09:00`).getTime()
   const { as, services } = await openCompany({ now: () => now })
-  const idOf = (userName: string) => services.people.called(userName).userId
+  const idOf = (userName: string) => services.people.byUserName(userName).userId
   const wait = (duration: number) => (now += duration)
 
   function user(userName: string) {
@@ -702,7 +702,10 @@ it('lets principals read a work order, and only its initiator change its text', 
   const { as, services } = await openCompany()
   const [lin, chen] = ['linxm', 'chenyn'].map(name => as(name))
   const order = { title: '盘点仓库', description: '', hasLimit: 2, isRepetition: 1 }
-  await lin.post('/workOrder/insertByAddBo', { ...order, principal: services.people.called('chenyn').userId })
+  await lin.post('/workOrder/insertByAddBo', {
+    ...order,
+    principal: services.people.byUserName('chenyn').userId,
+  })
   const newest = async () => (await chen.get('/workOrder/queryWorkOrderDetailList?showType=2')).data.list[0]
   const { workOrderDetailId } = await newest()
   const edit = { workOrderDetailId, title: '放假一天', description: '' }
@@ -737,7 +740,7 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
   await lin.list()
   const texts = services.db
     .prepare(`select payload from chat_message where receiver = ? and payload like '%已离职%'`)
-    .all(services.people.called('linxm').userCode) as { payload: string }[]
+    .all(services.people.byUserName('linxm').userCode) as { payload: string }[]
   const told = texts.map(({ payload }) => JSON.parse(payload).text)
   expect(told[0]).toMatch(/^陈一诺已离职，其工作由您继续处理：.*重复工单1个/)
   expect(told).toContainEqual(expect.stringMatching(/^赵子轩（已离职），请转派其负责的工单：“机房巡检”/))
@@ -747,7 +750,7 @@ it('goes on when its initiator leaves, who is then the next one up, and says so 
 
 it('goes to a friend of another company, who has a name there, until they leave', async () => {
   const { as, services } = await openCompany()
-  const [lin, chen, han] = ['linxm', 'chenyn', 'hanxue'].map(name => services.people.called(name))
+  const [lin, chen, han] = ['linxm', 'chenyn', 'hanxue'].map(name => services.people.byUserName(name))
   services.chat.friends.befriend(lin.userCode, [han.userCode])
   const order = {
     title: '盘点仓库',

@@ -1,43 +1,45 @@
 import { Hono, type Context } from 'hono'
 import { periodProblem } from '../../src/components/fields/period'
-import { body, change, ok, okStream, streamPage, query, refuseResubmit } from '../answers'
-import { id } from '../fields'
-import type { CompanyEnv, Services } from '../services'
+import { body, change, ok, okStream, streamPage, query, refuseResubmit } from '../http/responses'
+import { id } from '../http/fields'
+import type { RouteEnv, Services } from '../services'
 import { seedWorkOrders } from '../work-orders/seed'
 import {
-  checked,
-  edited,
-  order,
-  people,
-  period,
-  refuseFor,
-  report,
-  scores,
-  search,
-  transfer,
+  checkOrder,
+  editForm,
+  orderForm,
+  principalsForm,
+  periodForm,
+  refuseIf,
+  reportForm,
+  scoresForm,
+  workOrdersQuery,
+  transferForm,
 } from '../work-orders/requests'
 import { workOrdersOf } from '../work-orders/workOrders'
 
-const me = (c: Context<CompanyEnv>) => c.get('user').userId
+const me = (c: Context<RouteEnv>) => c.get('user').userId
 
 /** Work orders, flash notes and questions. */
 export function routes(services: Services) {
   const orders = workOrdersOf(services)
 
-  return new Hono<CompanyEnv>()
+  return new Hono<RouteEnv>()
     .get('/workOrder/queryWorkOrderDetailList', c =>
-      okStream(c, streamPage(orders.list(me(c), query(c, search)))),
+      okStream(c, streamPage(orders.list(me(c), query(c, workOrdersQuery)))),
     )
-    .get('/workOrder/getWorkOrderStatisticsForStatus', c => ok(c, orders.counts(me(c), query(c, search))))
-    .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), query(c, search)).total))
+    .get('/workOrder/getWorkOrderStatisticsForStatus', c =>
+      ok(c, orders.counts(me(c), query(c, workOrdersQuery))),
+    )
+    .get('/workOrder/workOrderDetailCount', c => ok(c, orders.counts(me(c), query(c, workOrdersQuery)).total))
     .get('/workOrder/getWorkOrderShowTypeTotal', c => {
-      const count = (showType: 1 | 2 | 3) => orders.counts(me(c), { ...query(c, search), showType })
+      const count = (showType: 1 | 2 | 3) => orders.counts(me(c), { ...query(c, workOrdersQuery), showType })
       return ok(c, { initiator: count(1), principal: count(2), carbon: { total: count(3).total } })
     })
     .get('/workOrder/queryByWorkOrderDetailId/:id', c =>
       ok(c, orders[c.req.query('inShort') ? 'getInShort' : 'get'](me(c), c.req.param('id'))),
     )
-    .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.series.form(me(c), c.req.param('id'))))
+    .get('/workOrder/getWorkOrderById/:id', c => ok(c, orders.series.getForm(me(c), c.req.param('id'))))
     .get('/workOrder/queryTransferByWorkOrderDetailPrincipalId/:id', c =>
       ok(c, orders.transfers(me(c), c.req.param('id'))),
     )
@@ -45,18 +47,18 @@ export function routes(services: Services) {
       ok(c, orders.reports(me(c), c.req.param('id'))),
     )
     .post('/workOrder/insertByAddBo', async c => {
-      const form = checked(await body(c, order))
+      const form = checkOrder(await body(c, orderForm))
       return change(c, () => orders.series.create(me(c), form), {
-        onResubmit: id => orders.series.revise(me(c), id, form),
+        onResubmit: id => orders.series.resubmit(me(c), id, form),
       })
     })
     .put('/workOrder/updateByWorkOrder', async c => {
-      const { workOrderId, ...form } = await body(c, order.extend({ workOrderId: id }))
-      return change(c, () => orders.series.update(me(c), workOrderId, checked(form)))
+      const { workOrderId, ...form } = await body(c, orderForm.extend({ workOrderId: id }))
+      return change(c, () => orders.series.update(me(c), workOrderId, checkOrder(form)))
     })
     .put('/workOrder/modifyToWorkOrder', async c => {
-      const { workOrderDetailId, workOrderId, type, startTime, endTime, ...content } = await body(c, edited)
-      if (type) refuseFor(periodProblem({ startTime, endTime }))
+      const { workOrderDetailId, workOrderId, type, startTime, endTime, ...content } = await body(c, editForm)
+      if (type) refuseIf(periodProblem({ startTime, endTime }))
       const save = (isAgain = false) => {
         if (type) orders.convert(me(c), workOrderDetailId, { startTime, endTime }, isAgain)
         else orders.edit(me(c), workOrderDetailId, content, !!workOrderId)
@@ -65,8 +67,8 @@ export function routes(services: Services) {
       return change(c, save, { onResubmit: saved => save(saved === workOrderDetailId) })
     })
     .post('/workOrder/modifyWorkOrderCycle', async c => {
-      const { workOrderDetailId, ...times } = await body(c, period)
-      refuseFor(periodProblem(times))
+      const { workOrderDetailId, ...times } = await body(c, periodForm)
+      refuseIf(periodProblem(times))
       const save = (isAgain = false) => {
         orders.changePeriod(me(c), workOrderDetailId, times, isAgain)
         return workOrderDetailId
@@ -82,13 +84,13 @@ export function routes(services: Services) {
       change(c, () => orders.remove(me(c), c.req.param('id'), true)),
     )
     .post('/workOrder/addOrDeleteWorkOrderDetailPrincipal', async c => {
-      const { workOrderDetailId, type, principalIds } = await body(c, people)
+      const { workOrderDetailId, type, principalIds } = await body(c, principalsForm)
       if (type === 2) return change(c, () => orders.removePrincipals(me(c), workOrderDetailId, principalIds))
       const add = (former?: string[]) => orders.addPrincipals(me(c), workOrderDetailId, principalIds, former)
       return change(c, () => add(), { onResubmit: add })
     })
     .put('/workOrder/workOrderDetailPrincipalTransfer', async c => {
-      const { workOrderDetailPrincipalId, newPrincipal, isPerpetual } = await body(c, transfer)
+      const { workOrderDetailPrincipalId, newPrincipal, isPerpetual } = await body(c, transferForm)
       // Whoever got it has heard of it.
       refuseResubmit(c)
       return change(c, () =>
@@ -96,18 +98,18 @@ export function routes(services: Services) {
       )
     })
     .put('/workOrder/addPrincipalSchedule', async c => {
-      const { workOrderDetailPrincipalId, ...progress } = await body(c, report)
+      const { workOrderDetailPrincipalId, ...progress } = await body(c, reportForm)
       return change(
         c,
         () => {
           orders.report(me(c), workOrderDetailPrincipalId, progress)
           return workOrderDetailPrincipalId
         },
-        { onResubmit: partId => orders.reportAgain(me(c), partId, progress) },
+        { onResubmit: partId => orders.resubmitReport(me(c), partId, progress) },
       )
     })
     .put('/workOrder/workOrderDetailPrincipalScore', async c => {
-      const { workOrderDetailPrincipalId, ...given } = await body(c, scores)
+      const { workOrderDetailPrincipalId, ...given } = await body(c, scoresForm)
       const save = (isAgain = false) => {
         orders.score(me(c), workOrderDetailPrincipalId, given, isAgain)
         return workOrderDetailPrincipalId

@@ -1,7 +1,7 @@
 import { approvalStep } from '../../src/chat/noticeKinds'
-import type { Approval } from '../approvals/store'
+import type { Approval } from '../approvals/approvalRecords'
 import type { Report } from '../reports/reports'
-import { typeName } from '../reports/requests'
+import { reportTypeName } from '../reports/requests'
 import type { SampleNotices } from '../modules/sample-notices'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
@@ -42,7 +42,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
     workReport: reports.map(report => ({
       id: report?.id ?? 'missing',
       title: report?.title ?? `${receiver.nickName}，请看本周周报`,
-      typeName: typeName(report?.type ?? '') || '周报',
+      typeName: reportTypeName(report?.type ?? '') || '周报',
       reporterName: sender.nickName,
     })),
     result_report_remind: [

@@ -1,5 +1,5 @@
 import type { SampleNotices } from '../modules/sample-notices'
-import type { Stored } from '../records'
+import type { Stored } from '../storage/records'
 import type { Target } from '../targets/tree'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {

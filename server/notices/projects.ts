@@ -1,4 +1,4 @@
-import { typeName, type Project } from '../projects/project'
+import { projectTypeName, type Project } from '../projects/project'
 import type { SampleNotices } from '../modules/sample-notices'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
@@ -11,7 +11,7 @@ export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const project = {
     targetPlanId: found?.id ?? 'missing',
     title,
-    tabName: typeName(found?.targetType ?? '3'),
+    tabName: projectTypeName(found?.targetType ?? '3'),
     createByName: sender.nickName,
     startTime,
     endTime,

@@ -1,13 +1,13 @@
 import type { SampleNotices } from '../modules/sample-notices'
-import type { Stored } from '../records'
-import type { Task } from '../todos/task'
-import { mayRead, type Occurrence } from '../work-orders/occurrences'
+import type { Stored } from '../storage/records'
+import type { Todo } from '../todos/todo'
+import { canReadWorkOrder, type Occurrence } from '../work-orders/occurrences'
 
 export const notices: SampleNotices = ({ receiver, sender }, recordOf) => {
   const order = recordOf<Stored<Occurrence>>('work-order-occurrence', occurrence =>
-    mayRead(occurrence, receiver.userId),
+    canReadWorkOrder(occurrence, receiver.userId),
   )
-  const job = recordOf<Pick<Task, 'jobs'>>('task', ({ jobs }) =>
+  const job = recordOf<Pick<Todo, 'jobs'>>('task', ({ jobs }) =>
     jobs.some(({ reciever }) => reciever === receiver.userId),
   )?.jobs.find(({ reciever }) => reciever === receiver.userId)
   const workOrderDetailId = order?.id ?? 'missing'

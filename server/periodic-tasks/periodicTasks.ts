@@ -2,13 +2,13 @@ import { html } from 'hono/html'
 import type { Page } from '../../src/api/records/common'
 import type { PeriodicTask, RemindedEntry, RemindedUser } from '../../src/api/records/periodicTasks'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { hour, momentOf } from '../../src/app/moments'
-import { isAdministrator } from '../../src/app/organization'
-import { Refused, savedAlready } from '../answers'
+import { formatDate } from '../../src/app/formatting/dates'
+import { hour, toTimestamp } from '../../src/app/formatting/dateMath'
+import { isAdministrator } from '../../src/app/people/organization'
+import { Refused, savedAlready } from '../http/responses'
 import { inherit } from '../leavers'
-import { newId, Records, type Filter, type Stored } from '../records'
-import { domain, type Services } from '../services'
+import { newId, Records, type Filter, type Stored } from '../storage/records'
+import { defineDomain, type Services } from '../services'
 import { isLoopback } from '../settings'
 import type { MembersQuery, TaskForm, TasksQuery } from './requests'
 import { nextMoment } from './schedule'
@@ -85,7 +85,7 @@ export class PeriodicTasks {
       ownerId: isAdministrator(user) ? undefined : user.userId,
       where: {
         createId: createUserId,
-        createdAt: { from: momentOf(startTime) || undefined, to: lastMomentOf(endTime) },
+        createdAt: { from: toTimestamp(startTime) || undefined, to: lastMomentOf(endTime) },
         content: { contains: title },
         status,
       },
@@ -159,7 +159,7 @@ export class PeriodicTasks {
   }
 
   /** A new one whose form comes again with another text, since the answer got lost. */
-  saveAgain(user: SessionUser, form: TaskForm, id: string) {
+  resubmit(user: SessionUser, form: TaskForm, id: string) {
     if (this.get(user, id).runs) throw savedAlready()
     return this.save(user, form, id)
   }
@@ -291,6 +291,6 @@ export class PeriodicTasks {
 }
 
 /** Of a moment or a day, which counts to its end. */
-const lastMomentOf = (text?: string) => (text ? momentOf(text.padEnd(19, ' 23:59:59')) + 999 : undefined)
+const lastMomentOf = (text?: string) => (text ? toTimestamp(text.padEnd(19, ' 23:59:59')) + 999 : undefined)
 
-export const periodicTasksOf = domain(services => new PeriodicTasks(services))
+export const periodicTasksOf = defineDomain(services => new PeriodicTasks(services))

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { listQuery } from '../answers'
-import { files, filled, id, idOrNone, oneOf, text } from '../fields'
+import { listQuery } from '../http/responses'
+import { files, requiredText, id, idOrNone, oneOf, text } from '../http/fields'
 
 const entry = z.object({ companyId: idOrNone, deptId: idOrNone, userId: idOrNone })
 const entries = z
@@ -11,7 +11,7 @@ const entries = z
 
 export const taskForm = z.object({
   title: text(200),
-  content: filled(5000),
+  content: requiredText(5000),
   timeType: oneOf(1, 2, 3, 4, 5),
   /** Only a task that reminds once has its moment from here. */
   cronExpression: text(100),
@@ -39,7 +39,7 @@ export const taskForm = z.object({
 })
 export type TaskForm = z.output<typeof taskForm>
 
-export const changedTask = taskForm.extend({ periodicTaskId: id })
+export const changedTaskForm = taskForm.extend({ periodicTaskId: id })
 
 export const tasksQuery = listQuery({
   title: z.string().optional(),

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { formatDate } from '../../src/app/dates'
-import { momentOf } from '../../src/app/moments'
+import { formatDate } from '../../src/app/formatting/dates'
+import { toTimestamp } from '../../src/app/formatting/dateMath'
 import { nextMoment, type Schedule } from './schedule'
 
 const types = { 年: 1, 季: 2, 月: 3, 周: 4, 日: 5 } as const
@@ -30,9 +30,9 @@ it.each([
     timeObj: { list: [...list], time: '09:00', month },
     cronExpression: '2025-03-04 10:30:00',
   }
-  expect(formatDate(nextMoment(schedule, momentOf(now)), 'YYYY-MM-DD HH:mm')).toBe(next)
+  expect(formatDate(nextMoment(schedule, toTimestamp(now)), 'YYYY-MM-DD HH:mm')).toBe(next)
   if (type !== '日') {
     const untimed = { ...schedule, timeObj: { ...schedule.timeObj, time: '' } }
-    expect(nextMoment(untimed, momentOf(now))).toBeUndefined()
+    expect(nextMoment(untimed, toTimestamp(now))).toBeUndefined()
   }
 })

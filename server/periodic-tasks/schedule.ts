@@ -1,7 +1,7 @@
 import type { PeriodicTask } from '../../src/api/records/periodicTasks'
-import { timeToDate } from '../../src/app/dates'
+import { timeToDate } from '../../src/app/formatting/dates'
 import { monthList, quarterMonthList } from '../../src/features/periodic-tasks/options'
-import { dayAfter } from '../work-orders/repetition'
+import { midnightAfter } from '../work-orders/repetition'
 
 /** When a periodic task reminds. */
 export type Schedule = Pick<PeriodicTask, 'timeType' | 'timeObj' | 'cronExpression'>
@@ -16,7 +16,7 @@ function isOnDay(schedule: Schedule, day: Date) {
   const { list } = schedule.timeObj
   if (schedule.timeType === 4) return list.includes(day.getDay() || 7)
   const date = day.getDate()
-  const isLast = dayAfter(day).getDate() === 1
+  const isLast = midnightAfter(day).getDate() === 1
   return (
     isInMonth(schedule, day.getMonth()) &&
     // Days that the month lacks fall on its last one.
@@ -33,8 +33,8 @@ export function nextMoment(schedule: Schedule, now: number): number | undefined 
   if (timeType === 5) return timeToDate(cronExpression)?.getTime() || undefined
   if (!timeObj.time) return
   const [hours, minutes] = timeObj.time.split(':').map(Number)
-  let day = dayAfter(new Date(now), 0)
-  for (let tried = 0; tried <= longestGap; tried++, day = dayAfter(day)) {
+  let day = midnightAfter(new Date(now), 0)
+  for (let tried = 0; tried <= longestGap; tried++, day = midnightAfter(day)) {
     if (!isOnDay(schedule, day)) continue
     const moment = new Date(day).setHours(hours, minutes)
     if (moment > now) return moment

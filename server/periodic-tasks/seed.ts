@@ -1,5 +1,5 @@
 import { forSamples, type Services } from '../services'
-import { pastTasks } from '../todos/seed'
+import { openPastTodos } from '../todos/seed'
 import { PeriodicTasks } from './periodicTasks'
 import { taskForm } from './requests'
 import { nextMoment } from './schedule'
@@ -19,7 +19,10 @@ export function seedPeriodicTasks(services: Services, companyId: string) {
   const { people, chat, now } = services
   if (!people.hasSamplePeople(companyId)) return
   // It leads to a to-do, and both are some days old.
-  const todo = pastTasks(services).tasks.records.find({ companyId, where: { content: '准备周五的版本演示' } })
+  const todo = openPastTodos(services).tasks.records.find({
+    companyId,
+    where: { content: '准备周五的版本演示' },
+  })
   const samples: Sample[] = [
     {
       content: '整理上月的工单和闪记，已完成的请复核',
@@ -54,7 +57,7 @@ export function seedPeriodicTasks(services: Services, companyId: string) {
       timeObj: { list: [date], time: '09:00', month: '' },
       remindMethod: '1',
       remindedType: 3,
-      remindedUsers: to.map(userName => ({ userId: people.called(userName).userId })),
+      remindedUsers: to.map(userName => ({ userId: people.byUserName(userName).userId })),
       executeMethod: 1,
       isSchedule: '',
       status: 0,
@@ -64,9 +67,9 @@ export function seedPeriodicTasks(services: Services, companyId: string) {
   // A chat keeps the order of time.
   for (const { form, last } of forms.sort((one, other) => one.last - other.last)) {
     const tasks = new PeriodicTasks(forSamples(services, () => last))
-    const task = tasks.records.get(tasks.save(people.called('linxm'), form))!
+    const task = tasks.records.get(tasks.save(people.byUserName('linxm'), form))!
     // What lay there unread before stays so.
-    for (const { thread } of chat.putEarlier(tasks.noticeOf(task), last))
+    for (const { thread } of chat.addPastNotice(tasks.noticeOf(task), last))
       for (const { user, conversation, unread } of chat.threads.members(thread))
         if (unread === 1) chat.threads.markRead(user, conversation)
   }

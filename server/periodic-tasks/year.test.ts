@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
-import { formatDate } from '../../src/app/dates'
-import { hour } from '../../src/app/moments'
+import { formatDate } from '../../src/app/formatting/dates'
+import { hour } from '../../src/app/formatting/dateMath'
 import { monthList, quarterMonthList } from '../../src/features/periodic-tasks/options'
 import { openServices } from '../services'
 import { settings } from '../settings'
@@ -71,7 +71,7 @@ it('reminds of 1,000 tasks at each of their times and once, through a year with 
   }
   let server = open()
 
-  const lin = server.services.people.called('linxm')
+  const lin = server.services.people.byUserName('linxm')
   server.services.db.transaction(() => {
     for (const [index, { timeType, month, days, time, times }] of samples.entries())
       server.tasks.save(

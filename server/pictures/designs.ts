@@ -1,10 +1,10 @@
-import type { pictures } from '../../src/app/pictureTable'
-import type { Design } from './draw'
+import type { pictures } from '../../src/app/files/pictureTable'
+import type { Design } from './drawPicture'
 
 type Table = ReturnType<typeof pictures>
 
 /** What each fixed picture of the app shows: its kind, its icon or text, its colour. */
-export const designs: { [Group in keyof Table]: Record<keyof Table[Group], Design> } = {
+export const pictureDesigns: { [Group in keyof Table]: Record<keyof Table[Group], Design> } = {
   top: {
     crmImg: 'tile users-group blue',
     serviceAvatar: 'person headset teal',

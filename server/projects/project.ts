@@ -1,9 +1,9 @@
 import type { PlanSums, ProjectPlan } from '../../src/api/records/projects'
 import { roles } from '../../src/features/projects/rules'
-import { readJson } from '../answers'
+import { readJson } from '../http/responses'
 import { currentAuditorIds, stateOf, type Audit } from '../audit'
-import { dictionaries } from '../dictionaries/entries'
-import type { Stored } from '../records'
+import { dictionaries } from '../dictionaries/dictionaries'
+import type { Stored } from '../storage/records'
 import type { Bill, StepForm } from './requests'
 
 /** What a project is to bring in, if that is what it is about. */
@@ -40,7 +40,7 @@ export interface Step extends Omit<StepForm, 'key'>, PlanSums {
   projectStatus: number
 }
 
-export interface Report {
+export interface StepReport {
   stepId: string
   projectId: string
   schedule: number
@@ -59,7 +59,8 @@ export const sheetsOf = ({ ctype, detailedPlan }: Pick<Project, 'ctype' | 'detai
   ctype ? ((readJson(detailedPlan) ?? []) as Sheet[]) : []
 
 const types = dictionaries.get('plan_type')!
-export const typeName = (type: string) => types.find(({ dictValue }) => dictValue === type)?.dictLabel ?? ''
+export const projectTypeName = (type: string) =>
+  types.find(({ dictValue }) => dictValue === type)?.dictLabel ?? ''
 
 /** What the reviews come to: nobody publishes a project by hand. */
 export const statusAfter = (audit: Audit) =>

@@ -1,38 +1,38 @@
 import type { SubPlanProgress } from '../../src/api/records/projects'
 import type { SessionUser } from '../../src/api/records/session'
-import { isAdministrator } from '../../src/app/organization'
+import { isAdministrator } from '../../src/app/people/organization'
 import {
-  addUp,
-  planStatusType,
+  sumBills,
+  projectStatusChips,
   type ProjectAction,
   projectActions,
   reportProblem,
   roles,
   stepStatus,
-  takesReports,
-  timesOf,
+  acceptsReports,
+  toPlanTimes,
 } from '../../src/features/projects/rules'
-import { Refused, savedAlready } from '../answers'
+import { Refused, savedAlready } from '../http/responses'
 import { currentAuditorIds, decide, newRound, replaceAuditor, type Audit } from '../audit'
 import { inherit } from '../leavers'
 import { memoize } from '../people'
-import { newId, Records, type Filter, type Involvement, type Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
+import { newId, Records, type Filter, type Involvement, type Stored } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
 import { periodText } from '../texts'
-import { domain, type Services } from '../services'
-import { ProjectNews } from './news'
+import { defineDomain, type Services } from '../services'
+import { ProjectNotifier } from './projectNotifier'
 import {
   reviewersOf,
   sheetsOf,
   statusAfter,
-  typeName,
+  projectTypeName,
   userType,
   type Goal,
   type Project,
-  type Report,
+  type StepReport,
   type Step,
 } from './project'
-import type { ProjectForm, ReportForm, Search, StatusChange, StepSearch } from './requests'
+import type { ProjectForm, ReportForm, ProjectsQuery, StatusForm, StepsQuery } from './requests'
 import { ProjectRows } from './rows'
 
 const withoutGoal: Goal = {
@@ -61,7 +61,7 @@ export class Projects {
   constructor(private readonly services: Services) {
     const { db, access, jobQueue } = services
     this.rows = new ProjectRows(services)
-    this.news = new ProjectNews(services)
+    this.news = new ProjectNotifier(services)
     this.steps = new Records<Step>(db, 'project-step', {
       fields: ['projectId', 'title', 'targetType', 'schedule'],
       people: ({ assignStaff, projectStatus, schedule }) =>
@@ -69,7 +69,7 @@ export class Projects {
           ? [{ person: assignStaff, role: 'doer', state: stepStatus(schedule) }]
           : [],
     })
-    this.reports = new Records<Report>(db, 'project-report', { fields: ['stepId', 'projectId'] })
+    this.reports = new Records<StepReport>(db, 'project-report', { fields: ['stepId', 'projectId'] })
     // They ask for the steps of a project, which are saved before it.
     this.records = new Records<Project>(db, 'project', {
       fields: ['title', 'status', 'targetType', 'startTime', 'endTime'],
@@ -96,10 +96,10 @@ export class Projects {
       readable: this.readable,
       dayField: 'endTime',
       firstDayField: 'startTime',
-      state: { field: 'status', nameOf: status => planStatusType[status].label },
+      state: { field: 'status', nameOf: status => projectStatusChips[status].label },
       show: project => ({
         facts: {
-          状态: planStatusType[project.status].label + (this.isLate(project) ? '，已逾期' : ''),
+          状态: projectStatusChips[project.status].label + (this.isLate(project) ? '，已逾期' : ''),
           时间: periodText(project.startTime, project.endTime),
           发起人: [project.createId],
           负责人: project.managers,
@@ -114,7 +114,7 @@ export class Projects {
 
   /** Phones show it beside the state. What came to its end late is no longer due. */
   private isLate = (project: Project) =>
-    !project.stoppedAt && timesOf(project, this.services.now()).isOverdue === 2
+    !project.stoppedAt && toPlanTimes(project, this.services.now()).isOverdue === 2
 
   private peopleOf({ id, createId, managers, audit, status: state }: Stored<Project>): Involvement[] {
     const inRole = (role: string, people: string[]) => people.map(person => ({ person, role, state }))
@@ -136,7 +136,7 @@ export class Projects {
     const plan = ctype
       ? sheetsOf(project).flatMap(({ name, rows }) => [name, ...rows.map(cells => cells.join(' '))])
       : [textOfHtml(detailedPlan)]
-    return [title, typeName(targetType), ...plan, ...this.stepsOf(id).map(step => step.detailedPlan)]
+    return [title, projectTypeName(targetType), ...plan, ...this.stepsOf(id).map(step => step.detailedPlan)]
   }
 
   private canOpen = (project: Stored<Project>, user: SessionUser) =>
@@ -172,7 +172,7 @@ export class Projects {
   }
 
   /** The same form with another text, since the answer got lost. Without reviewers it is published already. */
-  saveAgain(me: SessionUser, form: ProjectForm, id: string) {
+  resubmit(me: SessionUser, form: ProjectForm, id: string) {
     const former = this.records.get(id)
     const isUsed =
       !former ||
@@ -208,7 +208,7 @@ export class Projects {
     replaced.forEach(id => this.steps.remove(id))
     for (const [index, { key, ...step }] of planDetails.entries()) {
       const { title, targetType } = form
-      const start = { projectId, title, targetType, projectStatus: status, schedule: 0, ...addUp([]) }
+      const start = { projectId, title, targetType, projectStatus: status, schedule: 0, ...sumBills([]) }
       const isOwn = replaced.has(key) || madeByPhone.test(key)
       const stepId = isOwn && !this.steps.get(key) ? key : newId()
       // They stay in this order.
@@ -247,7 +247,7 @@ export class Projects {
   }
 
   /** A reviewer passes or rejects a project; its creator or an administrator cancels it. */
-  decide(me: SessionUser, { targetPlanId, status, describe, round }: StatusChange) {
+  decide(me: SessionUser, { targetPlanId, status, describe, round }: StatusForm) {
     const project = this.find(me, targetPlanId)
     if (status === 5) {
       this.allow(me, project, '取消')
@@ -290,7 +290,7 @@ export class Projects {
   report(me: SessionUser, { targetPlanDetailId: stepId, planDetailBill: bills, ...form }: ReportForm) {
     const step = this.steps.get(stepId)
     const project = step && this.records.get(step.projectId)
-    if (!project || step.assignStaff !== me.userId || !takesReports(project)) throw changed()
+    if (!project || step.assignStaff !== me.userId || !acceptsReports(project)) throw changed()
     const schedule = form.schedule ?? step.schedule
     const problem = reportProblem({ ...form, schedule, files: form.fileUrl ? 1 : 0 })
     if (problem) throw new Refused(problem)
@@ -299,26 +299,30 @@ export class Projects {
       { ...form, schedule, bills, stepId, projectId },
       { companyId, ownerId: me.userId, createdAt: this.services.now() },
     )
-    this.steps.change(stepId, { schedule, ...addUp([step, ...bills]) })
+    this.steps.change(stepId, { schedule, ...sumBills([step, ...bills]) })
     const status = this.stepsOf(projectId).every(({ schedule }) => schedule === 100) ? 6 : 4
     if (status !== project.status) this.setStatus(project, status)
     return id
   }
 
   /** The same form with another text, since the answer got lost. */
-  reportAgain(me: SessionUser, form: ReportForm, id: string) {
+  resubmitReport(me: SessionUser, form: ReportForm, id: string) {
     const stepId = this.reports.get(id)?.stepId
     const project = this.records.get(this.steps.get(stepId ?? '')?.projectId ?? '')
     if (!stepId || !project || project.status === 7) throw savedAlready()
     this.reports.remove(id)
     const others = this.reports.list({ where: { stepId } })
-    const sums = addUp(others.flatMap(({ bills }) => bills))
+    const sums = sumBills(others.flatMap(({ bills }) => bills))
     this.steps.change(stepId, { schedule: others[0]?.schedule ?? 0, ...sums })
     if (project.status === 6) this.setStatus(project, 4)
     return this.report(me, form)
   }
 
-  private concern(user: SessionUser, operation: Search['operation'] = 1, status?: number): Filter<Project> {
+  private concern(
+    user: SessionUser,
+    operation: ProjectsQuery['operation'] = 1,
+    status?: number,
+  ): Filter<Project> {
     const { userId: person, companyId } = user
     if (operation === 3) return { ownerId: person, where: { status } }
     if (operation === 1 && isAdministrator(user)) return { companyId, where: { status } }
@@ -330,7 +334,10 @@ export class Projects {
   /** For questions. */
   readable = (user: SessionUser) => this.concern(user)
 
-  private filter(me: SessionUser, { title, targetType, userId, operation, status }: Search): Filter<Project> {
+  private filter(
+    me: SessionUser,
+    { title, targetType, userId, operation, status }: ProjectsQuery,
+  ): Filter<Project> {
     const { people = [], where, ...concern } = this.concern(me, operation, status)
     const manager = userId && {
       person: this.services.people.idsUnderNode(userId, me.companyId),
@@ -343,7 +350,7 @@ export class Projects {
     }
   }
 
-  list(me: SessionUser, search: Search) {
+  list(me: SessionUser, search: ProjectsQuery) {
     const filter = {
       ...this.filter(me, search),
       // Whoever reviews has to find what waits.
@@ -354,7 +361,7 @@ export class Projects {
   }
 
   /** How many projects have each status. */
-  counts(me: SessionUser, search: Search) {
+  counts(me: SessionUser, search: ProjectsQuery) {
     const counts = this.records.countBy('status', this.filter(me, { ...search, status: undefined }))
     return [...counts].map(([status, number]) => ({ status, number }))
   }
@@ -368,7 +375,7 @@ export class Projects {
     people: { person: userId, role: 'doer', state },
   })
 
-  stepsToDo(me: SessionUser, { title, targetType, detailStatus, ...page }: StepSearch) {
+  stepsToDo(me: SessionUser, { title, targetType, detailStatus, ...page }: StepsQuery) {
     const { list, total } = this.steps.page(page, {
       ...this.doing(me, detailStatus),
       where: { title: { contains: title }, targetType },
@@ -424,4 +431,4 @@ export class Projects {
   }
 }
 
-export const projectsOf = domain(services => new Projects(services))
+export const projectsOf = defineDomain(services => new Projects(services))

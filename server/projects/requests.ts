@@ -1,12 +1,22 @@
 import { z } from 'zod'
-import { twoDecimals } from '../../src/app/money'
-import { listQuery } from '../answers'
-import { files, filled, id, idOrNone, moment, oneOf, numberFilter, text, maxTextLength } from '../fields'
+import { roundToCents } from '../../src/app/formatting/money'
+import { listQuery } from '../http/responses'
+import {
+  files,
+  requiredText,
+  id,
+  idOrNone,
+  moment,
+  oneOf,
+  numberFilter,
+  text,
+  maxTextLength,
+} from '../http/fields'
 
 /** What requests about projects have to look like. */
 
 const number = z.coerce.number().min(0).max(1e12).default(0)
-const amount = z.coerce.number().min(-1e12).max(1e12).default(0).transform(twoDecimals)
+const amount = z.coerce.number().min(-1e12).max(1e12).default(0).transform(roundToCents)
 const period = { startTime: moment, endTime: moment }
 
 const step = z.object({
@@ -14,7 +24,7 @@ const step = z.object({
   /** By it the phone knows the step again: two people may change a project at once. */
   key: idOrNone,
   assignStaff: id,
-  detailedPlan: filled(5000),
+  detailedPlan: requiredText(5000),
   fileUrl: files,
   advanceSpending: amount,
   advanceIncome: amount,
@@ -27,28 +37,28 @@ const step = z.object({
 })
 export type StepForm = z.output<typeof step>
 
-export const project = z.object({
+export const projectForm = z.object({
   ...period,
-  title: filled(200),
+  title: requiredText(200),
   targetType: idOrNone,
   /** HTML. */
-  detailedPlan: filled(maxTextLength),
+  detailedPlan: requiredText(maxTextLength),
   fileUrl: files,
   planUsers: z.array(z.object({ userType: oneOf(1, 2, 3), userId: id })).max(20_000),
   planDetails: z.array(step).max(100),
 })
-export type ProjectForm = z.output<typeof project>
+export type ProjectForm = z.output<typeof projectForm>
 
-export const changedProject = project.extend({ targetPlanId: id })
+export const changedProjectForm = projectForm.extend({ targetPlanId: id })
 
-export const statusChange = z.object({
+export const statusForm = z.object({
   targetPlanId: id,
   /** 2 passes, 3 rejects, 5 cancels. */
   status: oneOf(2, 3, 5),
-  describe: filled(500),
+  describe: requiredText(500),
   round: z.coerce.number().default(0),
 })
-export type StatusChange = z.output<typeof statusChange>
+export type StatusForm = z.output<typeof statusForm>
 
 const bill = z.object({
   income: amount,
@@ -63,7 +73,7 @@ const bill = z.object({
 })
 export type Bill = z.output<typeof bill>
 
-export const report = z.object({
+export const reportForm = z.object({
   targetPlanDetailId: id,
   /** Left out when it stays as it is. */
   schedule: z.coerce.number().int().min(0).max(100).optional(),
@@ -71,9 +81,9 @@ export const report = z.object({
   fileUrl: files,
   planDetailBill: z.array(bill).max(100).default([]),
 })
-export type ReportForm = z.output<typeof report>
+export type ReportForm = z.output<typeof reportForm>
 
-export const search = listQuery({
+export const projectsQuery = listQuery({
   title: z.string().optional(),
   status: z.coerce.number().optional(),
   targetType: id.optional(),
@@ -82,12 +92,12 @@ export const search = listQuery({
   /** 1 all, 2 in charge, 3 created, 4 reviews. */
   operation: oneOf(1, 2, 3, 4).default(1),
 })
-export type Search = z.output<typeof search>
+export type ProjectsQuery = z.output<typeof projectsQuery>
 
-export const stepSearch = listQuery({
+export const stepsQuery = listQuery({
   title: z.string().optional(),
   targetType: id.optional(),
   /** 1 not begun, 2 underway, 3 done. */
   detailStatus: numberFilter,
 })
-export type StepSearch = z.output<typeof stepSearch>
+export type StepsQuery = z.output<typeof stepsQuery>

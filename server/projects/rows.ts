@@ -7,13 +7,13 @@ import type {
   WaitForMeRow,
 } from '../../src/api/records/projects'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { sumOfMoney } from '../../src/app/money'
-import { addUp, roles, scheduleOf, stepStatus, timesOf } from '../../src/features/projects/rules'
+import { formatDate } from '../../src/app/formatting/dates'
+import { sumOfMoney } from '../../src/app/formatting/money'
+import { sumBills, roles, weightedProgress, stepStatus, toPlanTimes } from '../../src/features/projects/rules'
 import { currentAuditorIds } from '../audit'
 import type { People } from '../people'
-import type { Stored } from '../records'
-import { typeName, userType, type Project, type Report, type Step } from './project'
+import type { Stored } from '../storage/records'
+import { projectTypeName, userType, type Project, type StepReport, type Step } from './project'
 
 /** Projects, their steps and what was reported on them, as phones show them. */
 export class ProjectRows {
@@ -33,10 +33,10 @@ export class ProjectRows {
       targetPlanId: id,
       title,
       status,
-      tabName: typeName(targetType),
+      tabName: projectTypeName(targetType),
       startTime,
       endTime,
-      ...timesOf(project, this.clockOf(project)),
+      ...toPlanTimes(project, this.clockOf(project)),
       principalCode: manager?.userCode ?? '',
       principalName: manager?.nickName ?? '',
       auditorCode: auditor?.userCode ?? '',
@@ -64,14 +64,14 @@ export class ProjectRows {
       ...steps.map(({ assignStaff }) => assignStaff),
     ]
     const users = this.services.people.usersById(involved)
-    const sums = addUp(steps)
+    const sums = sumBills(steps)
     const creator = users.get(createId)
     return {
       ...fields,
       targetPlanId: project.id,
-      tabName: typeName(project.targetType),
-      ...timesOf(project, now),
-      schedule: scheduleOf(steps),
+      tabName: projectTypeName(project.targetType),
+      ...toPlanTimes(project, now),
+      schedule: weightedProgress(steps),
       ...sums,
       surplus: sumOfMoney([sums.income, -sums.expenditure]),
       targetPerformance: sums.income,
@@ -110,7 +110,7 @@ export class ProjectRows {
       weights: step.weights,
       schedule: step.schedule,
       status: stepStatus(step.schedule),
-      ...timesOf(step, now),
+      ...toPlanTimes(step, now),
       income: step.income,
       expenditure: step.expenditure,
       workingHours: step.workingHours,
@@ -124,7 +124,7 @@ export class ProjectRows {
 
   /** A step in the list of whoever does it. */
   stepToDo(step: Stored<Step>, project: Project, me: SessionUser): WaitForMeRow {
-    const times = timesOf(step, this.clockOf(project))
+    const times = toPlanTimes(step, this.clockOf(project))
     return {
       id: step.id,
       targetPlanId: step.projectId,
@@ -132,7 +132,7 @@ export class ProjectRows {
       title: step.title,
       status: project.status,
       basicGoalType: project.basicGoalType,
-      tabName: typeName(step.targetType),
+      tabName: projectTypeName(step.targetType),
       detailedPlan: step.detailedPlan,
       detailStartTime: step.startTime,
       detailEndTime: step.endTime,
@@ -146,7 +146,7 @@ export class ProjectRows {
   }
 
   report(
-    { id, createId, createdAt, schedule, detail, fileUrl, bills }: Stored<Report>,
+    { id, createId, createdAt, schedule, detail, fileUrl, bills }: Stored<StepReport>,
     userOf: People['user'],
   ): SubPlanProgress {
     return {

@@ -1,12 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { formatDate } from '../../src/app/dates'
-import { dictionaries } from '../dictionaries/entries'
+import { formatDate } from '../../src/app/formatting/dates'
+import { dictionaries } from '../dictionaries/dictionaries'
 import { forSamples, type Services } from '../services'
 import type { Project } from './project'
 import { Projects } from './projects'
-import { project, report } from './requests'
+import { projectForm, reportForm } from './requests'
 
 const day = 24 * 3600_000
 
@@ -285,7 +285,7 @@ export function seedProjects(services: Services, company: string) {
   let clock = now()
   const then = forSamples(services, () => clock)
   const projects = new Projects(then)
-  const idOf = (userName: string) => people.called(userName).userId
+  const idOf = (userName: string) => people.byUserName(userName).userId
   const types = dictionaries.get('plan_type')!
   const today = new Date(now()).setHours(0, 0, 0, 0)
   const period = (starts: number, ends: number) => ({
@@ -312,7 +312,7 @@ export function seedProjects(services: Services, company: string) {
     const planUsers = [sample.managers, sample.reviewers, sample.copies ?? []].flatMap((names, index) =>
       names.map(name => ({ userType: index + 1, userId: idOf(name) })),
     )
-    const form = project.parse({
+    const form = projectForm.parse({
       ...period(starts, ends),
       title,
       targetType: types.find(({ dictLabel }) => dictLabel === type)?.dictValue,
@@ -330,16 +330,16 @@ export function seedProjects(services: Services, company: string) {
         weights: step.weights,
       })),
     })
-    const id = projects.save(people.called(from), form)
+    const id = projects.save(people.byUserName(from), form)
     const decide = (userName: string, status: 2 | 3 | 5, describe: string) =>
-      projects.decide(people.called(userName), { targetPlanId: id, status, describe, round: 1 })
+      projects.decide(people.byUserName(userName), { targetPlanId: id, status, describe, round: 1 })
 
     at(1)
     if (review === 'rejected') decide(sample.reviewers[0], 3, '先完成性能优化')
     if (review === 'passed') for (const name of sample.reviewers) decide(name, 2, '同意')
 
     const stepIds = projects
-      .get(people.called(from), id)
+      .get(people.byUserName(from), id)
       .targetPlanDetailInfoVos.map(step => step.targetPlanDetailId)
     for (const [index, { by, reports = [] }] of steps.entries())
       for (const [count, [schedule, detail, income, expenditure]] of reports.entries()) {
@@ -349,8 +349,8 @@ export function seedProjects(services: Services, company: string) {
         const planDetailBill = income || expenditure ? [bill] : []
         const fileUrl = schedule === 100 ? proofOf(services, steps[index].plan) : ''
         projects.report(
-          people.called(by),
-          report.parse({ targetPlanDetailId: stepIds[index], schedule, detail, fileUrl, planDetailBill }),
+          people.byUserName(by),
+          reportForm.parse({ targetPlanDetailId: stepIds[index], schedule, detail, fileUrl, planDetailBill }),
         )
       }
     if (cancelled) decide(from, 5, cancelled)

@@ -1,14 +1,14 @@
 import type { ReportDefaults, ReportSummary, WorkReport } from '../../src/api/records/reports'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { Refused, savedAlready } from '../answers'
+import { formatDate } from '../../src/app/formatting/dates'
+import { Refused, savedAlready } from '../http/responses'
 import { commentsOf } from '../comments'
-import { atomic } from '../database'
-import { Records, type Filter, type Involvement, type Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
+import { atomic } from '../storage/database'
+import { Records, type Filter, type Involvement, type Stored } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
 import { excerptOf } from '../texts'
-import { domain, type Services } from '../services'
-import { typeName, type ReportForm, type Search } from './requests'
+import { defineDomain, type Services } from '../services'
+import { reportTypeName, type ReportForm, type ReportsQuery } from './requests'
 
 /** Whoever created it is the writer. It is as old as its submission, a draft as its last save. */
 export interface Report extends Omit<ReportForm, 'operation'> {
@@ -70,7 +70,7 @@ class Reports {
   }
 
   /** The writer has changed the form before they heard that it was saved. What somebody has read stays. */
-  revise(writer: SessionUser, form: ReportForm, id: string) {
+  resubmit(writer: SessionUser, form: ReportForm, id: string) {
     const former = this.records.get(id)
     if (former?.createId !== writer.userId || former.openedBy.length || this.comments.count(id))
       throw savedAlready()
@@ -124,7 +124,7 @@ class Reports {
       .map(({ nickName }) => nickName)
       .join()
 
-  list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: Search) {
+  list({ userId }: SessionUser, { type, selUser, operation, startTime, endTime, ...page }: ReportsQuery) {
     const filter: Filter<Report> = {
       people: { person: userId, role: operation === 2 ? 'drafter' : 'reader' },
       ownerId: selUser.length ? selUser : undefined,
@@ -158,7 +158,7 @@ class Reports {
     id,
     title,
     type,
-    typeName: typeName(type),
+    typeName: reportTypeName(type),
     content,
     formContent,
     ctype,
@@ -211,4 +211,4 @@ class Reports {
   }
 }
 
-export const reportsOf = domain(services => new Reports(services))
+export const reportsOf = defineDomain(services => new Reports(services))

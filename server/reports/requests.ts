@@ -1,11 +1,11 @@
 import { z } from 'zod'
-import { listQuery, readJson } from '../answers'
-import { dictionaries } from '../dictionaries/entries'
-import { attachments, day, filled, id, idOrNone, oneOf, text, maxTextLength } from '../fields'
+import { listQuery, readJson } from '../http/responses'
+import { dictionaries } from '../dictionaries/dictionaries'
+import { attachments, day, requiredText, id, idOrNone, oneOf, text, maxTextLength } from '../http/fields'
 
 /** What requests about reports have to look like. */
 
-export const typeName = (type: string) =>
+export const reportTypeName = (type: string) =>
   dictionaries.get('work_type')!.find(({ dictCode }) => String(dictCode) === type)?.dictLabel ?? ''
 
 /** Ids of department, department and person for each. */
@@ -20,23 +20,23 @@ const formContent = text(maxTextLength).transform((value, context) => {
   return JSON.stringify(entries.data ?? [])
 })
 
-export const report = z.object({
+export const reportForm = z.object({
   title: z.string().trim().min(4, '标题长度在4-25个字符之间').max(25, '标题长度在4-25个字符之间'),
-  type: z.coerce.string().refine(type => typeName(type), '请选择类型'),
+  type: z.coerce.string().refine(type => reportTypeName(type), '请选择类型'),
   recipient: receivers,
   carbon: receivers,
-  content: filled(maxTextLength),
+  content: requiredText(maxTextLength),
   voucher: attachments.default([]),
   ctype: id.default('1'),
   /** 1 keeps a draft, 2 submits. */
   operation: oneOf(1, 2),
   formContent,
 })
-export type ReportForm = z.output<typeof report>
+export type ReportForm = z.output<typeof reportForm>
 
-export const changedReport = report.extend({ id })
+export const changedReportForm = reportForm.extend({ id })
 
-export const search = listQuery({
+export const reportsQuery = listQuery({
   type: id.optional(),
   selUser: z.array(id).max(5000).default([]),
   /** 1 reports, 2 the user's drafts. */
@@ -44,11 +44,11 @@ export const search = listQuery({
   startTime: day.optional(),
   endTime: day.optional(),
 })
-export type Search = z.output<typeof search>
+export type ReportsQuery = z.output<typeof reportsQuery>
 
-export const filledForm = z.object({
+export const answersForm = z.object({
   questionFormId: id,
   questionFormResultDetailList: z.array(z.object({ questionFormDetailId: id, result: z.string() })).max(200),
 })
 
-export const resultSearch = listQuery({ questionFormId: id, createId: id.optional() })
+export const resultsQuery = listQuery({ questionFormId: id, createId: id.optional() })

@@ -1,10 +1,10 @@
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { commentsOf } from '../comments'
 import { forSamples, type Services } from '../services'
-import { questionsOf, type Form } from './questions'
+import { questionFormsOf, type Form } from './questionForms'
 import { reportsOf } from './reports'
-import { report } from './requests'
-import { dictionaries } from '../dictionaries/entries'
+import { reportForm } from './requests'
+import { dictionaries } from '../dictionaries/dictionaries'
 
 const forms: Form[] = [
   {
@@ -58,7 +58,7 @@ const forms: Form[] = [
 ]
 
 export function seedForms(services: Services, companyId: string) {
-  const questions = questionsOf(services)
+  const questions = questionFormsOf(services)
   for (const form of forms) questions.forms.insert(form, { companyId })
 }
 
@@ -142,11 +142,11 @@ export function seedReports(services: Services, companyId: string) {
   let clock = now()
   const then = forSamples(services, () => clock)
   const reports = reportsOf(then)
-  const questions = questionsOf(then)
+  const questions = questionFormsOf(then)
   const comments = commentsOf(services)
   const receivers = (names: string[]) =>
     names.map(name => {
-      const { userId, dept } = people.called(name)
+      const { userId, dept } = people.byUserName(name)
       return [dept!.deptId, dept!.deptId, userId]
     })
   const types = dictionaries.get('work_type')!
@@ -156,9 +156,9 @@ export function seedReports(services: Services, companyId: string) {
     date.setDate(date.getDate() - sample.ago)
     // In the first hours of a day nothing has happened yet.
     clock = Math.min(new Date(`${formatDate(date, 'YYYY-MM-DD')}T17:40`).getTime(), now())
-    const writer = people.called(sample.from)
+    const writer = people.byUserName(sample.from)
     const answered = () => {
-      const [{ questionFormId }] = questions.offered(writer)
+      const [{ questionFormId }] = questions.formsFor(writer)
       const resultDetailList = questions
         .get(writer, questionFormId)
         .questionFormDetailList.map((question, index) => ({
@@ -170,7 +170,7 @@ export function seedReports(services: Services, companyId: string) {
     }
     const id = reports.save(
       writer,
-      report.parse({
+      reportForm.parse({
         title: sample.title,
         type: types.find(({ dictLabel }) => dictLabel === sample.type)!.dictCode,
         recipient: receivers(sample.to),
@@ -182,8 +182,8 @@ export function seedReports(services: Services, companyId: string) {
       }),
     )
     for (const [name, content] of sample.comments ?? []) {
-      const { userId } = people.called(name)
-      reports.open(people.called(name), id)
+      const { userId } = people.byUserName(name)
+      reports.open(people.byUserName(name), id)
       comments.records.insert(
         { businessId: id, threadId: '', content, voucher: [] },
         { companyId, ownerId: userId, createdAt: Math.min(clock + 3600_000, now()) },

@@ -1,7 +1,7 @@
 import type { People } from '../people'
 import type { Sessions } from '../sessions'
 import { samplePassword } from '../settings'
-import { changePassword, fitsAtOnce, hashAtOnce } from '../sign-in/passwords'
+import { changePassword, verifyPasswordSync, hashPasswordSync } from '../sign-in/passwords'
 
 interface Sample {
   name: string
@@ -87,7 +87,7 @@ const samples = [
  * 13800000001 in the order of the list.
  */
 export function seedPeople(people: People, password: string) {
-  const hashed = hashAtOnce(password)
+  const hashed = hashPasswordSync(password)
   const personIds = new Map<string, string>()
   for (const { departments, people: staff, ...company } of samples) {
     const companyId = people.companies.insert(company, { companyId: '' }).id
@@ -129,10 +129,10 @@ export function replaceSamplePassword(services: { people: People; sessions: Sess
   const personIds = new Set(accounts.list({ where: { userName } }).map(({ personId }) => personId))
   const staff = persons.getMany([...personIds])
   const former = [...new Set(staff.map(({ password }) => password))].filter(hashed =>
-    fitsAtOnce(samplePassword, hashed),
+    verifyPasswordSync(samplePassword, hashed),
   )
   if (!former.length) return
-  const hashed = hashAtOnce(password)
+  const hashed = hashPasswordSync(password)
   for (const { id } of staff.filter(({ password }) => former.includes(password)))
     changePassword(services, id, hashed)
 }

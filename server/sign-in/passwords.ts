@@ -10,12 +10,12 @@ const newSalt = () => randomBytes(16).toString('hex')
 const stored = (salt: string, key: Buffer) => `${salt}:${key.toString('hex')}`
 
 /** Holds up everything for 50 ms: only before the server listens. */
-export const hashAtOnce = (password: string, salt = newSalt()) =>
+export const hashPasswordSync = (password: string, salt = newSalt()) =>
   stored(salt, scryptSync(password, salt, length))
 
 /** Takes as long as `hashAtOnce`. */
-export const fitsAtOnce = (password: string, hashed: string) =>
-  hashAtOnce(password, hashed.split(':')[0]) === hashed
+export const verifyPasswordSync = (password: string, hashed: string) =>
+  hashPasswordSync(password, hashed.split(':')[0]) === hashed
 
 const derive = promisify<string, string, number, Buffer>(scrypt)
 
@@ -40,14 +40,14 @@ async function isRight(typed: string | undefined, expected: string) {
 }
 
 /** Checks a password as the sign-in page encrypts it. */
-export const passwordFits = (encrypted: string, expected = nobodys) =>
+export const verifyPassword = (encrypted: string, expected = nobodys) =>
   runInQueue(nextLane(), async () => isRight(await decryptPassword(encrypted), expected))
 
 /** Of the last one that was right. All readers of a shared page send the same: hundreds at once need not wait. */
 let knownOfGuests = ''
 
 /** Checks a guest's password, which comes as it is. */
-export async function guestPasswordFits(password: string, expected = nobodys) {
+export async function verifyGuestPassword(password: string, expected = nobodys) {
   const digest = createHash('sha256').update(`${expected} ${password}`).digest('hex')
   if (digest === knownOfGuests) return true
   const fits = await runInQueue(guestLane, () => isRight(password, expected))

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { isPhoneNumber } from '../../src/features/sign-in/rules'
-import { Refused } from '../answers'
+import { Refused } from '../http/responses'
 import type { Services } from '../services'
 import { isLoopback } from '../settings'
 import { publicKey } from './passwordKey'

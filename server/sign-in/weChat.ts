@@ -1,10 +1,13 @@
-import { Refused } from '../answers'
+import { Refused } from '../http/responses'
 import type { Settings } from '../settings'
 
 const address = 'https://api.weixin.qq.com/sns/oauth2/access_token'
 
 /** Asks WeChat whose sign-in the phone's one-time code belongs to. */
-export async function weChatIdOf(code: string, { weChatAppId, weChatSecret, weChatTestIdentity }: Settings) {
+export async function loadWeChatId(
+  code: string,
+  { weChatAppId, weChatSecret, weChatTestIdentity }: Settings,
+) {
   if (weChatTestIdentity && code === weChatTestIdentity) return code
   if (!weChatAppId || !weChatSecret) throw new Refused('微信登录暂未开通')
   const query = new URLSearchParams({

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { listQuery } from '../answers'
-import { day, files, filled, id, idOrNone, moment, oneOf, numberFilter, text } from '../fields'
+import { listQuery } from '../http/responses'
+import { day, files, requiredText, id, idOrNone, moment, oneOf, numberFilter, text } from '../http/fields'
 
 /** Phones send what was typed. */
 const number = z
@@ -10,7 +10,7 @@ const amount = number.pipe(z.number().min(0))
 const note = text(2000)
 
 const fields = z.object({
-  title: filled(200),
+  title: requiredText(200),
   targetAmount: amount,
   targetAmountNote: note,
   sprintAmount: amount,
@@ -22,26 +22,26 @@ const fields = z.object({
   headUserId: id,
   startTime: moment,
   endTime: moment,
-  content: filled(100_000),
+  content: requiredText(100_000),
   annex: files,
   createSubtarget: oneOf(0, 1),
   isNeedCheck: oneOf(1, 2),
 })
 export type TargetFields = z.output<typeof fields>
 
-export const newTarget = fields.extend({ subTargetPlans: z.array(fields).max(500).default([]) })
-export type NewTarget = z.output<typeof newTarget>
+export const newTargetForm = fields.extend({ subTargetPlans: z.array(fields).max(500).default([]) })
+export type NewTargetForm = z.output<typeof newTargetForm>
 
 const part = fields.extend({ targetPlanId: idOrNone })
 /** What the form held when it was opened. Of someone who has left it has no head. */
 const loadedPart = part.extend({ headUserId: idOrNone })
 
-export const changedTarget = part.extend({
+export const changedTargetForm = part.extend({
   targetPlanId: id,
   subTargetPlans: z.array(part).max(500).default([]),
   loaded: loadedPart.extend({ subTargetPlans: z.array(loadedPart).max(500).default([]) }),
 })
-export type ChangedTarget = z.output<typeof changedTarget>
+export type ChangedTargetForm = z.output<typeof changedTargetForm>
 
 export const targetsQuery = listQuery({
   title: z.string().optional(),
@@ -53,7 +53,7 @@ export const targetsQuery = listQuery({
 })
 export type TargetsQuery = z.output<typeof targetsQuery>
 
-export const progress = z.object({
+export const progressForm = z.object({
   targetPlanId: id,
   doneTargetAmout: number,
   /** Only of targets that count above as a percentage. */
@@ -61,8 +61,8 @@ export const progress = z.object({
   remark: note,
   voucher: files,
 })
-export type ProgressForm = z.output<typeof progress>
+export type ProgressForm = z.output<typeof progressForm>
 
 export const progressQuery = listQuery({ targetPlanId: id, status: numberFilter })
 
-export const check = z.object({ targetPlanExecuteRecordId: id, status: oneOf(2, 3) })
+export const checkForm = z.object({ targetPlanExecuteRecordId: id, status: oneOf(2, 3) })

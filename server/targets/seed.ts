@@ -1,7 +1,7 @@
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { forSamples, type Services } from '../services'
-import { changedTarget, newTarget, progress, type TargetFields } from './requests'
+import { changedTargetForm, newTargetForm, progressForm, type TargetFields } from './requests'
 import { Targets } from './targets'
 
 const [rmb, percent, pieces] = [1, 5, 6] as const
@@ -177,7 +177,7 @@ export function seedTargets(services: Services, company: string) {
       createSubtarget: sample.parts ? 1 : 0,
       isNeedCheck: 2,
       amountUnit: unit,
-      headUserId: people.called(head).userId,
+      headUserId: people.byUserName(head).userId,
       targetAmount: amounts[0],
       sprintAmount: amounts[1],
       dareAmount: amounts[2],
@@ -187,24 +187,24 @@ export function seedTargets(services: Services, company: string) {
     function complete(id: string, { parts = [], reports = [], head }: Sample, by: SessionUser) {
       const loaded = targets.get(by, id)
       if (parts.length)
-        targets.change(by, changedTarget.parse({ ...loaded, subTargetPlans: parts.map(formOf), loaded }))
+        targets.change(by, changedTargetForm.parse({ ...loaded, subTargetPlans: parts.map(formOf), loaded }))
       const { subTargetPlans = [] } = targets.get(by, id)
       for (const [index, part] of parts.entries())
-        complete(subTargetPlans[index].targetPlanId, part, people.called(part.head))
+        complete(subTargetPlans[index].targetPlanId, part, people.byUserName(part.head))
 
-      const reporter = people.called(head)
+      const reporter = people.byUserName(head)
       for (const { day, amount, ratio, remark, passed } of reports) {
         setClock(day)
         const report = { targetPlanId: id, doneTargetAmout: amount, doneRatioTargetAmount: ratio, remark }
-        const recordId = targets.report(reporter, progress.parse(report))
-        const { checkUserId } = targets.progressOf(reporter, { targetPlanId: id }).list[0]
+        const recordId = targets.report(reporter, progressForm.parse(report))
+        const { checkUserId } = targets.listProgress(reporter, { targetPlanId: id }).list[0]
         if (passed) targets.check(people.user(checkUserId)!, recordId, 2)
       }
     }
 
     setClock(Math.min(start, -2))
-    const creator = people.called(from)
-    const id = targets.add(creator, newTarget.parse(formOf(root)))
+    const creator = people.byUserName(from)
+    const id = targets.add(creator, newTargetForm.parse(formOf(root)))
     complete(id, root, creator)
     if (cancelled) targets.cancel(creator, id)
   }

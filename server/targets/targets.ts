@@ -1,28 +1,33 @@
 import type { TargetExecuteRecord, TargetPlanV2 } from '../../src/api/records/targets'
 import type { SessionUser } from '../../src/api/records/session'
-import { formatDate } from '../../src/app/dates'
-import { isAdministrator } from '../../src/app/organization'
-import { labelOf } from '../../src/app/values'
-import { amountKinds, amountProblem, proportionOf, sumOf } from '../../src/features/targets/amounts'
+import { formatDate } from '../../src/app/formatting/dates'
+import { isAdministrator } from '../../src/app/people/organization'
+import { labelOf } from '../../src/app/formatting/values'
+import { amountKinds, amountProblem, toPercent, sumAmounts } from '../../src/features/targets/amounts'
 import {
   lockedFields,
-  lockedSubFields,
+  lockedSubtargetFields,
   statusByTime,
   targetActions,
   targetStatusList,
   type TargetAction,
   type TargetField,
 } from '../../src/features/targets/rules'
-import { placeInTree, rootFields, totalsOf, type Counted } from '../../src/features/targets/treeFields'
-import { Refused, savedAlready } from '../answers'
+import {
+  subtargetTreeFields,
+  rootTreeFields,
+  progressTotals,
+  type OwnProgress,
+} from '../../src/features/targets/treeFields'
+import { Refused, savedAlready } from '../http/responses'
 import { askToReassign, inherit } from '../leavers'
 import { groupBy, memoize } from '../people'
-import { newId, Records, type Filter, type PageQuery, type Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
+import { newId, Records, type Filter, type PageQuery, type Stored } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
 import { shortenTitles, periodText } from '../texts'
-import { domain, type Services } from '../services'
-import { cancelled, outcomeOf, renewedTree, type Target } from './tree'
-import type { ChangedTarget, NewTarget, ProgressForm, TargetFields, TargetsQuery } from './requests'
+import { defineDomain, type Services } from '../services'
+import { cancelled, outcomeOf, outdatedTargets, type Target } from './tree'
+import type { ChangedTargetForm, NewTargetForm, ProgressForm, TargetFields, TargetsQuery } from './requests'
 
 /** What the one who reported it has done since the last time. */
 interface Progress extends Omit<ProgressForm, 'doneRatioTargetAmount'> {
@@ -155,7 +160,7 @@ export class Targets {
     /** Where progress counts goes by the units. */
     'target tree to renew': (rootId: string) => {
       const tree = this.records.list({ where: { rootId }, isOldestFirst: true })
-      for (const { id, fields } of renewedTree(tree)) this.records.change(id, fields)
+      for (const { id, fields } of outdatedTargets(tree)) this.records.change(id, fields)
     },
   }
 
@@ -295,7 +300,7 @@ export class Targets {
     throw new Refused(`“${title}”的负责人已离职，请重新选择`)
   }
 
-  add(user: SessionUser, { subTargetPlans, ...form }: NewTarget) {
+  add(user: SessionUser, { subTargetPlans, ...form }: NewTargetForm) {
     const { userId: editor, companyId } = user
     if (!this.services.people.isColleague(editor, companyId)) throw new Refused('访客不能新增目标')
     const parts = form.createSubtarget ? subTargetPlans : []
@@ -306,7 +311,7 @@ export class Targets {
     const id = newId()
     const createdAt = this.services.now()
     const origin = { companyId, ownerId: editor, createdAt }
-    this.records.insert({ ...form, ...rootFields(id), ...nothingDone }, origin, id)
+    this.records.insert({ ...form, ...rootTreeFields(id), ...nothingDone }, origin, id)
     this.saveParts(
       parts.map(fields => ({ id: newId(), parentId: id, fields, createdAt, editor, isNews: false })),
     )
@@ -314,7 +319,7 @@ export class Targets {
   }
 
   /** Takes back what a form has saved, which comes again with another text since the answer got lost. */
-  takeBack({ userId }: SessionUser, ids: string[]) {
+  undoSubmission({ userId }: SessionUser, ids: string[]) {
     const tree = this.records.getMany(this.withBelow(ids))
     const isUsed =
       !ids.every(id => tree.some(target => target.id === id)) ||
@@ -330,7 +335,7 @@ export class Targets {
    */
   change(
     user: SessionUser,
-    { targetPlanId: parentId, loaded, subTargetPlans, ...form }: ChangedTarget,
+    { targetPlanId: parentId, loaded, subTargetPlans, ...form }: ChangedTargetForm,
     given: string[] = [],
   ) {
     const ids = [...given]
@@ -356,7 +361,7 @@ export class Targets {
         return { ...about, id: ids.shift() ?? newId(), fields, createdAt: this.services.now() }
       }
       const stored = parts.get(id)
-      const own = changesOf(fields, before, stored ? lockedSubFields(state(stored)) : new Set())
+      const own = changesOf(fields, before, stored ? lockedSubtargetFields(state(stored)) : new Set())
       const isChanged = Object.keys(own).length > 0
       if (!stored && isChanged) throw new Refused(`“${fields.title}”已被删除，请移除后重试`)
       if (!stored) return []
@@ -402,7 +407,7 @@ export class Targets {
     if (createdAt) {
       const form = fields as TargetFields
       this.records.insert(
-        { ...form, ...placeInTree(above, form), ...nothingDone },
+        { ...form, ...subtargetTreeFields(above, form), ...nothingDone },
         { companyId: above.companyId, ownerId: editor, createdAt },
         id,
       )
@@ -416,7 +421,7 @@ export class Targets {
   private changeFields(target: Stored<Target>, changes: Partial<TargetFields>, above?: Stored<Target>) {
     if (!Object.keys(changes).length) return
     const changed = { ...target, ...changes }
-    const place = above && placeInTree(above, changed)
+    const place = above && subtargetTreeFields(above, changed)
     this.records.change(target, { ...changes, ...place, outcome: outcomeOf(changed) })
     if (changes.amountUnit) this.doSoon('target tree to renew', [target.rootId])
     // What is reported below waits for the new head.
@@ -523,9 +528,9 @@ export class Targets {
       {
         ...form,
         doneRatioTargetAmount: isRatio ? doneRatioTargetAmount : '',
-        doneAmountProportion: proportionOf(form.doneTargetAmout, targetAmount),
+        doneAmountProportion: toPercent(form.doneTargetAmout, targetAmount),
         doneRatioTargetAmountProportion: isRatio
-          ? proportionOf(Number(doneRatioTargetAmount), Number(ratioTargetAmount))
+          ? toPercent(Number(doneRatioTargetAmount), Number(ratioTargetAmount))
           : '',
         rootId,
         targetAmount,
@@ -541,7 +546,7 @@ export class Targets {
   }
 
   /** The same form with another text, since the answer got lost. */
-  reportAgain(user: SessionUser, form: ProgressForm, id: string) {
+  resubmitProgress(user: SessionUser, form: ProgressForm, id: string) {
     const record = this.progress.get(id)
     const target = this.records.get(record?.targetPlanId ?? '')
     const isChecked = record?.status === 2 && target?.isNeedCheck === 2 && record.checkUserId !== user.userId
@@ -560,20 +565,20 @@ export class Targets {
   private pass(target: Stored<Target>, { doneTargetAmout, doneRatioTargetAmount }: Progress) {
     const [done, doneRatio] = [doneTargetAmout, Number(doneRatioTargetAmount)]
     this.records.change(target, {
-      done: sumOf([target.done, done]),
-      doneRatio: sumOf([target.doneRatio, doneRatio]),
+      done: sumAmounts([target.done, done]),
+      doneRatio: sumAmounts([target.doneRatio, doneRatio]),
     })
     this.count([{ ...target, done, doneRatio }])
   }
 
   /** Adds to the sums wherever this counts. */
-  private count(done: Counted[]) {
-    for (const [id, more] of totalsOf(done)) {
+  private count(done: OwnProgress[]) {
+    for (const [id, more] of progressTotals(done)) {
       const target = this.records.get(id)
       if (!target) continue
       const sums = {
-        totalFinishAmount: sumOf([target.totalFinishAmount, more.totalFinishAmount]),
-        totalFinishRatioAmount: sumOf([target.totalFinishRatioAmount, more.totalFinishRatioAmount]),
+        totalFinishAmount: sumAmounts([target.totalFinishAmount, more.totalFinishAmount]),
+        totalFinishRatioAmount: sumAmounts([target.totalFinishRatioAmount, more.totalFinishRatioAmount]),
       }
       this.records.change(target, { ...sums, outcome: outcomeOf({ ...target, ...sums }) })
     }
@@ -589,7 +594,7 @@ export class Targets {
     else this.tell(target.headUserId, target, 3)
   }
 
-  progressOf(
+  listProgress(
     user: SessionUser,
     { targetPlanId, status, ...page }: PageQuery & { targetPlanId: string; status?: number },
   ) {
@@ -613,4 +618,4 @@ export class Targets {
   }
 }
 
-export const targetsOf = domain(services => new Targets(services))
+export const targetsOf = defineDomain(services => new Targets(services))

@@ -1,13 +1,13 @@
 import { reachedStatus } from '../../src/features/targets/rules'
-import { placeInTree, rootFields, totalsOf } from '../../src/features/targets/treeFields'
+import { subtargetTreeFields, rootTreeFields, progressTotals } from '../../src/features/targets/treeFields'
 import { groupBy } from '../people'
-import type { Stored } from '../records'
+import type { Stored } from '../storage/records'
 import type { TargetFields } from './requests'
 
 /** The outcome of a target that was cancelled. */
 export const cancelled = 6
 
-export interface Target extends TargetFields, ReturnType<typeof rootFields> {
+export interface Target extends TargetFields, ReturnType<typeof rootTreeFields> {
   /** What was passed on the target itself, without those below. */
   done: number
   doneRatio: number
@@ -22,16 +22,16 @@ export const outcomeOf = (target: Target) =>
   target.outcome === cancelled ? cancelled : reachedStatus(target)
 
 /** The targets of a tree whose place, sums or state differ from what follows from the others, with these fields. */
-export function renewedTree(targets: Stored<Target>[]) {
+export function outdatedTargets(targets: Stored<Target>[]) {
   const partsOf = groupBy(targets, ({ parentId }) => parentId)
-  const tree = partsOf.get('')!.map(target => ({ target, place: rootFields(target.id) }))
+  const tree = partsOf.get('')!.map(target => ({ target, place: rootTreeFields(target.id) }))
   // What it finds below a target, the walk comes to later.
   for (const { target, place } of tree) {
     const above = { ...place, id: target.id, amountUnit: target.amountUnit }
     for (const part of partsOf.get(target.id) ?? [])
-      tree.push({ target: part, place: placeInTree(above, part) })
+      tree.push({ target: part, place: subtargetTreeFields(above, part) })
   }
-  const totals = totalsOf(tree.map(({ target, place }) => ({ ...target, ...place })))
+  const totals = progressTotals(tree.map(({ target, place }) => ({ ...target, ...place })))
   return tree.flatMap(({ target, place }) => {
     const sums = totals.get(target.id)!
     const fields: Partial<Target> = { ...place, ...sums, outcome: outcomeOf({ ...target, ...sums }) }

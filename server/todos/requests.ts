@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { listQuery } from '../answers'
-import { files, filled, id, ids, moment, momentOrNone, oneOf, text } from '../fields'
+import { listQuery } from '../http/responses'
+import { files, requiredText, id, ids, moment, momentOrNone, oneOf, text } from '../http/fields'
 
 /** What requests about to-dos have to look like. */
 
@@ -17,14 +17,14 @@ const named = z.object({
 })
 const nameOf = ({ jobId, jobIds, agencyJobMergeVos }: z.output<typeof named>) =>
   agencyJobMergeVos?.[0]?.jobId ?? jobIds?.[0] ?? jobId ?? ''
-export const taskName = named.transform(nameOf)
+export const todoIdForm = named.transform(nameOf)
 
-export const newTask = z
+export const newTodoForm = z
   .object({
     ...named.shape,
     type: oneOf(1, 2).default(1),
     contentType,
-    content: filled(5000),
+    content: requiredText(5000),
     description: text(20_000),
     sender: id,
     reciever: ids.refine(list => list.length),
@@ -41,7 +41,7 @@ export const newTask = z
     joined: agencyJobMergeVos ? nameOf({ jobId, jobIds, agencyJobMergeVos }) : '',
   }))
 
-export const changedTask = z
+export const changedTodoForm = z
   .object({
     ...named.shape,
     description: text(20_000),
@@ -55,7 +55,7 @@ export const changedTask = z
     changes,
   }))
 
-export const report = z.object({
+export const jobReportForm = z.object({
   jobId: id,
   status,
   /** What it was when the phone read it. */
@@ -64,7 +64,7 @@ export const report = z.object({
   voucher: files,
 })
 
-export const newStatus = z.object({
+export const jobStatusForm = z.object({
   jobId: z.array(id).min(1).max(100),
   status: oneOf(4, 6),
   score: stars,
@@ -73,9 +73,9 @@ export const newStatus = z.object({
   accomplishExplain: text(5000),
 })
 
-export const note = z.object({
+export const flashNoteForm = z.object({
   jobId: id,
-  content: filled(5000),
+  content: requiredText(5000),
   /** 1 makes it a work order. */
   type: z.literal(1).optional(),
   contentType,
@@ -83,9 +83,9 @@ export const note = z.object({
   demandEndTime: momentOrNone,
 })
 
-export const reminder = z.object({ jobId: id, desc: filled(500) })
+export const reminderForm = z.object({ jobId: id, desc: requiredText(500) })
 
-export const search = listQuery({
+export const todosQuery = listQuery({
   showType: oneOf(1, 2, 3, 4, 6).default(1),
   status: status.optional(),
   type: oneOf(1, 2).optional(),

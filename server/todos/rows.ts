@@ -1,22 +1,22 @@
 import type { AgencyJobItem, AgencyJobReceiver, TodoDetails } from '../../src/api/records/todos'
 import type { SessionUser } from '../../src/api/records/session'
-import { timeToDate } from '../../src/app/dates'
+import { timeToDate } from '../../src/app/formatting/dates'
 import { keyItemsOf } from '../keyItems'
-import type { Stored } from '../records'
+import type { Stored } from '../storage/records'
 import type { Services } from '../services'
-import { contentOf, type Content, type Job, type Task } from './task'
+import { contentOf, type Content, type Job, type Todo } from './todo'
 
 /** So many receivers of a task stand in a list. */
 const jobsInList = 50
 
 /** The first ones and the viewer's own. Flash notes have no page with the others. */
-const jobsFor = ({ type, jobs }: Task, ...viewers: string[]) =>
+const jobsFor = ({ type, jobs }: Todo, ...viewers: string[]) =>
   jobs.filter(({ reciever }, index) => type === 2 || index < jobsInList || viewers.includes(reciever))
 
 const blank = { score: 0, qualityScore: 0, speedScore: 0, accomplishExplain: '' }
 
 /** Tasks as phones show them. */
-export class TaskRows {
+export class TodoRows {
   private readonly keyItems
 
   constructor(private readonly services: Services) {
@@ -24,7 +24,7 @@ export class TaskRows {
   }
 
   /** A task in a list. */
-  show(task: Stored<Task>, user: SessionUser): AgencyJobItem {
+  show(task: Stored<Todo>, user: SessionUser): AgencyJobItem {
     const { id, type, createId, jobs } = task
     const sender = this.services.people.user(createId)
     const shown = jobsFor(task, user.userId)
@@ -80,7 +80,7 @@ export class TaskRows {
   }
 
   /** One job, with the task that it belongs to. */
-  details(task: Stored<Task>, { id, ...own }: Job, user: SessionUser): Omit<TodoDetails, 'commentInfo'> {
+  details(task: Stored<Todo>, { id, ...own }: Job, user: SessionUser): Omit<TodoDetails, 'commentInfo'> {
     const shown = jobsFor(task, own.reciever, user.userId).map(({ reciever }) => reciever)
     const people = this.services.people.usersById([task.createId, ...shown])
     const sender = people.get(task.createId)

@@ -1,22 +1,22 @@
 import { randomBytes } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { commentsOf } from '../comments'
-import { dictionaries } from '../dictionaries/entries'
+import { dictionaries } from '../dictionaries/dictionaries'
 import { forSamples, type Services } from '../services'
-import { Tasks } from './tasks'
+import { Todos } from './todos'
 
 const day = 24 * 3600_000
 
 /** Tasks of a time that has passed: nobody is told of them. */
-export function pastTasks(services: Services) {
+export function openPastTodos(services: Services) {
   let clock = services.now()
   const then = forSamples(services, () => clock)
   // Reminders that wait for their turn would take it when the company's own are due.
   then.jobQueue.enqueueAll = () => {}
   return {
-    tasks: new Tasks(then),
+    tasks: new Todos(then),
     at: (time: number) => void (clock = Math.min(time, services.now())),
     /** Brings them to today: some have run out since. */
     finish() {
@@ -126,13 +126,13 @@ const samples: Sample[] = [
 ]
 
 /** To-dos and flash notes of the sample people, in all states. */
-export function seedTasks(services: Services, companyId: string) {
+export function seedTodos(services: Services, companyId: string) {
   const { people, now, filesFolder } = services
   if (!people.hasSamplePeople(companyId)) return
-  const { tasks, at, finish } = pastTasks(services)
+  const { tasks, at, finish } = openPastTodos(services)
   const comments = commentsOf(services)
   const today = new Date(now()).setHours(0, 0, 0, 0)
-  const idOf = (userName: string) => people.called(userName).userId
+  const idOf = (userName: string) => people.byUserName(userName).userId
 
   function store([name, text]: [string, string]) {
     const url = `/files/${randomBytes(16).toString('hex')}.txt`
@@ -141,11 +141,11 @@ export function seedTasks(services: Services, companyId: string) {
   }
 
   for (const { from, to, content, days, progress = {}, cancelled = [], ...sample } of samples) {
-    const sender = people.called(from)
+    const sender = people.byUserName(from)
     const begin = today + (days?.[0] ?? -1) * day + 9 * 3600_000
     at(begin)
     const tag = dictionaries.get('job_tag')!.find(({ dictLabel }) => dictLabel === sample.tag)
-    const { jobs } = tasks.keep(companyId, {
+    const { jobs } = tasks.insert(companyId, {
       type: days ? 1 : 2,
       contentType: 1,
       content,
@@ -161,7 +161,7 @@ export function seedTasks(services: Services, companyId: string) {
     const jobOf = (userName: string) => jobs[to.indexOf(userName)].id
     at(begin + day)
     for (const [userName, schedule] of Object.entries(progress)) {
-      tasks.report(people.called(userName), jobOf(userName), { status: 2, schedule, voucher: '' })
+      tasks.report(people.byUserName(userName), jobOf(userName), { status: 2, schedule, voucher: '' })
       if (sample.isReviewed)
         tasks.review(sender, [jobOf(userName)], {
           score: 4,

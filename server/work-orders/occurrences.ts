@@ -4,15 +4,22 @@ import type {
   WorkOrderStatus,
   WorkOrderStatusCounts,
 } from '../../src/api/records/workOrders'
-import { formatDate, timeToDate } from '../../src/app/dates'
-import { tabs, tabStatusKey } from '../../src/features/work-orders/rules'
-import { newId, Records, type Filter, type Involvement, type PageQuery, type Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
+import { formatDate, timeToDate } from '../../src/app/formatting/dates'
+import { statusTabs, statusCountFields } from '../../src/features/work-orders/rules'
+import {
+  newId,
+  Records,
+  type Filter,
+  type Involvement,
+  type PageQuery,
+  type Stored,
+} from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
 import { shorten, periodText } from '../texts'
 import type { Services } from '../services'
 import { reminderTime } from './reminders'
-import type { Occasion } from './repetition'
-import { statusAt, statusOfAll, statusOfPart, type Work } from './status'
+import type { OccurrenceTime } from './repetition'
+import { statusAt, statusOfAll, statusOfPart, type PartProgress } from './status'
 
 export interface Content {
   /** 1 flash note, 2 question, 3 work order. */
@@ -38,7 +45,7 @@ export interface Report {
 export type Scores = Required<Pick<WorkOrderPrincipal, 'qualityScore' | 'responseSpeed' | 'resourceful'>>
 
 /** There can be thousands: what nobody has said yet takes no room. */
-export interface Part extends Work {
+export interface Part extends PartProgress {
   id: string
   /** The `userId`. */
   principal: string
@@ -51,7 +58,7 @@ export interface Part extends Work {
 }
 
 /** One time that a work order is to be done. */
-export interface Occurrence extends Content, Occasion {
+export interface Occurrence extends Content, OccurrenceTime {
   workOrderId: string
   status: WorkOrderStatus
   /** 1 has files for co-operation, 2 has none. */
@@ -83,32 +90,36 @@ export const newParts = (occurrenceId: string, principals: string[]): Part[] =>
     schedule: 0,
   }))
 
-export const peopleOf = (parts: Part[]) => parts.map(({ principal }) => principal)
+export const principalIdsOf = (parts: Part[]) => parts.map(({ principal }) => principal)
 export const isUnfinished = ({ parts }: Pick<Occurrence, 'parts'>) => statusOfAll(parts) < 3
-export const isUntouched = (parts: Part[]) => parts.every(({ schedule }) => !schedule)
+export const hasNoProgress = (parts: Part[]) => parts.every(({ schedule }) => !schedule)
 /** Who still has something to do. Notes and questions ask for nothing. */
-export const doersOf = ({ type, parts }: Occurrence) =>
-  type === 3 ? peopleOf(parts.filter(({ closed }) => !closed)) : []
+export const openPrincipalIds = ({ type, parts }: Occurrence) =>
+  type === 3 ? principalIdsOf(parts.filter(({ closed }) => !closed)) : []
 export const distinct = <T>(values: T[]) => [...new Set(values)]
 
 /** Whom it concerns now: the initiator, the principals and who gets a copy. */
-export const concernedBy = ({
+export const involvedIds = ({
   createId,
   carbon,
   parts,
-}: Pick<Stored<Occurrence>, 'createId' | 'carbon' | 'parts'>) => [createId, ...carbon, ...peopleOf(parts)]
+}: Pick<Stored<Occurrence>, 'createId' | 'carbon' | 'parts'>) => [
+  createId,
+  ...carbon,
+  ...principalIdsOf(parts),
+]
 
 /** Whom an occurrence has concerned once, and after a change does not any more. */
 function formerOf(before: Stored<Occurrence>, after: Stored<Occurrence>) {
-  const concerned = new Set(concernedBy(after))
-  return distinct([...before.readers, ...concernedBy(before)]).filter(userId => !concerned.has(userId))
+  const concerned = new Set(involvedIds(after))
+  return distinct([...before.readers, ...involvedIds(before)]).filter(userId => !concerned.has(userId))
 }
 
-export const mayRead = (occurrence: Stored<Occurrence>, userId: string) =>
-  occurrence.readers.includes(userId) || concernedBy(occurrence).includes(userId)
+export const canReadWorkOrder = (occurrence: Stored<Occurrence>, userId: string) =>
+  occurrence.readers.includes(userId) || involvedIds(occurrence).includes(userId)
 
 /** The parts after one was handed over. Whoever is a principal already gets no second part. */
-export function handedOver(parts: Part[], part: Part, to: string, by: string, at: string) {
+export function transferPart(parts: Part[], part: Part, to: string, by: string, at: string) {
   if (parts.some(({ principal }) => principal === to)) return parts.filter(each => each !== part)
   const transfers = [...(part.transfers ?? []), { id: newId(), by, to, at }]
   return parts.map(each => (each === part ? { ...part, principal: to, transfers } : each))
@@ -161,7 +172,7 @@ export class Occurrences {
       searchTexts: ({ title, description, createId, parts }) => [
         title,
         textOfHtml(description),
-        ...this.namesOf([createId, ...peopleOf(parts)]),
+        ...this.namesOf([createId, ...principalIdsOf(parts)]),
       ],
     })
     services.jobQueue.on('work-order-due-soon', id => this.remindOpen(id, 'dueSoon'))
@@ -177,11 +188,11 @@ export class Occurrences {
 
   get = (id: string) => this.records.get(id)
 
-  ofPart = (partId: string) =>
+  findByPart = (partId: string) =>
     this.records.get(partId.split('-')[0]) ?? this.records.find({ people: { person: partId } })
 
   /** The oldest first. */
-  ofOrder = (workOrderId: string) => this.records.list({ where: { workOrderId }, isOldestFirst: true })
+  listOfOrder = (workOrderId: string) => this.records.list({ where: { workOrderId }, isOldestFirst: true })
 
   /** A list of principals goes by the status of their own part, the others by that of the whole. */
   private involved({ id, createId, carbon, parts, status, endTime }: Stored<Occurrence>): Involvement[] {
@@ -204,7 +215,7 @@ export class Occurrences {
   /** Those of a work order whose time has not passed. */
   current(workOrderId: string) {
     const [today] = this.time.split(' ')
-    return this.ofOrder(workOrderId).filter(({ day, endTime }) =>
+    return this.listOfOrder(workOrderId).filter(({ day, endTime }) =>
       endTime ? endTime > this.time : day >= today,
     )
   }
@@ -224,11 +235,11 @@ export class Occurrences {
     const counts = { total: 0 } as WorkOrderStatusCounts
     const isByPart = typeof listRoles[search.showType] === 'string'
     const all = isByPart ? undefined : this.records.countBy('status', this.filter(me, search))
-    for (const { value } of tabs) {
-      counts[tabStatusKey[value]] = all
+    for (const { value } of statusTabs) {
+      counts[statusCountFields[value]] = all
         ? (all.get(value) ?? 0)
         : this.records.count(this.filter(me, search, value))
-      counts.total += counts[tabStatusKey[value]]
+      counts.total += counts[statusCountFields[value]]
     }
     return counts
   }
@@ -294,8 +305,8 @@ export class Occurrences {
 
   /** That it ends at another time, or is no longer theirs. For several occurrences the same text comes once. */
   private tellDoers(before: Stored<Occurrence>, after: Stored<Occurrence>, by: string, isForAll: boolean) {
-    const present = new Set(peopleOf(after.parts))
-    const doers = doersOf(before).filter(person => person !== by)
+    const present = new Set(principalIdsOf(after.parts))
+    const doers = openPrincipalIds(before).filter(person => person !== by)
     const { startTime, endTime } = after
     const [staying, left] = [true, false].map(stays => doers.filter(person => present.has(person) === stays))
     this.write(left, before, '已不由您负责，无需继续处理', isForAll)
@@ -320,7 +331,7 @@ export class Occurrences {
     return {
       status: statusAt(statusOfAll(parts), endTime, this.time),
       hasCooperativeFile: cooperativeFile ? 1 : 2,
-      isForSelf: [...carbon, ...peopleOf(parts)].every(person => person === createId),
+      isForSelf: [...carbon, ...principalIdsOf(parts)].every(person => person === createId),
     } as const
   }
 
@@ -346,7 +357,7 @@ export class Occurrences {
   private remindOpen(id: string, reason: 'dueSoon' | 'overdue') {
     const occurrence = this.records.get(id)
     if (!occurrence) return
-    const open = peopleOf(occurrence.parts.filter(({ closed }) => !closed))
+    const open = principalIdsOf(occurrence.parts.filter(({ closed }) => !closed))
     this.tell(occurrence, reason, reason === 'overdue' ? [occurrence.createId, ...open] : open)
   }
 

@@ -1,4 +1,4 @@
-import { timeToDate } from '../../src/app/dates'
+import { timeToDate } from '../../src/app/formatting/dates'
 
 const hour = 3600_000
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { nextOccasion, type Schedule } from './repetition'
+import { nextOccurrenceTime, type Schedule } from './repetition'
 
 const order: Schedule = {
   hasLimit: 1,
@@ -68,6 +68,6 @@ it.each<[what: string, rule: Partial<Schedule>, from: string, period: string[]]>
   ['no day left', { skipDayOfWeek: [1, 2, 3, 4, 5, 6, 7] }, '2025-03-01', []],
   ['no time limit', { hasLimit: 2, startTime: '', endTime: '' }, '2027-03-01', ['', '']],
 ])('%s', (_, rule, from, period) => {
-  const occasion = nextOccasion({ ...order, ...rule }, new Date(`${from}T10:00`))
+  const occasion = nextOccurrenceTime({ ...order, ...rule }, new Date(`${from}T10:00`))
   expect(occasion ? [occasion.startTime, occasion.endTime] : []).toEqual(period)
 })

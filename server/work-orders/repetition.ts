@@ -1,5 +1,5 @@
 import type { Repetition } from '../../src/api/records/workOrders'
-import { formatDate, timeToDate } from '../../src/app/dates'
+import { formatDate, timeToDate } from '../../src/app/formatting/dates'
 
 /** When a work order is to be done, and how it repeats. */
 export interface Schedule extends Repetition {
@@ -13,14 +13,14 @@ export interface Schedule extends Repetition {
   skipDayOfWeek: number[]
 }
 
-export interface Occasion {
+export interface OccurrenceTime {
   /** "2025-03-05", the day on which it begins. */
   day: string
   startTime: string
   endTime: string
 }
 
-export const dayAfter = (day: Date, days = 1) =>
+export const midnightAfter = (day: Date, days = 1) =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate() + days)
 
 /** The 31st of a month with 30 days is its 30th. */
@@ -36,7 +36,7 @@ function daysFrom(order: Schedule, day: Date): [Date, Date] | undefined {
   if (order.timeType === 2) {
     if (weekday !== order.repetitionStartWeekday) return
     const length = (Number(order.repetitionEndWeekday || weekday) - weekday + 7) % 7
-    return [day, dayAfter(day, length)]
+    return [day, midnightAfter(day, length)]
   }
   const [year, month] = [day.getFullYear(), day.getMonth()]
   const start = Number(order.repetitionStartDate)
@@ -45,7 +45,7 @@ function daysFrom(order: Schedule, day: Date): [Date, Date] | undefined {
   return [day, dayOfMonth(year, end < start ? month + 1 : month, end)]
 }
 
-function occasionOn(order: Schedule, day: Date): Occasion | undefined {
+function occasionOn(order: Schedule, day: Date): OccurrenceTime | undefined {
   const days = daysFrom(order, day)
   if (!days) return
   const [first, last] = days.map(each => formatDate(each, 'YYYY-MM-DD'))
@@ -56,16 +56,16 @@ function occasionOn(order: Schedule, day: Date): Occasion | undefined {
   return {
     day: first,
     startTime,
-    endTime: `${formatDate(dayAfter(days[1]), 'YYYY-MM-DD')} ${order.repetitionEndTime}:00`,
+    endTime: `${formatDate(midnightAfter(days[1]), 'YYYY-MM-DD')} ${order.repetitionEndTime}:00`,
   }
 }
 
 /** The first day of the next week or month: what begins before it is still the same week's or month's work. */
-export function nextRound({ timeType }: Schedule, day: string) {
+export function nextCycleStart({ timeType }: Schedule, day: string) {
   const first = timeToDate(day)!
   const next =
     timeType === 2
-      ? dayAfter(first, 8 - (first.getDay() || 7))
+      ? midnightAfter(first, 8 - (first.getDay() || 7))
       : new Date(first.getFullYear(), first.getMonth() + 1, 1)
   return formatDate(next, 'YYYY-MM-DD')
 }
@@ -74,7 +74,7 @@ export function nextRound({ timeType }: Schedule, day: string) {
  * The period that the rule gives to the occurrence of this day; nothing when it has none on this day, or one that is
  * over by now.
  */
-export function occasionOfDay(order: Schedule, day: string, now: string): Occasion | undefined {
+export function occurrenceTimeOn(order: Schedule, day: string, now: string): OccurrenceTime | undefined {
   if (order.hasLimit === 2) return { day, startTime: '', endTime: '' }
   if (order.isRepetition === 1) return { day, startTime: order.startTime, endTime: order.endTime }
   const occasion = occasionOn(order, timeToDate(day)!)
@@ -85,11 +85,11 @@ export function occasionOfDay(order: Schedule, day: string, now: string): Occasi
 const longestGap = 62
 
 /** The next occurrence that is not over yet and lies within the period of the work order. */
-export function nextOccasion(order: Schedule, from: Date): Occasion | undefined {
+export function nextOccurrenceTime(order: Schedule, from: Date): OccurrenceTime | undefined {
   const limited = order.hasLimit === 1
   const begin = limited ? timeToDate(order.startTime) : null
-  let day = dayAfter(begin && begin > from ? begin : from, 0)
-  for (let tried = 0; tried <= longestGap; tried++, day = dayAfter(day)) {
+  let day = midnightAfter(begin && begin > from ? begin : from, 0)
+  for (let tried = 0; tried <= longestGap; tried++, day = midnightAfter(day)) {
     const occasion = occasionOn(order, day)
     if (!occasion) continue
     if (!limited) return { day: occasion.day, startTime: '', endTime: '' }

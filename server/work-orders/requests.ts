@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import { periodProblem } from '../../src/components/fields/period'
 import { repetitionProblem } from '../../src/features/work-orders/rules'
-import { listQuery, Refused } from '../answers'
+import { listQuery, Refused } from '../http/responses'
 import {
   files,
-  filled,
+  requiredText,
   id,
   ids,
   idsOrNone,
@@ -13,8 +13,8 @@ import {
   oneOf,
   text,
   maxTextLength,
-} from '../fields'
-import type { Order } from './series'
+} from '../http/fields'
+import type { WorkOrderForm } from './series'
 
 /** What requests about work orders have to look like. */
 
@@ -29,13 +29,13 @@ const number = (most: number) =>
     .transform(value => value ?? '')
 
 const texts = {
-  title: filled(500),
+  title: requiredText(500),
   description: text(maxTextLength),
   attachment: files,
   cooperativeFile: files,
 }
 
-export const order = z.object({
+export const orderForm = z.object({
   ...texts,
   type: oneOf(1, 2, 3).default(3),
   principal: ids,
@@ -56,47 +56,47 @@ export const order = z.object({
 })
 
 const times = { startTime: momentOrNone, endTime: momentOrNone }
-export const period = z.object({ workOrderDetailId: id, ...times })
+export const periodForm = z.object({ workOrderDetailId: id, ...times })
 
 /** Refuses with the problem that a check has found. */
-export function refuseFor(problem: string) {
+export function refuseIf(problem: string) {
   if (problem) throw new Refused(problem)
 }
 
 /** The same checks as in the phone's form. Without a time limit there is no period. */
-export function checked(form: z.output<typeof order>): Order {
+export function checkOrder(form: z.output<typeof orderForm>): WorkOrderForm {
   if (!form.principal.length) throw new Refused('请选择负责人')
-  refuseFor(repetitionProblem(form))
+  refuseIf(repetitionProblem(form))
   if (form.hasLimit === 2) return { ...form, startTime: '', endTime: '' }
-  refuseFor(periodProblem(form))
+  refuseIf(periodProblem(form))
   return form
 }
 
-export const edited = z.object({
+export const editForm = z.object({
   workOrderDetailId: id,
   workOrderId: id.nullish(),
   type: z.literal(3).optional(),
   ...texts,
   ...times,
 })
-export const people = z.object({
+export const principalsForm = z.object({
   workOrderDetailId: id,
   type: oneOf(1, 2),
   principalIds: z.array(id).min(1).max(5000),
 })
-export const transfer = z.object({
+export const transferForm = z.object({
   workOrderDetailPrincipalId: id,
   newPrincipal: id,
   isPerpetual: oneOf(1, 2),
 })
-export const report = z.object({
+export const reportForm = z.object({
   workOrderDetailPrincipalId: id,
   schedule: z.coerce.number().int().min(1).max(100),
   remark: text(5000),
   voucher: files,
 })
 const stars = z.coerce.number().int().min(1).max(5)
-export const scores = z.object({
+export const scoresForm = z.object({
   workOrderDetailPrincipalId: id,
   qualityScore: stars,
   responseSpeed: stars,
@@ -104,7 +104,7 @@ export const scores = z.object({
 })
 
 const types = ids.transform(values => values.map(Number)).pipe(z.array(z.literal([1, 2, 3])))
-export const search = listQuery({
+export const workOrdersQuery = listQuery({
   showType: oneOf(1, 2, 3, 4, 5).default(4),
   status: oneOf(1, 2, 3, 4, 5, 6).optional(),
   type: types.optional(),

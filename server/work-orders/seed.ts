@@ -1,6 +1,6 @@
-import { formatDate } from '../../src/app/dates'
+import { formatDate } from '../../src/app/formatting/dates'
 import { forSamples, type Services } from '../services'
-import type { Order } from './series'
+import type { WorkOrderForm } from './series'
 import { WorkOrders } from './workOrders'
 
 const hour = 3600_000
@@ -19,17 +19,17 @@ interface Sample {
   progress?: Record<string, number>
   scored?: boolean
   cancelled?: string
-  more?: Partial<Order>
+  more?: Partial<WorkOrderForm>
 }
 
-const daily: Partial<Order> = {
+const daily: Partial<WorkOrderForm> = {
   isRepetition: 2,
   timeType: 1,
   repetitionStartTime: '09:00',
   repetitionEndTime: '18:00',
   skipDayOfWeek: [6, 7],
 }
-const weekly: Partial<Order> = {
+const weekly: Partial<WorkOrderForm> = {
   isRepetition: 2,
   timeType: 2,
   repetitionStartTime: '09:00',
@@ -37,8 +37,8 @@ const weekly: Partial<Order> = {
   repetitionEndTime: '17:00',
   repetitionEndWeekday: 5,
 }
-const note: Partial<Order> = { type: 1, hasLimit: 2 }
-const question: Partial<Order> = { type: 2, hasLimit: 2 }
+const note: Partial<WorkOrderForm> = { type: 1, hasLimit: 2 }
+const question: Partial<WorkOrderForm> = { type: 2, hasLimit: 2 }
 
 const samples: Sample[] = [
   {
@@ -139,11 +139,11 @@ const samples: Sample[] = [
 /** Sample work orders in every status and role. */
 export function seedWorkOrders(services: Services) {
   const { people } = services
-  if (!people.hasSamplePeople(people.called('linxm').companyId)) return
+  if (!people.hasSamplePeople(people.byUserName('linxm').companyId)) return
   let clock = services.now()
   const then = forSamples(services, () => clock)
   const orders = new WorkOrders(then)
-  const idOf = (userName: string) => people.called(userName).userId
+  const idOf = (userName: string) => people.byUserName(userName).userId
   const today = new Date(clock).setHours(0, 0, 0, 0)
   const timeOf = (days: number | undefined, time: string) =>
     days === undefined ? '' : `${formatDate(today + days * day, 'YYYY-MM-DD')} ${time}`
@@ -174,7 +174,7 @@ export function seedWorkOrders(services: Services) {
       repetitionEndDate: '',
       ...more,
     })
-    const partsOf = () => orders.occurrences.ofOrder(id).at(-1)!.parts
+    const partsOf = () => orders.occurrences.listOfOrder(id).at(-1)!.parts
     for (const [userName, schedule] of Object.entries(progress)) {
       clock = Math.min(begin + day, services.now())
       const part = partsOf().find(({ principal }) => principal === idOf(userName))!

@@ -1,27 +1,34 @@
 import type { WorkOrder } from '../../src/api/records/workOrders'
-import { formatDate, timeToDate } from '../../src/app/dates'
-import { Refused, savedAlready } from '../answers'
-import { Records, type Stored } from '../records'
+import { formatDate, timeToDate } from '../../src/app/formatting/dates'
+import { Refused, savedAlready } from '../http/responses'
+import { Records, type Stored } from '../storage/records'
 import type { Services } from '../services'
 import {
   distinct,
-  handedOver,
+  transferPart,
   isUnfinished,
-  isUntouched,
+  hasNoProgress,
   newParts,
-  peopleOf,
+  principalIdsOf,
   type Content,
   type Occurrence,
   type Occurrences,
 } from './occurrences'
-import { dayAfter, nextOccasion, nextRound, occasionOfDay, type Occasion, type Schedule } from './repetition'
+import {
+  midnightAfter,
+  nextOccurrenceTime,
+  nextCycleStart,
+  occurrenceTimeOn,
+  type OccurrenceTime,
+  type Schedule,
+} from './repetition'
 
 /** What the form of a work order says. Its owner is the initiator. */
-export interface Order extends Content, Schedule {
+export interface WorkOrderForm extends Content, Schedule {
   principal: string[]
 }
 
-interface KeptOrder extends Order {
+interface StoredWorkOrder extends WorkOrderForm {
   /** The day of the latest occurrence. The first comes with the work order, before its day. */
   lastDay: string
   /** The day of the first one, where somebody had begun it when the rule changed: the new rule brings others before it. */
@@ -31,8 +38,8 @@ interface KeptOrder extends Order {
 }
 
 /** Nobody has begun it, nor given it a period of its own: a note also gets one when it is made a work order. */
-const follows = ({ parts, cycleUpdateNum, type }: Occurrence, order: Order) =>
-  !cycleUpdateNum && type === order.type && isUntouched(parts)
+const follows = ({ parts, cycleUpdateNum, type }: Occurrence, order: WorkOrderForm) =>
+  !cycleUpdateNum && type === order.type && hasNoProgress(parts)
 
 function without(all: string[], some: string[]) {
   const left = new Set(some)
@@ -47,12 +54,12 @@ export class Series {
     private readonly services: Services,
     private readonly occurrences: Occurrences,
   ) {
-    this.orders = new Records<KeptOrder>(services.db, 'work-order', { isUnlimited: true })
+    this.orders = new Records<StoredWorkOrder>(services.db, 'work-order', { isUnlimited: true })
     services.jobQueue.on('work-order', (id, at) => this.repeat(id, at))
   }
 
   /** The work order as its form edits it. */
-  form(me: string, id: string): WorkOrder {
+  getForm(me: string, id: string): WorkOrder {
     const { principal, carbon, skipDayOfWeek, ...order } = this.own(me, id)
     const { people } = this.services
     return {
@@ -67,7 +74,7 @@ export class Series {
       skipDayOfWeek: skipDayOfWeek.join(),
       carbonList: carbon.map(userId => ({ carbon: userId })),
       workOrderStatisticsVos: this.occurrences
-        .ofOrder(id)
+        .listOfOrder(id)
         .map(({ id: workOrderDetailId, startTime, endTime }) => ({ workOrderDetailId, startTime, endTime }))
         .reverse(),
     }
@@ -79,7 +86,7 @@ export class Series {
     return order
   }
 
-  create(me: string, order: Order) {
+  create(me: string, order: WorkOrderForm) {
     this.checkPeople(me, [...order.principal, ...order.carbon])
     const createdAt = this.services.now()
     const first = this.firstOccasion(order, createdAt)
@@ -90,9 +97,9 @@ export class Series {
     return kept.id
   }
 
-  private firstOccasion(order: Order, now: number): Occasion {
+  private firstOccasion(order: WorkOrderForm, now: number): OccurrenceTime {
     if (order.isRepetition === 1) return { ...order, day: formatDate(now, 'YYYY-MM-DD') }
-    const first = nextOccasion(order, new Date(now))
+    const first = nextOccurrenceTime(order, new Date(now))
     if (!first) throw new Refused('按所选周期和重复规律没有派发日')
     return first
   }
@@ -101,7 +108,7 @@ export class Series {
    * Changes a work order from now on. What lies ahead follows in what was changed, and keeps what holds for
    * one day alone: who was added, took over or has begun, and a period of its own.
    */
-  update(me: string, id: string, order: Order) {
+  update(me: string, id: string, order: WorkOrderForm) {
     const before = this.own(me, id)
     const { type, isRepetition } = before
     const after = { ...order, type, isRepetition }
@@ -112,7 +119,7 @@ export class Series {
     const today = formatDate(now, 'YYYY-MM-DD')
     // A week that is underway from Monday on would come a second time when its series now begins on Wednesdays.
     const next =
-      after.timeType > 1 && after.timeType === before.timeType && nextOccasion(after, new Date(now))
+      after.timeType > 1 && after.timeType === before.timeType && nextOccurrenceTime(after, new Date(now))
     const running =
       next &&
       current.find(
@@ -120,8 +127,8 @@ export class Series {
           startTime < next.endTime &&
           next.startTime < endTime &&
           // A week that was given more days is still one week: the next one comes too.
-          (!cycleUpdateNum || next.day < nextRound(after, day)) &&
-          !occasionOfDay(after, day, day),
+          (!cycleUpdateNum || next.day < nextCycleStart(after, day)) &&
+          !occurrenceTimeOn(after, day, day),
       )
     // The first one stands in the lists before its day: it goes to the first day of the new rule.
     const first = ahead.find(each => (each.day > today || each === running) && follows(each, before))
@@ -130,9 +137,9 @@ export class Series {
   }
 
   /** Its writer has changed the form before they heard that it was saved. */
-  revise(me: string, id: string, order: Order) {
+  resubmit(me: string, id: string, order: WorkOrderForm) {
     const before = this.own(me, id)
-    const [first, ...later] = this.occurrences.ofOrder(id)
+    const [first, ...later] = this.occurrences.listOfOrder(id)
     if (!first || later.length || !follows(first, before) || first.parts.some(({ closed }) => closed))
       throw savedAlready()
     this.rewrite(me, id, order, [first], first)
@@ -144,7 +151,7 @@ export class Series {
   private rewrite(
     me: string,
     id: string,
-    order: Order & Pick<KeptOrder, 'covered'>,
+    order: WorkOrderForm & Pick<StoredWorkOrder, 'covered'>,
     occurrences: Stored<Occurrence>[],
     first?: Stored<Occurrence>,
   ) {
@@ -165,13 +172,13 @@ export class Series {
       const { day, parts } = occurrence
       const staying = parts.filter(({ principal, schedule }) => schedule || !left.has(principal))
       const changes: Partial<Occurrence> = {
-        parts: [...staying, ...newParts(occurrence.id, without(joined, peopleOf(staying)))],
+        parts: [...staying, ...newParts(occurrence.id, without(joined, principalIdsOf(staying)))],
         carbon: after.carbon,
       }
       const occasion =
         occurrence === first
           ? start
-          : follows(occurrence, before) && occasionOfDay(after, day, this.occurrences.time)
+          : follows(occurrence, before) && occurrenceTimeOn(after, day, this.occurrences.time)
       if (occasion) {
         const { day, startTime, endTime } = occasion
         Object.assign(changes, { day, startTime, endTime, hasLimit: after.hasLimit })
@@ -187,13 +194,13 @@ export class Series {
     if (newest) this.occurrences.tell(this.occurrences.get(newest.id)!, 'added', joined, me)
   }
 
-  change = (id: string, fields: Partial<Order>) => this.orders.change(id, fields)
+  change = (id: string, fields: Partial<WorkOrderForm>) => this.orders.change(id, fields)
 
   /** Changes text and files, also of the open occurrences that nobody has begun. */
   edit(id: string, texts: Partial<Content>) {
     this.orders.change(id, texts)
-    for (const occurrence of this.occurrences.ofOrder(id))
-      if (isUntouched(occurrence.parts) && isUnfinished(occurrence))
+    for (const occurrence of this.occurrences.listOfOrder(id))
+      if (hasNoProgress(occurrence.parts) && isUnfinished(occurrence))
         this.occurrences.change(occurrence, texts)
   }
 
@@ -208,7 +215,7 @@ export class Series {
       if (part)
         this.occurrences.change(
           occurrence,
-          { parts: handedOver(parts, part, to, by, this.occurrences.time) },
+          { parts: transferPart(parts, part, to, by, this.occurrences.time) },
           by,
           true,
         )
@@ -234,24 +241,24 @@ export class Series {
   }
 
   /** Sets the time of the next occurrence: the beginning of its first day. */
-  private plan(order: Stored<KeptOrder>, from: number) {
+  private plan(order: Stored<StoredWorkOrder>, from: number) {
     let day = new Date(from)
-    if (order.lastDay >= formatDate(day, 'YYYY-MM-DD')) day = dayAfter(timeToDate(order.lastDay)!)
-    const next = order.isRepetition === 2 ? nextOccasion(order, day) : undefined
+    if (order.lastDay >= formatDate(day, 'YYYY-MM-DD')) day = midnightAfter(timeToDate(order.lastDay)!)
+    const next = order.isRepetition === 2 ? nextOccurrenceTime(order, day) : undefined
     this.services.jobQueue.schedule('work-order', order.id, next && timeToDate(next.day)!.getTime())
   }
 
   private repeat(id: string, at: number) {
     const order = this.orders.get(id)
-    const occasion = order && nextOccasion(order, new Date(at))
+    const occasion = order && nextOccurrenceTime(order, new Date(at))
     if (!occasion) return
     if (![order.begunEarly, order.covered].includes(occasion.day)) this.begin(order, occasion, at)
     this.plan(this.orders.change(id, { lastDay: occasion.day })!, at)
   }
 
   private begin(
-    order: Stored<KeptOrder>,
-    { day, startTime, endTime }: Occasion,
+    order: Stored<StoredWorkOrder>,
+    { day, startTime, endTime }: OccurrenceTime,
     createdAt: number,
     writer?: string,
   ) {

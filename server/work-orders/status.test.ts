@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import type { WorkOrderStatus } from '../../src/api/records/workOrders'
-import { statusAt, statusOfAll, type Work } from './status'
+import { statusAt, statusOfAll, type PartProgress } from './status'
 
-const work = (schedule: number, closed?: Work['closed']): Work => ({ schedule, closed })
+const work = (schedule: number, closed?: PartProgress['closed']): PartProgress => ({ schedule, closed })
 const [open, begun, done, scored, cancelled] = [work(0), work(40), work(100, 3), work(100, 4), work(0, 5)]
 
-it.each<[parts: Work[], endTime: string, status: WorkOrderStatus]>([
+it.each<[parts: PartProgress[], endTime: string, status: WorkOrderStatus]>([
   [[open, open], '', 1],
   [[open, begun], '', 2],
   [[open, done], '', 2],

@@ -1,7 +1,7 @@
 import type { WorkOrderStatus } from '../../src/api/records/workOrders'
 
 /** One principal's part in an occurrence, as far as its status depends on it. */
-export interface Work {
+export interface PartProgress {
   /** Percent. */
   schedule: number
   /** What ended the work: 3 completed, 4 scored, 5 cancelled. */
@@ -9,11 +9,11 @@ export interface Work {
 }
 
 /** 1 or 2, whether or not the time is up. */
-const openStatus = (works: Work[]) => (works.some(({ schedule }) => schedule > 0) ? 2 : 1)
+const openStatus = (works: PartProgress[]) => (works.some(({ schedule }) => schedule > 0) ? 2 : 1)
 
-export const statusOfPart = (part: Work) => part.closed ?? openStatus([part])
+export const statusOfPart = (part: PartProgress) => part.closed ?? openStatus([part])
 
-export function statusOfAll(parts: Work[]): Exclude<WorkOrderStatus, 6> {
+export function statusOfAll(parts: PartProgress[]): Exclude<WorkOrderStatus, 6> {
   const counting = parts.filter(({ closed }) => closed !== 5)
   if (!counting.length) return parts.length ? 5 : 1
   if (counting.every(({ closed }) => closed === 4)) return 4

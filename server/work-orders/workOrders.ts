@@ -1,30 +1,30 @@
 import type { SessionUser } from '../../src/api/records/session'
 import type { ScheduleRecord, TransferRecord, WorkOrderDetail } from '../../src/api/records/workOrders'
 import {
-  orderActions,
+  workOrderActions,
   partActions,
-  tabs,
-  type OrderAction,
+  statusTabs,
+  type WorkOrderAction,
   type PartAction,
 } from '../../src/features/work-orders/rules'
-import { labelOf } from '../../src/app/values'
+import { labelOf } from '../../src/app/formatting/values'
 import type { SendType } from '../../src/chat/noticeKinds'
-import { Refused, savedAlready } from '../answers'
-import type { PageQuery, Stored } from '../records'
-import { textOfHtml } from '../../src/app/textOfHtml'
+import { Refused, savedAlready } from '../http/responses'
+import type { PageQuery, Stored } from '../storage/records'
+import { textOfHtml } from '../../src/app/formatting/textOfHtml'
 import { excerptOf, periodText } from '../texts'
-import { domain, type Services } from '../services'
-import { inheritWorkOrders } from './leavers'
+import { defineDomain, type Services } from '../services'
+import { inheritWorkOrders } from './inheritWorkOrders'
 import {
-  concernedBy,
+  involvedIds,
   distinct,
-  doersOf,
-  handedOver,
-  isUntouched,
-  mayRead,
+  openPrincipalIds,
+  transferPart,
+  hasNoProgress,
+  canReadWorkOrder,
   newParts,
   Occurrences,
-  peopleOf,
+  principalIdsOf,
   type Content,
   type Occurrence,
   type Part,
@@ -32,10 +32,10 @@ import {
   type Scores,
   type Search,
 } from './occurrences'
-import type { Occasion } from './repetition'
+import type { OccurrenceTime } from './repetition'
 import { Series } from './series'
 
-export type Period = Pick<Occasion, 'startTime' | 'endTime'>
+export type Period = Pick<OccurrenceTime, 'startTime' | 'endTime'>
 
 const gone = () => new Refused('该工单不存在或您无权查看')
 const notAllowed = () => new Refused('您没有权限，或工单已有变化，请刷新后重试')
@@ -52,10 +52,10 @@ export class WorkOrders {
     this.occurrences = new Occurrences(services)
     this.series = new Series(services, this.occurrences)
     services.access.add('workOrder', {
-      find: id => this.occurrences.ofPart(id),
-      read: (occurrence, { userId }) => mayRead(occurrence, userId),
+      find: id => this.occurrences.findByPart(id),
+      read: (occurrence, { userId }) => canReadWorkOrder(occurrence, userId),
       change: ({ createId }, { userId }) => createId === userId,
-      comment: (occurrence, { userId }) => concernedBy(occurrence).includes(userId),
+      comment: (occurrence, { userId }) => involvedIds(occurrence).includes(userId),
       name: () => '工单',
     })
     services.search.add('工单', {
@@ -63,7 +63,7 @@ export class WorkOrders {
       readable: ({ userId }) => ({ people: { person: userId } }),
       dayField: 'endTime',
       firstDayField: 'startTime',
-      state: { field: 'status', nameOf: status => labelOf(tabs, status) },
+      state: { field: 'status', nameOf: status => labelOf(statusTabs, status) },
       show: this.describe,
     })
     inheritWorkOrders(services, this.occurrences, this.series)
@@ -98,8 +98,8 @@ export class WorkOrders {
     facts: {
       时间: periodText(startTime, endTime),
       发起人: [createId],
-      负责人: peopleOf(parts),
-      待处理人: peopleOf(parts.filter(({ closed }) => !closed)),
+      负责人: principalIdsOf(parts),
+      待处理人: principalIdsOf(parts.filter(({ closed }) => !closed)),
     },
     content: textOfHtml(description),
   })
@@ -126,7 +126,7 @@ export class WorkOrders {
   }
 
   private usersIn = ({ createId, parts }: Stored<Occurrence>) =>
-    this.services.people.usersById([createId, ...peopleOf(parts)])
+    this.services.people.usersById([createId, ...principalIdsOf(parts)])
 
   /** Rights are asked for without the names. */
   private show(
@@ -156,7 +156,7 @@ export class WorkOrders {
       initiator: createId,
       initiatorNickName: initiator?.nickName ?? '',
       initiatorAvatar: initiator?.avatar ?? '',
-      readOnly: !concernedBy(occurrence).includes(me),
+      readOnly: !involvedIds(occurrence).includes(me),
       workOrderDetailPrincipalVos: parts.map(part => ({
         workOrderDetailPrincipalId: part.id,
         principal: part.principal,
@@ -179,29 +179,29 @@ export class WorkOrders {
     return {
       ...this.show(me, shown, this.usersIn(shown)),
       description: excerptOf(occurrence.description),
-      readOnly: !concernedBy(occurrence).includes(me),
+      readOnly: !involvedIds(occurrence).includes(me),
       principalCount: occurrence.parts.length,
     }
   }
 
   private find(me: string, id: string) {
     const occurrence = this.occurrences.get(id)
-    if (!occurrence || !mayRead(occurrence, me)) throw gone()
+    if (!occurrence || !canReadWorkOrder(occurrence, me)) throw gone()
     return occurrence
   }
 
   private findPart(me: string, partId: string) {
-    const occurrence = this.occurrences.ofPart(partId)
+    const occurrence = this.occurrences.findByPart(partId)
     const part = occurrence?.parts.find(({ id }) => id === partId)
     // The id of a person finds an occurrence too.
-    if (!occurrence || !part || !mayRead(occurrence, me)) throw gone()
+    if (!occurrence || !part || !canReadWorkOrder(occurrence, me)) throw gone()
     return { occurrence, part }
   }
 
   /** The occurrence, if the user's phone offers them the action on it. */
-  private allow(me: string, id: string, action: OrderAction) {
+  private allow(me: string, id: string, action: WorkOrderAction) {
     const occurrence = this.find(me, id)
-    if (!orderActions(this.show(me, occurrence), me).includes(action)) throw notAllowed()
+    if (!workOrderActions(this.show(me, occurrence), me).includes(action)) throw notAllowed()
     return occurrence
   }
 
@@ -226,7 +226,8 @@ export class WorkOrders {
   /** What the user has just changed and, since the answer got lost, changes again: until somebody has begun. */
   private justChanged(me: string, id: string) {
     const occurrence = this.occurrences.get(id)
-    if (!occurrence || !mayRead(occurrence, me) || !isUntouched(occurrence.parts)) throw savedAlready()
+    if (!occurrence || !canReadWorkOrder(occurrence, me) || !hasNoProgress(occurrence.parts))
+      throw savedAlready()
     return occurrence
   }
 
@@ -236,7 +237,7 @@ export class WorkOrders {
     const changes = { ...period, type: 3, hasLimit: 1 } as const
     const converted = this.occurrences.change(occurrence, changes, me)!
     if (occurrence.isRepetition === 1) this.series.change(occurrence.workOrderId, changes)
-    if (occurrence.type !== 3) this.occurrences.tell(converted, 'created', doersOf(converted), me)
+    if (occurrence.type !== 3) this.occurrences.tell(converted, 'created', openPrincipalIds(converted), me)
   }
 
   /** It can be changed twice; what was changed again after a lost answer counts once. */
@@ -257,8 +258,8 @@ export class WorkOrders {
     const occurrence = this.allow(me, id, 'deleteWorkOrder')
     const { workOrderId, isRepetition } = occurrence
     const isWhole = whole || isRepetition === 1
-    const removed = isWhole ? this.occurrences.ofOrder(workOrderId) : [occurrence]
-    const doers = distinct(removed.flatMap(doersOf)).filter(userId => userId !== me)
+    const removed = isWhole ? this.occurrences.listOfOrder(workOrderId) : [occurrence]
+    const doers = distinct(removed.flatMap(openPrincipalIds)).filter(userId => userId !== me)
     this.occurrences.write(doers, occurrence, '已删除，无需继续处理', isWhole)
     for (const each of removed) this.occurrences.remove(each.id)
     if (isWhole) this.series.remove(workOrderId)
@@ -275,7 +276,7 @@ export class WorkOrders {
     const staying = before.parts.filter(
       part => part.schedule > 0 || !isFormer(part) || chosen.has(part.principal),
     )
-    const present = new Set(peopleOf(staying))
+    const present = new Set(principalIdsOf(staying))
     const added = [...chosen].filter(userId => !present.has(userId))
     if (!added.length && !former.length) throw new Refused('所选人员已是负责人')
     this.series.checkPeople(me, added)
@@ -300,8 +301,8 @@ export class WorkOrders {
     const { occurrence, part } = this.allowPart(me, partId, 'transfer')
     const { parts, workOrderId, isRepetition } = occurrence
     this.series.checkPeople(me, [to])
-    if (peopleOf(parts).includes(to)) throw new Refused('该人员已是负责人')
-    const changes = { parts: handedOver(parts, part, to, me, this.occurrences.time) }
+    if (principalIdsOf(parts).includes(to)) throw new Refused('该人员已是负责人')
+    const changes = { parts: transferPart(parts, part, to, me, this.occurrences.time) }
     this.occurrences.change(occurrence, changes, me, permanent)
     this.tell(me, to, 2, occurrence, to)
     if (permanent && isRepetition === 2) this.series.handOver(workOrderId, part.principal, to, me)
@@ -313,7 +314,7 @@ export class WorkOrders {
   }
 
   /** Takes the place of the user's latest report: they have changed it before they heard that it was saved. */
-  reportAgain(me: string, partId: string, report: Report) {
+  resubmitReport(me: string, partId: string, report: Report) {
     const { occurrence, part } = this.findPart(me, partId)
     const earlier = [...(part.reports ?? [])]
     if (earlier.pop()?.by !== me || (part.closed ?? 0) > 3) throw savedAlready()
@@ -372,4 +373,4 @@ export class WorkOrders {
   }
 }
 
-export const workOrdersOf = domain(services => new WorkOrders(services))
+export const workOrdersOf = defineDomain(services => new WorkOrders(services))

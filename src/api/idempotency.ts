@@ -1,4 +1,4 @@
-import { recall, remember } from '@/platform/pageMemory'
+import { getPageValues, savePageValue } from '@/platform/pageStorage'
 import { randomId } from '@/platform/randomId'
 
 /** A request without a response so far. It is stored with these names. */
@@ -16,12 +16,12 @@ const retryPeriod = 3600_000
 
 /** Survives a reload, as forms do: tapping "确定" again must not save twice. */
 const unanswered = new Map(
-  ((recall('app').unanswered as [string, Unanswered][] | undefined) ?? []).map(([request, stored]) => [
+  ((getPageValues('app').unanswered as [string, Unanswered][] | undefined) ?? []).map(([request, stored]) => [
     request,
     { ...stored, underWay: 0 },
   ]),
 )
-const save = () => remember('app', 'unanswered', [...unanswered])
+const save = () => savePageValue('app', 'unanswered', [...unanswered])
 
 /** Requests are stored as hashes, since some have a password. */
 function hash(text: string) {
@@ -37,10 +37,10 @@ function hash(text: string) {
 const latestOfArea = new Map<string, Unanswered>()
 
 /** Times of submits always rise, even if the phone sets its clock back. */
-let lastSubmit = (recall('app').lastTap as number | undefined) ?? 0
+let lastSubmit = (getPageValues('app').lastTap as number | undefined) ?? 0
 function nextSubmitTime() {
   lastSubmit = Math.max(Date.now(), lastSubmit + 1)
-  remember('app', 'lastTap', lastSubmit)
+  savePageValue('app', 'lastTap', lastSubmit)
   return lastSubmit
 }
 

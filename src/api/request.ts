@@ -28,7 +28,7 @@ export interface RequestDescription {
   /** Says of a GET that it changes something. */
   writes?: boolean
   /** Milliseconds to wait for an answer. A change then goes out again. */
-  patience?: number
+  timeout?: number
   /** Arrives even if the page closes meanwhile. */
   keepalive?: boolean
 }
@@ -73,7 +73,7 @@ const never = new Promise<never>(() => {})
 export async function request<Data = unknown, Row = unknown>(
   description: RequestDescription = {},
 ): Promise<ServerResponse<Data, Row> | undefined> {
-  const { url = '', data, dataType = 'json', contentType, quiet, patience, keepalive } = description
+  const { url = '', data, dataType = 'json', contentType, quiet, timeout: patience, keepalive } = description
   const { baseUrl = serverConfig.apiBaseUrl } = description
   const method = (description.method ?? 'GET').toUpperCase()
   const isGet = method === 'GET'

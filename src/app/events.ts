@@ -25,19 +25,22 @@ export type AppEvents = {
 
 const events = mitt<AppEvents>()
 
-export const emitApp = events.emit
+export const emitAppEvent = events.emit
 
 /** What lists had to hear that were not there: after a reload, the page under a form opens when that one is saved. */
 const unheard = new Set<'newApproval' | 'newWorkOrder'>()
 
 /** Tells the list to which the user returns, also when it has yet to open. */
-export function announce(name: 'newApproval' | 'newWorkOrder') {
-  if (events.all.get(name)?.length) emitApp(name)
+export function emitWhenListening(name: 'newApproval' | 'newWorkOrder') {
+  if (events.all.get(name)?.length) emitAppEvent(name)
   else unheard.add(name)
 }
 
 /** Listens until the calling component goes. */
-export function onApp<Name extends keyof AppEvents>(name: Name, listener: (value: AppEvents[Name]) => void) {
+export function onAppEvent<Name extends keyof AppEvents>(
+  name: Name,
+  listener: (value: AppEvents[Name]) => void,
+) {
   if (unheard.delete(name as never)) listener(undefined as never)
   events.on(name, listener)
   onScopeDispose(() => events.off(name, listener))

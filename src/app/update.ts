@@ -1,8 +1,8 @@
 import { getAppVerson } from '@/api/service'
 import { openLink } from '@/platform/links'
 import { platform } from '@/platform/system'
-import { toast } from './notices'
-import { openPage } from './pageStack'
+import { toast } from './toasts'
+import { openPage } from './navigation/pageStack'
 import { appVersion } from '@/platform/settings'
 
 /** What the update page is told of the newer version. */

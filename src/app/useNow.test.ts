@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { defineComponent, h, nextTick, ref } from 'vue'
-import { pageKey } from './pageStack'
+import { pageKey } from './navigation/pageStack'
 import { useNow } from './useNow'
 
 beforeEach(() => {

@@ -1,6 +1,6 @@
 import { ref, toRef } from 'vue'
 import { isForeground, onForeground } from '@/platform/network'
-import { usePage } from './pageStack'
+import { usePage } from './navigation/pageStack'
 
 const isSeen = ref(isForeground())
 onForeground(front => (isSeen.value = front))

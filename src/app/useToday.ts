@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { isToday } from './dates'
+import { isToday } from './formatting/dates'
 import { useNow } from './useNow'
 
 /** Changes when a new day begins: "today" on the screen becomes "yesterday". */

@@ -1,7 +1,7 @@
 import { refusalListener } from '@/api/refusals'
-import { tellChatError } from '@/app/notices'
+import { showChatError } from '@/app/toasts'
 import { CODE, type Answer, type ChatClient, type ChatFailure } from './client/types'
-import { askClient } from './current'
+import { askClient } from './currentClient'
 
 /** Asks the chat service something. Yields the answer, or nothing after a refusal that the user was told of. */
 export async function askChat<Data>(question: (client: ChatClient) => Promise<Answer<Data>>) {
@@ -11,6 +11,6 @@ export async function askChat<Data>(question: (client: ChatClient) => Promise<An
   } catch (error) {
     const { code } = error as ChatFailure
     if (code === CODE.NOT_ALLOWED || code === CODE.NOT_FOUND) refused?.()
-    tellChatError(error)
+    showChatError(error)
   }
 }

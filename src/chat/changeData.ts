@@ -1,6 +1,6 @@
 import type { ChatMessage } from './client/types'
-import { askClient } from './current'
-import { onceConnected } from './sending'
+import { askClient } from './currentClient'
+import { retryWhenConnected } from './sending'
 
 /**
  * Changes single fields in the `data` of a sent card, and nothing else in it: the order of the fields stays,
@@ -8,4 +8,4 @@ import { onceConnected } from './sending'
  * there is a line. A refusal rejects.
  */
 export const changeData = (message: Pick<ChatMessage, 'ID'>, fields: Record<string, unknown>) =>
-  onceConnected(() => askClient(client => client.changeData(message, fields)))
+  retryWhenConnected(() => askClient(client => client.changeData(message, fields)))

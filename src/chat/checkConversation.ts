@@ -1,4 +1,4 @@
-import { openForAnswer } from '@/app/pageStack'
+import { openForAnswer } from '@/app/navigation/pageStack'
 import type { ConversationType } from './client/types'
 
 /** Whom a message goes to. */

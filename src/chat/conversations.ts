@@ -1,9 +1,9 @@
 import { toRaw } from 'vue'
-import { afterNavigation, type Navigation } from '@/app/pageStack'
+import { afterNavigation, type Navigation } from '@/app/navigation/pageStack'
 import { useChatStore, type ConversationSwipeOption, type ListedConversation } from '@/stores/chat'
 import type { Conversation, FriendApplications } from './client/types'
-import { currentClient } from './current'
-import { dropNotices } from './standingNotices'
+import { currentClient } from './currentClient'
+import { removeNotices } from './systemNotices'
 
 const option = (name: string, color: string, method: ConversationSwipeOption['method']) => ({
   name,
@@ -42,7 +42,7 @@ async function readList() {
   chat.setUnreadMessages(list.reduce((sum, { unreadCount }) => sum + unreadCount, 0))
   // Nothing else tells what was recalled while the app was closed.
   const recalled = new Set(list.flatMap(({ lastMessage: last }) => (last?.isRevoked && last.ID) || []))
-  dropNotices(({ message = '' }) => recalled.has(message))
+  removeNotices(({ message = '' }) => recalled.has(message))
   return list.map(listed)
 }
 

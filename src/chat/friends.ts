@@ -1,7 +1,7 @@
 import { shallowRef, watch } from 'vue'
 import { useChatStore } from '@/stores/chat'
 import type { Friend } from './client/types'
-import { chatClient, onChat } from './current'
+import { chatClient, onChat } from './currentClient'
 
 /** The user's friends, kept current; none until the chat service has told. */
 export function useFriends() {

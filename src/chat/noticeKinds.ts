@@ -1,6 +1,6 @@
 import { callNotice } from '@/api/records/push'
-import { textOfHtml } from '@/app/textOfHtml'
-import { decoded, jsonField } from '@/app/values'
+import { textOfHtml } from '@/app/formatting/textOfHtml'
+import { decodeSafely, jsonField } from '@/app/formatting/values'
 import type { CustomMessagePayload } from './client/types'
 
 /**
@@ -90,7 +90,7 @@ export const placeName = (link = '') => /poiname=([^&]*)/.exec(link)?.[1] ?? ''
 
 const named = ({ title }: Fields) => [title]
 /** What waits for an audit in the CRM has an encoded name. */
-const audited = ({ remark, createBy }: Fields) => [decoded(remark || createBy)]
+const audited = ({ remark, createBy }: Fields) => [decodeSafely(remark || createBy)]
 const toAudit = (what: string) => (fields: Fields) => `${what}待你审核：${audited(fields)[0]}`
 
 const noticeKinds = {
@@ -329,9 +329,9 @@ const noticeKinds = {
   knowledgeBaseReview: {
     label: '[智库审核提醒]',
     preview: '智库审核待处理提醒',
-    about: ({ title }) => [decoded(title)],
+    about: ({ title }) => [decodeSafely(title)],
     sent: '发来了智库审核提醒消息',
-    news: ({ title }) => `智库待审核：${decoded(title)}`,
+    news: ({ title }) => `智库待审核：${decodeSafely(title)}`,
   },
   must: {
     label: '[智库自动提醒]',

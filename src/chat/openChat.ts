@@ -1,4 +1,4 @@
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 import { useChatStore } from '@/stores/chat'
 
 /** Opens the chat page of a conversation: "C2C" and a chat account, or "GROUP" and a group's id. */

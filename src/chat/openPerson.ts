@@ -1,4 +1,4 @@
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 
 /** Opens the card of the person behind a chat account. */
 export const openPerson = (code: string) =>

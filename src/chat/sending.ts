@@ -1,6 +1,6 @@
 import { watch } from 'vue'
 import { toAddFriend } from '@/api/people'
-import { toast, sysToast } from '@/app/notices'
+import { toast, sysToast } from '@/app/toasts'
 import { useChatStore } from '@/stores/chat'
 import { useSignedIn } from '@/stores/signedIn'
 import {
@@ -11,16 +11,16 @@ import {
   type ConversationType,
   type CustomMessagePayload,
 } from './client/types'
-import { askClient, chatClient } from './current'
-import { sendPushNotice } from './pushNotice'
-import { sendCopy } from './copies'
+import { askClient, chatClient } from './currentClient'
+import { sendPushNotice } from './sendPushNotice'
+import { sendServerCopy } from './serverCopies'
 import { serverCopyOf, type CopiedEvent, type CopiedEvents } from './serverCopy'
 
 /** Tells the company server of something that happened in the chat. */
 export const syncIMInfo = <Kind extends CopiedEvent = 'messageCallback'>(
   source: CopiedEvents[Kind],
   kind?: Kind,
-) => void sendCopy(serverCopyOf(source, kind))
+) => void sendServerCopy(serverCopyOf(source, kind))
 
 /**
  * Sends a message as features do: the company server keeps a copy, and the receivers' phones get a notice.
@@ -40,7 +40,7 @@ export async function sendToChat<Message extends ChatMessage>(message: Message) 
  * Sends something now or, without a line, as soon as there is one again. Once its user has signed out it never
  * settles: nothing goes out in the name of the next one.
  */
-export async function onceConnected<Result>(send: () => Promise<Result>): Promise<Result> {
+export async function retryWhenConnected<Result>(send: () => Promise<Result>): Promise<Result> {
   const user = useSignedIn().user?.userCode
   for (;;)
     try {
@@ -52,7 +52,7 @@ export async function onceConnected<Result>(send: () => Promise<Result>): Promis
 }
 
 /** Says so as soon as something waits for a line, until the function that it gives is called. */
-export function tellOffline(text: string) {
+export function showOfflineToast(text: string) {
   const { token } = useSignedIn()
   return watch(
     // With the session ends what waits.
@@ -62,7 +62,7 @@ export function tellOffline(text: string) {
   )
 }
 
-export function tellRefusal(failure: unknown) {
+export function showSendFailure(failure: unknown) {
   const { code, message } = failure as ChatFailure
   if (code === CODE.UNKNOWN_RECEIVER) void sysToast('该人员未启用聊天功能，请联系管理员')
   else void sysToast(code === CODE.NO_FILE || code === CODE.TOO_LONG ? message : '消息发送失败')
@@ -82,14 +82,14 @@ export async function sendNotice(
     const notice = client.createCustomMessage({ to, conversationType, payload, needReadReceipt: true })
     sent = (await sendToChat(notice)).data.message
   } catch (error) {
-    tellRefusal(error)
+    showSendFailure(error)
     return onFailure?.(error as ChatFailure)
   }
   onSuccess?.(sent)
 }
 
 /** Of some people those who are no friends of the user. */
-export async function strangersAmong(ids: string[]) {
+export async function findNonFriends(ids: string[]) {
   const client = await chatClient()
   const { data } = await client.checkFriend({ userIDList: ids, type: TYPES.SNS_CHECK_TYPE_BOTH })
   return data.successUserIDList
@@ -103,7 +103,7 @@ export async function strangersAmong(ids: string[]) {
  */
 export async function ensureFriends(ids: string[], notify?: (text: string) => void) {
   try {
-    const missing = await strangersAmong(ids.filter(Boolean))
+    const missing = await findNonFriends(ids.filter(Boolean))
     if (missing.length) await toAddFriend(missing)
   } catch (error) {
     notify?.((error as ChatFailure).message)

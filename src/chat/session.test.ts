@@ -7,7 +7,7 @@ import { useSignedIn } from '@/stores/signedIn'
 import { pinia } from '@/stores/pinia'
 import { CODE, EVENT, TYPES } from './client/types'
 import { refreshChatList } from './conversations'
-import { sendToChat, ensureFriends, onceConnected, sendNotice } from './sending'
+import { sendToChat, ensureFriends, retryWhenConnected, sendNotice } from './sending'
 import { startChat, destroyChat } from './session'
 
 let line = Promise.resolve()
@@ -221,7 +221,7 @@ it('gives up a message without a login, and never sends it as someone else', asy
   expect(await Promise.all(failed)).toEqual([CODE.NO_LINE, CODE.NO_LINE])
 
   const foreign = sendToChat({} as never).catch(error => error.code)
-  void onceConnected(() => sendToChat({} as never))
+  void retryWhenConnected(() => sendToChat({} as never))
   signedIn.setBase({ user: { userCode: 'CG-2' }, imConfig: account } as never)
   await signIn()
   expect(await foreign).toBe(CODE.NO_LINE)

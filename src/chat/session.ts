@@ -1,19 +1,19 @@
 import { noticeConversation } from '@/api/records/push'
 import type { ImConfig } from '@/api/records/session'
 import { getInfo } from '@/api/session'
-import { emitApp } from '@/app/events'
+import { emitAppEvent } from '@/app/events'
 import { useChatStore } from '@/stores/chat'
 import { useSignedIn } from '@/stores/signedIn'
 import { chatService } from './client'
 import { CODE, EVENT, type ChatFailure } from './client/types'
-import { leaveFiles } from './client/unsentFiles'
+import { releaseUnsentFiles } from './client/unsentFiles'
 import { followPages, updateConversationList, updateFriendApplication } from './conversations'
-import { sendWaitingCopies } from './copies'
-import { announceUser, currentClient, replaceClient } from './current'
-import { sendWaitingNotices } from './notices'
-import { dropNotices } from './standingNotices'
-import { sendWaitingWithdrawals } from './withdrawals'
-import { isWorkNews } from './workNews'
+import { sendPendingCopies } from './serverCopies'
+import { setLoggedInUser, currentClient, replaceClient } from './currentClient'
+import { sendPendingNotices } from './pendingNotices'
+import { removeNotices } from './systemNotices'
+import { retryPendingRemovals } from './pendingRemovals'
+import { isChangeNotice } from './isChangeNotice'
 
 /** Begins the chat of a session record. */
 export async function startChat(account: ImConfig, userCode = useSignedIn().user?.userCode ?? '') {
@@ -21,10 +21,12 @@ export async function startChat(account: ImConfig, userCode = useSignedIn().user
   const client = chatService.create({ SDKAppID: account.sdkAppid })
   client.on(EVENT.SDK_READY, () => (chat.isReady = true))
   client.on(EVENT.CONVERSATION_LIST_UPDATED, updateConversationList)
-  client.on(EVENT.MESSAGE_RECEIVED, ({ data }) => data.some(isWorkNews) && emitApp('work'))
-  client.on(EVENT.CONVERSATION_READ, ({ data: id }) => dropNotices(about => noticeConversation(about) === id))
+  client.on(EVENT.MESSAGE_RECEIVED, ({ data }) => data.some(isChangeNotice) && emitAppEvent('work'))
+  client.on(EVENT.CONVERSATION_READ, ({ data: id }) =>
+    removeNotices(about => noticeConversation(about) === id),
+  )
   client.on(EVENT.MESSAGE_RECALLED, ({ data }) =>
-    dropNotices(({ message }) => data.some(({ ID }) => ID === message)),
+    removeNotices(({ message }) => data.some(({ ID }) => ID === message)),
   )
   client.on(EVENT.FRIEND_LIST_UPDATED, updateConversationList)
   client.on(EVENT.FRIEND_APPLICATION_LIST_UPDATED, updateFriendApplication)
@@ -48,9 +50,9 @@ function followLine(isConnected: boolean) {
   clearTimeout(toldLater)
   toldLater = undefined
   useChatStore().setOffline(false)
-  void sendWaitingCopies()
-  void sendWaitingNotices()
-  sendWaitingWithdrawals()
+  void sendPendingCopies()
+  void sendPendingNotices()
+  retryPendingRemovals()
 }
 
 /** Whose conversations the store holds. */
@@ -64,7 +66,7 @@ async function logInToChat({ userSig }: ImConfig, userID: string) {
   listOwner = userID
   try {
     const login = client.login({ userID, userSig })
-    announceUser(userID)
+    setLoggedInUser(userID)
     await login
   } catch (error) {
     if (client !== currentClient()) return
@@ -106,7 +108,7 @@ export const logOutOfChat = async () =>
 
 export function destroyChat() {
   replaceClient()
-  leaveFiles()
+  releaseUnsentFiles()
   clearTimeout(toldLater)
   toldLater = undefined
 }

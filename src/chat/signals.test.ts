@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import { effectScope } from 'vue'
 import type { ChatClient } from './client/types'
-import { replaceClient } from './current'
+import { replaceClient } from './currentClient'
 import { signalsOf } from './signals'
 
 it('tells whoever begins to listen of what stands already: a call rings while the app still loads', () => {

@@ -1,6 +1,6 @@
 import { randomId } from '@/platform/randomId'
 import type { NewSignal, Signal } from './client/types'
-import { askClient, currentClient, onChat } from './current'
+import { askClient, currentClient, onChat } from './currentClient'
 
 /**
  * Signals of one kind, with what they carry and what their end says. Both sides name the same kind:

@@ -3,8 +3,8 @@ import { expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { useDraft } from './draft'
 
-vi.mock('@/app/pageState', () => ({ formKey: '', usePageState: () => ({ persist() {} }) }))
-vi.mock('./unsaved', () => ({ useUnsaved() {} }))
+vi.mock('@/app/navigation/pageState', () => ({ formKey: '', usePageState: () => ({ persist() {} }) }))
+vi.mock('./confirmLeave', () => ({ useConfirmLeave() {} }))
 vi.mock('./dialogs/ask', () => ({ ask: vi.fn() }))
 vi.mock(import('vue'), async vue => ({ ...(await vue()), onUnmounted: () => {} }))
 

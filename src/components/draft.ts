@@ -1,15 +1,15 @@
 import { getCurrentInstance, nextTick, onBeforeUnmount, provide, ref, toRaw, watch, type Ref } from 'vue'
 import { withSameListener } from '@/api/refusals'
 import { submitForm } from '@/api/idempotency'
-import { formKey, hasAnswer, usePageState } from '@/app/pageState'
-import { usePage } from '@/app/pageStack'
+import { formKey, hasAnswer, usePageState } from '@/app/navigation/pageState'
+import { usePage } from '@/app/navigation/pageStack'
 import { debounce } from '@/app/timing'
-import { deepCopy } from '@/app/values'
+import { deepCopy } from '@/app/formatting/values'
 import { randomId } from '@/platform/randomId'
 import { ask } from './dialogs/ask'
-import { isKept, isSame, merged } from './merge'
+import { isStoredAs, isSame, mergeValues } from './merge'
 import { useStoredDraft } from './storedDraft'
-import { useUnsaved } from './unsaved'
+import { useConfirmLeave } from './confirmLeave'
 
 interface Draft<Form> {
   /** By it the server knows the form again while its user does not know whether it is saved. */
@@ -124,7 +124,7 @@ export function useDraft<Form extends object>(
     }
     // What was sent without an answer has arrived after all: the user has written on from there, or taken it back.
     for (const field of Object.keys(sent) as (keyof Form)[])
-      if (start && field in record && isKept(sent[field], record[field])) {
+      if (start && field in record && isStoredAs(sent[field], record[field])) {
         start = { ...start, [field]: deepCopy(record[field]) }
         delete began[field]
       }
@@ -134,7 +134,7 @@ export function useDraft<Form extends object>(
     for (const field of Object.keys(own) as (keyof Form)[]) {
       if (!start || !(field in record)) continue
       const former = start[field]
-      own[field] = merged(former, own[field], record[field], now => {
+      own[field] = mergeValues(former, own[field], record[field], now => {
         clashes.push(now)
         if (!asked) unasked[field] = former
       }) as Form[keyof Form]
@@ -189,7 +189,7 @@ export function useDraft<Form extends object>(
     renew()
   }
 
-  const confirmLeave = useUnsaved(() => !saved && Object.keys(written()).length > 0, isSaving)
+  const confirmLeave = useConfirmLeave(() => !saved && Object.keys(written()).length > 0, isSaving)
   return {
     restored: !!kept,
     isSent,

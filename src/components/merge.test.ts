@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { merged } from './merge'
+import { mergeValues } from './merge'
 
 const [beam, bolt, nut] = [
   { id: 1, name: '横梁', number: 1 },
@@ -42,7 +42,7 @@ it.each([
   ],
 ])('merges %s', (_, start, own, now, result) => {
   const clash = vi.fn()
-  expect(merged(start, own, now, clash)).toEqual(result)
+  expect(mergeValues(start, own, now, clash)).toEqual(result)
   expect(clash).not.toHaveBeenCalled()
 })
 
@@ -51,6 +51,6 @@ it.each([
   ['lists with equal entries', [1], [1, 1], [1, 2, 2]],
 ])('leaves the user their own where both changed it: %s', (_, start, own, now) => {
   const clash = vi.fn()
-  expect(merged(start, own, now, clash)).toEqual(own)
+  expect(mergeValues(start, own, now, clash)).toEqual(own)
   expect(clash).toHaveBeenCalledWith(now)
 })

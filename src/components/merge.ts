@@ -1,5 +1,5 @@
-import { isStoredFile, storedPath } from '@/app/fileNames'
-import { twoDecimals } from '@/app/money'
+import { isStoredFile, storedPath } from '@/app/files/fileNames'
+import { roundToCents } from '@/app/formatting/money'
 
 type Fields = Record<string, unknown>
 
@@ -28,10 +28,10 @@ function asKept(value: unknown): unknown {
   if (typeof text !== 'string') return value
   // Longer numbers are ids.
   const isAmount = /^-?\d*\.?\d+$/.test(text.trim()) && text.length <= 15
-  return isAmount ? twoDecimals(text) : storedPath(text.trim())
+  return isAmount ? roundToCents(text) : storedPath(text.trim())
 }
 /** Whether a record has what a form has sent. */
-export const isKept = (sent: unknown, record: unknown) => isSame(asKept(sent), asKept(record))
+export const isStoredAs = (sent: unknown, record: unknown) => isSame(asKept(sent), asKept(record))
 
 function byName(list: unknown[]) {
   const nameOf = (entry: unknown) =>
@@ -43,12 +43,20 @@ function byName(list: unknown[]) {
  * What two people have made of the same value: `own` is the user's, `now` somebody else's, and both began with `start`.
  * Lists get the entries of both. Where both have written something else, the user's stays, and `clash` gets the other.
  */
-export function merged(start: unknown, own: unknown, now: unknown, clash: (now: unknown) => void): unknown {
+export function mergeValues(
+  start: unknown,
+  own: unknown,
+  now: unknown,
+  clash: (now: unknown) => void,
+): unknown {
   if (isSame(own, start)) return now
   if (isSame(now, start) || isSame(now, own)) return own
   if (isRecord(start) && isRecord(own) && isRecord(now))
     return Object.fromEntries(
-      Object.keys({ ...now, ...own }).map(name => [name, merged(start[name], own[name], now[name], clash)]),
+      Object.keys({ ...now, ...own }).map(name => [
+        name,
+        mergeValues(start[name], own[name], now[name], clash),
+      ]),
     )
 
   const lists = [start, own, now]
@@ -68,7 +76,7 @@ export function merged(start: unknown, own: unknown, now: unknown, clash: (now: 
     ...[...mine.keys()].filter(name => !theirs.has(name) && stays(name, mine, theirs)),
   ].map(name =>
     mine.has(name) && theirs.has(name)
-      ? merged(before.get(name), mine.get(name), theirs.get(name), clash)
+      ? mergeValues(before.get(name), mine.get(name), theirs.get(name), clash)
       : (mine.get(name) ?? theirs.get(name)),
   )
 }

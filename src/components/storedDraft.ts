@@ -3,7 +3,7 @@ import { sessionToken } from '@/api/currentSession'
 import { requestEvents } from '@/api/request'
 import { isForeground, onForeground } from '@/platform/network'
 import { onPhone } from '@/platform/system'
-import { ownGet, ownSave } from '@/stores/ownStorage'
+import { getForUser, saveForUser } from '@/stores/userStorage'
 
 const storageKey = 'forms'
 const maxStored = 20
@@ -14,15 +14,15 @@ const maxStored = 20
  */
 export function useStoredDraft<Draft extends object>(name: string, unsaved: () => Draft | undefined) {
   function take() {
-    const { [name]: draft = null, ...others } = ownGet<Record<string, Draft>>(storageKey) ?? {}
-    if (draft) ownSave(storageKey, others)
+    const { [name]: draft = null, ...others } = getForUser<Record<string, Draft>>(storageKey) ?? {}
+    if (draft) saveForUser(storageKey, others)
     return draft
   }
   function store() {
     const draft = unsaved()
     if (!draft) return
-    const drafts = Object.entries({ ...ownGet<object>(storageKey), [name]: draft })
-    ownSave(storageKey, Object.fromEntries(drafts.slice(-maxStored)))
+    const drafts = Object.entries({ ...getForUser<object>(storageKey), [name]: draft })
+    saveForUser(storageKey, Object.fromEntries(drafts.slice(-maxStored)))
   }
   let isSessionOver = false
   function onSessionOver({ token }: { token: string }) {

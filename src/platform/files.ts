@@ -3,10 +3,10 @@ import { openLink } from './links'
 import type { TransferOptions } from './phoneFiles'
 import { randomId } from './randomId'
 import { networkTimeout } from './settings'
-import { isOwned } from './storage'
+import { isInUserData } from './storage'
 import { fromStored, toStored, type StoredFile } from './storedFile'
 import { onPhone } from './system'
-import { encodingOf, tellingBytes } from './textEncoding'
+import { detectEncoding, encodingSampleSize } from './textEncoding'
 
 let lastChoice = -Infinity
 
@@ -120,8 +120,8 @@ async function keptFiles() {
  * Fetches a file that stays on this device until the session ends or, when something that belongs to the user names
  * it, until they sign out. Yields where it lies and its bytes.
  */
-export async function keepFile(address: string, name: string, options: TransferOptions = {}) {
-  if (onPhone) return (await import('./phoneFiles')).keep(address, name, options)
+export async function saveFile(address: string, name: string, options: TransferOptions = {}) {
+  if (onPhone) return (await import('./phoneFiles')).save(address, name, options)
   const content = await transfer<Blob>(address, 'blob', options)
   const file = new File([content], name, { type: content.type })
   const path = randomId()
@@ -134,7 +134,7 @@ export async function keepFile(address: string, name: string, options: TransferO
   return { path, size: file.size }
 }
 
-export async function openKeptFile(path: string) {
+export async function openSavedFile(path: string) {
   if (onPhone) return (await import('./phoneFiles')).open(path)
   const { get, store } = await keptFiles()
   const stored = await get<StoredFile | File>(path, store)
@@ -142,8 +142,8 @@ export async function openKeptFile(path: string) {
   await showFile(fromStored(stored))
 }
 
-export async function dropKeptFile(path: string) {
-  if (onPhone) return (await import('./phoneFiles')).drop(path)
+export async function deleteSavedFile(path: string) {
+  if (onPhone) return (await import('./phoneFiles')).deleteSaved(path)
   const { del, store } = await keptFiles()
   await del(path, store)
 }
@@ -156,7 +156,7 @@ export async function removeFiles() {
     // Earlier versions kept opened files there.
     indexedDB.deleteDatabase('keyval-store')
     const { keys, delMany, store } = await keptFiles()
-    const left = (await keys<string>(store)).filter(path => !isOwned(path))
+    const left = (await keys<string>(store)).filter(path => !isInUserData(path))
     await delMany(left, store)
   }
 }
@@ -164,8 +164,8 @@ export async function removeFiles() {
 /** Browsers read a text as that of another country where its type does not say how it is written. */
 async function withEncoding(file: File) {
   if (!file.type.startsWith('text/plain')) return file
-  const beginning = new Uint8Array(await file.slice(0, tellingBytes).arrayBuffer())
-  return new File([file], file.name, { type: `text/plain;charset=${encodingOf(beginning)}` })
+  const beginning = new Uint8Array(await file.slice(0, encodingSampleSize).arrayBuffer())
+  return new File([file], file.name, { type: `text/plain;charset=${detectEncoding(beginning)}` })
 }
 
 /** In a browser: opens a file in a tab of its own, or downloads what can't be shown there. */

@@ -4,9 +4,9 @@ import { localGet, localSave } from './storage'
 /** How much of the window the on-screen keyboard takes, in px. */
 export const keyboard = reactive({
   /** Now; 0 while it is down. */
-  taken: 0,
+  currentHeight: 0,
   /** When it was last up; 0 as long as this device has shown none. */
-  height: localGet<number>('keyboardHeight') ?? 0,
+  lastHeight: localGet<number>('keyboardHeight') ?? 0,
 })
 
 /** When the window loses less height (px), the browser has shown a bar of its own, not the keyboard. */
@@ -16,11 +16,11 @@ const settling = 200
 /** How long the keyboard may take to go once nothing is being written (ms). */
 const hiding = 1000
 
-export const isWriting = () => document.activeElement?.matches('input, textarea, [contenteditable]')
+export const isEditingText = () => document.activeElement?.matches('input, textarea, [contenteditable]')
 
 /** Scrolls the line that is being written into view: its field may be higher than the room that is left. */
 function showCaret() {
-  if (!isWriting()) return
+  if (!isEditingText()) return
   const field = document.activeElement as HTMLElement
   const { top, bottom } = lineIn(field)
   field.style.scrollMargin = `${-top}px 0 ${bottom - field.offsetHeight}px`
@@ -70,31 +70,31 @@ export function followKeyboard() {
     const height = visible()
     const turned = window.innerWidth !== width
     width = window.innerWidth
-    whole = turned || (!keyboard.taken && !isWriting()) ? height : Math.max(whole, height)
-    keyboard.taken = whole - height > smallest ? whole - height : 0
-    keyboard.height ||= keyboard.taken
+    whole = turned || (!keyboard.currentHeight && !isEditingText()) ? height : Math.max(whole, height)
+    keyboard.currentHeight = whole - height > smallest ? whole - height : 0
+    keyboard.lastHeight ||= keyboard.currentHeight
 
     clearTimeout(settled)
-    if (keyboard.taken) settled = window.setTimeout(remember, settling)
+    if (keyboard.currentHeight) settled = window.setTimeout(remember, settling)
 
     const isCovered = document.documentElement.clientHeight - height > smallest
     document.body.style.height = isCovered ? `${height}px` : ''
     if (isCovered) window.scrollTo(0, 0)
     // Once the page has its new height. iPhones leave the field where it was: behind the keyboard.
-    if (keyboard.taken || turned) requestAnimationFrame(showCaret)
+    if (keyboard.currentHeight || turned) requestAnimationFrame(showCaret)
   })
 
   // On a split screen the window loses height while a field has the focus, and no keyboard gives it back.
   document.addEventListener('focusout', () => {
     setTimeout(() => {
-      if (isWriting()) return
+      if (isEditingText()) return
       whole = visible()
-      keyboard.taken = 0
+      keyboard.currentHeight = 0
     }, hiding)
   })
 
   function remember() {
-    keyboard.height = keyboard.taken
-    localSave('keyboardHeight', keyboard.height)
+    keyboard.lastHeight = keyboard.currentHeight
+    localSave('keyboardHeight', keyboard.lastHeight)
   }
 }

@@ -55,4 +55,4 @@ export const saveImage = async (address: string, name?: string) =>
 
 /** Puts the film that `download` has fetched into the phone's album. */
 export const saveVideo = async () =>
-  putIntoAlbum('saveVideo', await (await import('./phoneFiles')).fetchedFile())
+  putIntoAlbum('saveVideo', await (await import('./phoneFiles')).downloadedFile())

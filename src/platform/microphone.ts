@@ -21,6 +21,6 @@ export function takeMicrophone(use: MicrophoneUse) {
   current.value = use
 }
 
-export function leaveMicrophone(use: MicrophoneUse) {
+export function releaseMicrophone(use: MicrophoneUse) {
   if (current.value === use) current.value = undefined
 }

@@ -52,7 +52,7 @@ const ask: Record<SystemPermission, () => Promise<boolean>> = {
 }
 
 /** Whether the position may be read by now. Nobody is asked. */
-export async function mayLocate() {
+export async function canLocate() {
   if (!onPhone) return !!(await browserAnswer('geolocation'))
   const { Geolocation } = await import('@capacitor/geolocation')
   const status = await Geolocation.checkPermissions().catch(() => undefined)

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { answers, install } from '../../tests/phoneShell'
+import { pluginAnswers, installBridge } from '../../tests/androidShell'
 
-const { calls } = install(answers)
+const { calls } = installBridge(pluginAnswers)
 vi.stubEnv('VITE_WECHAT_APP', 'wx-app')
-const { download, keepFile, openDocument, openKeptFile, removeFiles } = await import('./files')
+const { download, saveFile, openDocument, openSavedFile, removeFiles } = await import('./files')
 const { getPosition } = await import('./location')
-const { clearOwn } = await import('./storage')
+const { clearUserData } = await import('./storage')
 const { saveVideo } = await import('./media')
 const { allowNotices, clearNotices, showNotice } = await import('./notifications')
 const { requestAndroidPermission } = await import('./permission')
@@ -54,7 +54,7 @@ it('puts a film that was fetched into the album of a phone', async () => {
 
 it('says in the words of the app why a phone can not open a file', async () => {
   await download('https://files/1', 'drawing.dwg')
-  const viewer = vi.spyOn(answers.FileViewer, 'openDocumentFromLocalPath', 'get')
+  const viewer = vi.spyOn(pluginAnswers.FileViewer, 'openDocumentFromLocalPath', 'get')
   viewer.mockImplementation(() => {
     throw Object.assign(new Error('There is no app to open this file.'), { code: 'OS-PLUG-FLVW-0010' })
   })
@@ -65,18 +65,18 @@ it('says in the words of the app why a phone can not open a file', async () => {
 it('keeps files on a phone beside the opened one until their user signs out, at whatever company', async () => {
   const removed = () => calls.filter(({ method }) => method === 'rmdir').map(({ options }) => options.path)
   // The app was closed while this one came.
-  answers.Filesystem.readdir = { files: [{ name: 'half' }] }
-  const { path, size } = await keepFile('https://files/1', 'a/b.zip')
+  pluginAnswers.Filesystem.readdir = { files: [{ name: 'half' }] }
+  const { path, size } = await saveFile('https://files/1', 'a/b.zip')
   expect(removed()).toEqual(['kept/half'])
   expect([path, size]).toEqual([expect.stringMatching(/^kept\/\w+\/a_b.zip$/), 5])
   await download('https://files/2', 'plan.zip')
-  await openKeptFile(path)
+  await openSavedFile(path)
   const [, name] = path.split('/')
-  answers.Filesystem.readdir = { files: [{ name }] }
+  pluginAnswers.Filesystem.readdir = { files: [{ name }] }
   localStorage.setItem('own CG-1 downloadFiles', JSON.stringify([{ fileUrl: path }]))
   await removeFiles()
   expect(removed()).not.toContain(`kept/${name}`)
-  clearOwn('HC-2')
+  clearUserData('HC-2')
   await removeFiles()
   expect(removed()).toContain(`kept/${name}`)
 })

@@ -2,7 +2,7 @@ import { FileTransfer } from '@capacitor/file-transfer'
 import { FileViewer } from '@capacitor/file-viewer'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { randomId } from './randomId'
-import { isOwned } from './storage'
+import { isInUserData } from './storage'
 
 export interface TransferOptions {
   headers?: Record<string, string>
@@ -27,7 +27,7 @@ const remove = (path: string) =>
 /** Takes away the kept files that nobody's list names. */
 async function removeUnlisted() {
   const { files } = await Filesystem.readdir({ directory, path: kept }).catch(() => ({ files: [] }))
-  const unlisted = files.filter(({ name }) => !isOwned(name))
+  const unlisted = files.filter(({ name }) => !isInUserData(name))
   await Promise.all(unlisted.map(({ name }) => remove(`${kept}/${name}`)))
 }
 
@@ -72,7 +72,7 @@ export async function download(url: string, name: string, options?: TransferOpti
 }
 
 /** Where the file lies that `download` has fetched. */
-export const fetchedFile = () => uriOf(fetched)
+export const downloadedFile = () => uriOf(fetched)
 
 /** What the phone's viewer refuses, by its code. Its own texts are English. */
 const refusals: Record<string, string> = {
@@ -91,7 +91,7 @@ export async function open(path = fetched) {
 /** What had come halfway when the app was closed goes before the first download of its next run. */
 let tidied: Promise<void> | undefined
 
-export async function keep(url: string, name: string, options?: TransferOptions) {
+export async function save(url: string, name: string, options?: TransferOptions) {
   await (tidied ??= removeUnlisted())
   const path = await fetchInto(`${kept}/${randomId()}`, url, name, options)
   const { size } = await Filesystem.stat({ directory, path })
@@ -99,4 +99,4 @@ export async function keep(url: string, name: string, options?: TransferOptions)
 }
 
 /** Takes away a kept file with its folder. */
-export const drop = (path: string) => remove(path.slice(0, path.lastIndexOf('/')))
+export const deleteSaved = (path: string) => remove(path.slice(0, path.lastIndexOf('/')))

@@ -1,6 +1,6 @@
 import { randomId } from './randomId'
 import { serverConfig } from './settings'
-import { Line, standardTiming } from './line'
+import { ReconnectingSocket, standardTiming } from './reconnectingSocket'
 import { localGet, localSave } from './storage'
 
 const address = `${serverConfig.apiBaseUrl}/jPush/connection`
@@ -26,7 +26,7 @@ const taken = new Set<string>()
 /** Takes the notices for whoever is signed in with the token, and no others. */
 export function startPush<Notice extends PushedNotice>(token: string, onNotice: (notice: Notice) => void) {
   stop()
-  const line = new Line<Notice>(address, standardTiming, {
+  const line = new ReconnectingSocket<Notice>(address, standardTiming, {
     onOpen: () => line.ask('login', { token }, ({ code }) => (code ? stop() : line.connected())),
     onEvent(notice) {
       const { messageID } = notice

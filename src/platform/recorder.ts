@@ -1,5 +1,5 @@
 import { onScopeDispose, readonly, ref } from 'vue'
-import { leaveMicrophone, takeMicrophone, type MicrophoneUse } from './microphone'
+import { releaseMicrophone, takeMicrophone, type MicrophoneUse } from './microphone'
 
 export interface Recording {
   file: File
@@ -47,7 +47,7 @@ export function useRecorder({ longest = 60_000, keeps, onStop }: RecorderOptions
     const microphone = await navigator.mediaDevices
       .getUserMedia({ audio: { channelCount: 1 } })
       .catch(error => {
-        if (mine === starts) leaveMicrophone(use)
+        if (mine === starts) releaseMicrophone(use)
         throw error
       })
     const release = () => microphone.getTracks().forEach(track => track.stop())
@@ -72,7 +72,7 @@ export function useRecorder({ longest = 60_000, keeps, onStop }: RecorderOptions
       recorder.stop()
       recording.value = false
       level.value = 0
-      leaveMicrophone(use)
+      releaseMicrophone(use)
     }
     recorder.ondataavailable = ({ data }) => pieces.push(data)
     recorder.onstop = () => {
@@ -90,7 +90,7 @@ export function useRecorder({ longest = 60_000, keeps, onStop }: RecorderOptions
   function stop() {
     if (recording.value) return end()
     starts++
-    leaveMicrophone(use)
+    releaseMicrophone(use)
   }
 
   function drop() {

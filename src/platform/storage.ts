@@ -1,4 +1,4 @@
-import { forgetAll } from './pageMemory'
+import { clearAllPageValues } from './pageStorage'
 
 /** What stays on the phone between starts: values of any JSON type, each under its own key. */
 export function localSave(key: string, value: unknown) {
@@ -25,28 +25,28 @@ export const onStorageChange = (handler: (key: string | null) => void) =>
   window.addEventListener('storage', ({ key }) => handler(key))
 
 /** What belongs to one user has a key that begins with this and the user's code. */
-export const ownPrefix = 'own '
+export const userPrefix = 'own '
 
 /** Empties the storage, but for the answers given to permission questions and what belongs to single users. */
 export function localClear() {
   const permission = localGet('permission') ?? {}
-  const own = Object.entries(localStorage).filter(([key]) => key.startsWith(ownPrefix))
+  const own = Object.entries(localStorage).filter(([key]) => key.startsWith(userPrefix))
   localStorage.clear()
-  forgetAll()
+  clearAllPageValues()
   localSave('permission', permission)
   for (const [key, text] of own) localStorage.setItem(key, text)
 }
 
 /** Whether anything that belongs to a user mentions this. */
-export const isOwned = (text: string) =>
-  Object.entries(localStorage).some(([key, value]) => key.startsWith(ownPrefix) && value.includes(text))
+export const isInUserData = (text: string) =>
+  Object.entries(localStorage).some(([key, value]) => key.startsWith(userPrefix) && value.includes(text))
 
 /** The list of files that a user keeps on this device. */
-export const keptFilesKey = 'downloadFiles'
+export const savedFilesKey = 'downloadFiles'
 
 /** Removes what belongs to a user who signs out. No kept files stay then, not even those of their other companies. */
-export function clearOwn(userCode: string) {
+export function clearUserData(userCode: string) {
   for (const key of Object.keys(localStorage))
-    if (key.startsWith(`${ownPrefix}${userCode} `) || key.endsWith(` ${keptFilesKey}`))
+    if (key.startsWith(`${userPrefix}${userCode} `) || key.endsWith(` ${savedFilesKey}`))
       localStorage.removeItem(key)
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { decodeText, encodingOf } from './textEncoding'
+import { decodeText, detectEncoding } from './textEncoding'
 
 const bytes = (...parts: (string | number[])[]) => Buffer.concat(parts.map(part => Buffer.from(part)))
 const firstLine = { gbk: [0xb5, 0xda, 0xd2, 0xbb, 0xd0, 0xd0], utf16: Buffer.from('第一行', 'utf16le') }
@@ -15,6 +15,6 @@ it.each([
   ['UTF-16 of other machines', bytes([0xfe, 0xff], [...firstLine.utf16.swap16()]), 'utf-16be', '第一行'],
   ['no text', bytes(), 'utf-8', ''],
 ])('reads a text in %s', (_, content, encoding, text) => {
-  expect(encodingOf(content)).toBe(encoding)
+  expect(detectEncoding(content)).toBe(encoding)
   expect(decodeText(content)).toBe(text)
 })

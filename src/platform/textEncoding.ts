@@ -1,8 +1,8 @@
 /** Bytes of a file's beginning that tell how its text is written. */
-export const tellingBytes = 64 * 1024
+export const encodingSampleSize = 64 * 1024
 
 /** How a text is written, by its beginning: old files from Windows have the encoding of mainland China. */
-export function encodingOf(beginning: Uint8Array) {
+export function detectEncoding(beginning: Uint8Array) {
   const [first, second] = beginning
   if (first === 0xff && second === 0xfe) return 'utf-16le'
   if (first === 0xfe && second === 0xff) return 'utf-16be'
@@ -19,4 +19,4 @@ export function encodingOf(beginning: Uint8Array) {
 }
 
 export const decodeText = (bytes: Uint8Array) =>
-  new TextDecoder(encodingOf(bytes)).decode(bytes, { stream: true })
+  new TextDecoder(detectEncoding(bytes)).decode(bytes, { stream: true })

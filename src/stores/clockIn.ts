@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import type { AnyDay, ShiftPoint } from '@/api/records/shiftPoints'
 import { getAnyDay } from '@/api/shiftPoints'
-import { dateFormats } from '@/app/dates'
-import { dayAfter } from '@/app/moments'
+import { dateFormats } from '@/app/formatting/dates'
+import { addDays } from '@/app/formatting/dateMath'
 import { pinia } from './pinia'
 
 /** A time smaller than the one before lies past midnight, and so do all that follow. */
@@ -34,7 +34,7 @@ const clockInStore = defineStore('clockIn', {
       this.recordList = answer.data?.recordList ?? null
       const { attendance = [], workDay = today } = answer.data ?? {}
       this.zhClockDay = dateFormats(workDay).zhYYMMdd
-      this.attendance = datePoints(attendance, workDay, dayAfter(workDay, 1))
+      this.attendance = datePoints(attendance, workDay, addDays(workDay, 1))
       this.machine = answer.data?.machine ?? ''
     },
   },

@@ -3,7 +3,7 @@ import { markRaw } from 'vue'
 import { sessionToken } from '@/api/currentSession'
 import { getOrganizing } from '@/api/people'
 import type { OrganizationNode } from '@/api/records/people'
-import type { Candidate } from '@/app/candidates'
+import type { ChatContact } from '@/app/people/chatContacts'
 import { localGet, localSave } from '@/platform/storage'
 import { pinia } from './pinia'
 
@@ -15,7 +15,7 @@ const organizationStore = defineStore('organization', {
     /** Replaced as a whole, never changed inside: large companies would pay for every node watched. */
     organizationList: markRaw(localGet<OrganizationNode[]>('organizationList') ?? []),
     /** Everybody whom searches go through: colleagues and friends. */
-    candidates: markRaw([] as Candidate[]),
+    candidates: markRaw([] as ChatContact[]),
   }),
   actions: {
     setOrganizationList(list: OrganizationNode[]) {

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
-import { isOwned, localClear, localSave } from '@/platform/storage'
+import { isInUserData, localClear, localSave } from '@/platform/storage'
 import { useChatStore } from './chat'
 import { datePoints } from './clockIn'
 import { useOrganizationStore } from './organization'
-import { ownGet } from './ownStorage'
+import { getForUser } from './userStorage'
 import { usePermissionStore } from './permission'
 import { useSignedIn } from './signedIn'
 import { pinia } from './pinia'
@@ -60,10 +60,10 @@ it('gives the user what an earlier version has kept for them', () => {
   const files = [{ fileUrl: 'kept/1/plan.zip' }]
   localSave('downloadFiles', files)
   useSignedIn().setBase({ user: { userCode: 'CG-1' } } as never)
-  expect(ownGet('downloadFiles')).toEqual(files)
-  expect(isOwned('kept/1/')).toBe(true)
+  expect(getForUser('downloadFiles')).toEqual(files)
+  expect(isInUserData('kept/1/')).toBe(true)
   localClear()
-  expect(ownGet('downloadFiles')).toEqual(files)
+  expect(getForUser('downloadFiles')).toEqual(files)
 })
 
 it('explains a permission while the system asks for it', async () => {

@@ -4,7 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { randomId } from '@/platform/randomId'
 import { attachChat } from '../../../server/chat/socket'
 import { openServices, type Services } from '../../../server/services'
-import { actAsBrowser, shakyLine } from '../../../tests/shakyLine'
+import { emulateBrowser, openFlakyProxy } from '../../../tests/flakyProxy'
 import { CompanyChat } from './companyChat'
 import { CODE, EVENT, TYPES, type ChatClient, type ChatMessage, type EventName } from './types'
 
@@ -15,7 +15,7 @@ let end: (() => void)[] = []
 let port: number
 let now: number
 
-beforeAll(actAsBrowser)
+beforeAll(emulateBrowser)
 beforeEach(async () => {
   now = Date.now()
   services = openServices({ isInMemory: true, now: () => now })
@@ -27,11 +27,11 @@ beforeEach(async () => {
 })
 afterEach(() => end.forEach(step => step()))
 
-const code = (userName: string) => services.people.called(userName).userCode
+const code = (userName: string) => services.people.byUserName(userName).userCode
 
 /** What the chat wants to see of someone who has just signed in. */
 function signIn(userName: string) {
-  const { userId, userCode } = services.people.called(userName)
+  const { userId, userCode } = services.people.byUserName(userName)
   return {
     userID: userCode,
     userSig: services.chat.account(userCode, services.sessions.start(userId)).userSig,
@@ -40,7 +40,7 @@ function signIn(userName: string) {
 
 /** A phone of this person, on a line of its own, with everything that its client told. */
 async function phoneOf(userName: string) {
-  const line = await shakyLine(port)
+  const line = await openFlakyProxy(port)
   const client = new CompanyChat({
     address: `http://127.0.0.1:${line.port}/api/chat`,
     timing,
@@ -96,7 +96,7 @@ it('carries a message to the other side, which counts it until it is read', asyn
 
 it('stores a message once when its answer was lost on the way', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
-  chen.line.loseAnswers()
+  chen.line.loseResponses()
   const sent = vi.fn()
   chen.client.on(EVENT.MESSAGE_SENT, sent)
   const sending = say(chen.client, lin.userID, '一次')
@@ -113,10 +113,10 @@ it('keeps what left the phone on its way, and refuses for good what never did', 
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
   chen.line.freeze()
   const left = say(chen.client, lin.userID, '已离开')
-  chen.line.out()
+  chen.line.goOffline()
   await vi.waitFor(() => expect(chen.told.at(-1)).toBe(EVENT.NET_STATE_CHANGE))
   await expect(say(chen.client, lin.userID, '没离开')).rejects.toMatchObject({ code: CODE.NO_LINE })
-  chen.line.back()
+  chen.line.goOnline()
   await left
   expect(await historyOf(lin.client, TYPES.C2C + chen.userID)).toEqual(['已离开'])
 })
@@ -126,7 +126,7 @@ it('makes one group of a creation that was tried again for want of an answer', a
   const create = () => chen.client.createGroup({ name: '周会', memberList: [{ userID: lin.userID }] })
   const groups = async () => (await chen.client.getGroupList()).data.groupList.length
   const before = await groups()
-  chen.line.loseAnswers()
+  chen.line.loseResponses()
   await expect(create()).rejects.toMatchObject({ code: CODE.NO_LINE })
   chen.line.cut()
   await create()
@@ -142,14 +142,14 @@ it('fetches all that was missed, in order and once', async () => {
   const inGroup = (text: string) => say(chen.client, groupID, text, TYPES.GROUP)
   const { data: first } = await inGroup('0')
   await vi.waitFor(() => expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0']))
-  lin.line.out()
+  lin.line.goOffline()
   await say(chen.client, lin.userID, '开会了')
   const texts = Array.from({ length: 700 }, (_, index) => String(index + 1))
   await Promise.all(texts.map(inGroup))
   await chen.client.recallMessage(first.message)
   // The line breaks again after the first of several pages.
   lin.client.on(EVENT.MESSAGE_RECEIVED, () => lin.received.length < 400 && lin.line.cut())
-  lin.line.back()
+  lin.line.goOnline()
   await vi.waitFor(() => expect(lin.received).toHaveLength(703), 5000)
   expect(lin.texts()).toEqual([TYPES.GROUP_TIP, '0', '开会了', ...texts])
   expect(lin.told.filter(name => name === EVENT.MESSAGE_RECALLED)).toHaveLength(1)
@@ -163,11 +163,11 @@ it('fetches all that was missed, in order and once', async () => {
 
 it('carries all that was missed, and a long message, over a line that is slow', async () => {
   const [chen, lin] = [await phoneOf('chenyn'), await phoneOf('linxm')]
-  lin.line.out()
+  lin.line.goOffline()
   const texts = Array.from({ length: 300 }, (_, index) => String(index).padEnd(2000))
   await Promise.all(texts.map(text => say(chen.client, lin.userID, text)))
-  lin.line.slow(400_000)
-  lin.line.back()
+  lin.line.limitRate(400_000)
+  lin.line.goOnline()
   await vi.waitFor(() => expect(lin.received).toHaveLength(300), 15_000)
   const long = '长'.repeat(100_000)
   await say(lin.client, chen.userID, long)
@@ -194,14 +194,14 @@ it('learns after a break that its messages were read and changed', async () => {
   for (const name of [EVENT.MESSAGE_READ, EVENT.MESSAGE_MODIFIED, EVENT.MESSAGE_RECALLED])
     for (const { client } of [chen, lin])
       client.on(name, event => changes.push([client === chen.client, name, event.data.map(textOf)]))
-  chen.line.out()
+  chen.line.goOffline()
   await lin.client.markRead(TYPES.C2C + chen.userID)
-  chen.line.back()
+  chen.line.goOnline()
   await vi.waitFor(() => expect(changes).toEqual([[true, EVENT.MESSAGE_READ, ['看到了吗']]]))
   changes.length = 0
-  lin.line.out()
+  lin.line.goOffline()
   await chen.client.modifyMessage({ ...data.message, payload: { text: '看到了' } })
-  lin.line.back()
+  lin.line.goOnline()
   await vi.waitFor(() => expect(changes).toContainEqual([false, EVENT.MESSAGE_MODIFIED, ['看到了']]))
 })
 
@@ -211,7 +211,7 @@ it('goes on past damaged messages of every kind, wherever they stand', async () 
   const damage = ['{}', 'null', '[]', '{"text":1,"data":null,"messageList":[null,{"messageBody":[null,{}]}]}']
   const kinds = [TYPES.TEXT, TYPES.CUSTOM, TYPES.SOUND, TYPES.IMAGE, TYPES.VIDEO, TYPES.FILE, TYPES.FACE]
   const all = [...kinds, TYPES.MERGED, TYPES.GROUP_TIP, 'SystemNotice', 'fromNextYear']
-  lin.line.out()
+  lin.line.goOffline()
   let ID = ''
   for (const type of all)
     for (const payload of damage) {
@@ -220,7 +220,7 @@ it('goes on past damaged messages of every kind, wherever they stand', async () 
       threads.append({ ID, from: chen.userID, to: lin.userID, conversationType: TYPES.C2C, ...text })
       db.run('update chat_message set type = ?, payload = ? where id = ?', type, payload, ID)
     }
-  lin.line.back()
+  lin.line.goOnline()
   await vi.waitFor(() => expect(lin.received).toHaveLength(all.length * damage.length), 5000)
   const conversationID = TYPES.C2C + chen.userID
   const fresh = await phoneOf('linxm')
@@ -239,17 +239,17 @@ it('tells the service what was read without a line, and nothing that came since'
   chen.client.on(EVENT.MESSAGE_READ, ({ data }) => isRead(data.map(textOf)))
   await say(chen.client, lin.userID, '一')
   await vi.waitFor(() => expect(lin.texts()).toEqual(['一']))
-  lin.line.out()
+  lin.line.goOffline()
   const marked = lin.client.markRead(TYPES.C2C + chen.userID)
   await say(chen.client, lin.userID, '二')
-  lin.line.back()
+  lin.line.goOnline()
   await marked
   await vi.waitFor(() => expect(isRead.mock.calls).toEqual([[['一']]]))
   const tablet = await phoneOf('linxm')
   expect((await tablet.client.getConversationList()).data.conversationList[0].unreadCount).toBe(1)
   // An app that starts without a line has seen nothing yet.
   await lin.client.logout()
-  lin.line.out()
+  lin.line.goOffline()
   lin.client.login(signIn('linxm')).catch(() => {})
   const early = lin.client.markRead(TYPES.C2C + chen.userID)
   await expect(early).rejects.toMatchObject({ code: CODE.NO_LINE })
@@ -295,9 +295,9 @@ it('tells each phone of a user what was deleted on another, also after a break',
   tablet.client.on(EVENT.MESSAGE_DELETED, ({ data }) => deleted.push(...data))
   await phone.client.deleteMessages([first.data.message])
   await vi.waitFor(() => expect(deleted).toEqual([first.data.message.ID]))
-  tablet.line.out()
+  tablet.line.goOffline()
   await phone.client.deleteMessages([second.data.message])
-  tablet.line.back()
+  tablet.line.goOnline()
   await vi.waitFor(() => expect(deleted).toContain(second.data.message.ID))
   expect(lin.told).not.toContain(EVENT.MESSAGE_DELETED)
 })
@@ -326,7 +326,15 @@ it('hears whoever speaks to thousands on and on when most of these have heard th
     for (const end = performance.now() + 0.03; performance.now() < end;);
   }
   for (let index = 0; index < count; index++)
-    phones.add({ user, device: '', session: '', live: true, send, unread: () => 0, drop: () => {} })
+    phones.add({
+      user,
+      device: '',
+      session: '',
+      isLive: true,
+      send,
+      bufferedBytes: () => 0,
+      disconnect: () => {},
+    })
   await Promise.all(['1', '2', '3', '4', '5', '6'].map(text => say(lin.client, user, text)))
   await vi.waitFor(() => expect(heard).toBe(6 * count))
   expect(most).toBeLessThan(3 * count)
@@ -346,20 +354,20 @@ it('signals each device once, until somebody ends it or its time runs out', asyn
     heard.length = 0
   }
 
-  lin.line.out()
+  lin.line.goOffline()
   const call = { to: lin.userID, kind: 'call', data: { video: true }, lasts: 60_000 }
   const { data: ringing } = await chen.client.sendSignal(call)
   await hears('tablet call')
-  lin.line.back()
+  lin.line.goOnline()
   tablet.line.cut()
   await hears('lin call')
   const standing = [lin, chen].map(({ client }) => client.standingSignals().map(({ ID }) => ID))
   expect(standing).toEqual([[ringing.ID], []])
 
-  chen.line.out()
+  chen.line.goOffline()
   await lin.client.endSignal(ringing.ID, 'taken')
   await tablet.client.endSignal(ringing.ID, 'refused')
-  chen.line.back()
+  chen.line.goOnline()
   await hears('chen call taken', 'lin call taken', 'tablet call taken')
 
   now = Date.now()
@@ -415,11 +423,11 @@ it('uploads a recording or a photo before it sends the message', async () => {
 })
 
 it('logs in when there is a line, and lets go of everything at the end', async () => {
-  const line = await shakyLine(port)
-  line.out()
+  const line = await openFlakyProxy(port)
+  line.goOffline()
   const client = new CompanyChat({ address: `http://127.0.0.1:${line.port}/api/chat`, timing, patience: 150 })
   const login = client.login(signIn('chenyn'))
-  setTimeout(line.back, 300)
+  setTimeout(line.goOnline, 300)
   await login
   const sending = say(client, code('linxm'), '再见')
   client.destroy()
@@ -485,10 +493,10 @@ it.each([1, 2])('keeps every phone in step, whatever happens to lines and messag
     },
     () => owner.client.removeGroupMembers({ groupID, userIDList: [phones[1].userID] }),
     () => owner.client.addGroupMember({ groupID, userIDList: [phones[1].userID] }),
-    ({ line }) => pick([line.cut, line.loseAnswers, line.freeze])(),
+    ({ line }) => pick([line.cut, line.loseResponses, line.freeze])(),
     ({ line }) => {
-      line.out()
-      setTimeout(line.back, 50)
+      line.goOffline()
+      setTimeout(line.goOnline, 50)
     },
   ]
   const taken: Promise<unknown>[] = []

@@ -1,21 +1,21 @@
 import { trackRequest } from '@/api/idempotency'
-import { emitApp } from '@/app/events'
+import { emitAppEvent } from '@/app/events'
 import { randomId } from '@/platform/randomId'
 import { serverConfig } from '@/platform/settings'
 import { throttle } from '@/app/timing'
-import { Line, standardTiming, type Timing } from '@/platform/line'
-import { wholeMessages } from './damage'
+import { ReconnectingSocket, standardTiming, type Timing } from '@/platform/reconnectingSocket'
+import { withoutIncomplete } from './repairMessages'
 import { ConversationList, readConversation } from './conversationList'
 import { completeAddress, newMessage, readMessage, wirePayload } from './messages'
 import {
-  longestContent,
-  type Missed,
+  maxContentLength,
+  type MissedEvents,
   type WireConversation,
   type WireEvent,
   type WireMessage,
 } from './protocol'
 import { StandingSignals } from './signals'
-import { dropFile, hasLocalFile, keepFile, unsentFile, withAddress } from './unsentFiles'
+import { deleteUnsentFile, hasLocalFile, storeUnsentFile, unsentFile, withAddress } from './unsentFiles'
 import {
   CODE,
   EVENT,
@@ -74,7 +74,7 @@ const thisDevice = randomId()
 export class CompanyChat implements ChatClient {
   private me = ''
   private userSig = ''
-  private line?: Line<WireEvent>
+  private line?: ReconnectingSocket<WireEvent>
   /** Logged in and caught up: requests can go out. */
   private isOpen = false
   private isReady = false
@@ -138,7 +138,7 @@ export class CompanyChat implements ChatClient {
     return new Promise<Answer>((resolve, reject) => {
       this.settleLogin = { resolve, reject }
       this.line?.close()
-      this.line = new Line(this.address, this.timing, {
+      this.line = new ReconnectingSocket(this.address, this.timing, {
         onOpen: () => this.enter(),
         onEvent: event => this.receive(event),
         onVersion: version => (this.version = this.listVersion = version),
@@ -187,7 +187,7 @@ export class CompanyChat implements ChatClient {
         return line.retry()
       }
       const isQuick = performance.now() - asked < this.timing.beat / 5
-      const missed = data as Missed
+      const missed = data as MissedEvents
       if (missed.reset) this.startAnew()
       this.version = missed.version
       this.receiveMessages(missed.messages)
@@ -286,7 +286,7 @@ export class CompanyChat implements ChatClient {
       case 'signal':
         return this.signals.take(event.signal)
       case 'work':
-        return emitApp('work')
+        return emitAppEvent('work')
       case 'friends':
         return this.emit(EVENT.FRIEND_LIST_UPDATED, undefined)
       case 'applications':
@@ -297,7 +297,7 @@ export class CompanyChat implements ChatClient {
   /** The echo of an own message answers its send, if that is still under way, and is no new message. */
   private receiveMessages(messages: WireMessage[]) {
     const isOwn = ({ ID }: WireMessage) => ID.startsWith(this.origin) || this.sending.has(ID)
-    const whole = wholeMessages(messages)
+    const whole = withoutIncomplete(messages)
     for (const message of whole.filter(isOwn))
       for (const request of this.requests) if (request.ID === message.ID) request.accept({ message } as never)
     const others = whole.filter(message => !isOwn(message))
@@ -305,7 +305,7 @@ export class CompanyChat implements ChatClient {
   }
 
   private receiveChanges(all: WireMessage[]) {
-    const changed = wholeMessages(all)
+    const changed = withoutIncomplete(all)
     const messages = changed.map(this.read)
     messages.forEach((message, index) => this.conversations.renew(changed[index], message.conversationID))
     const recalled = messages.filter(message => message.isRevoked)
@@ -315,7 +315,7 @@ export class CompanyChat implements ChatClient {
   }
 
   private receiveRead(messages: WireMessage[]) {
-    if (messages.length) this.emit(EVENT.MESSAGE_READ, wholeMessages(messages).map(this.read))
+    if (messages.length) this.emit(EVENT.MESSAGE_READ, withoutIncomplete(messages).map(this.read))
   }
 
   private readonly read = (message: WireMessage) => readMessage(message, this.me)
@@ -343,7 +343,7 @@ export class CompanyChat implements ChatClient {
     if (!this.me) return Promise.reject(closed)
     // A copy, since the caller may change the data before there is a line.
     const content = JSON.stringify(data ?? null)
-    if (content.length > longestContent) return Promise.reject(tooLong)
+    if (content.length > maxContentLength) return Promise.reject(tooLong)
     return new Promise((resolve, reject) => {
       const request: Request = {
         ID,
@@ -429,7 +429,7 @@ export class CompanyChat implements ChatClient {
       nextReqMessageID: string
       reachedStart: boolean
     }>('history', { conversationID, before: nextReqMessageID, count })
-    return ok({ ...data, messageList: wholeMessages(data.messageList).map(this.read) })
+    return ok({ ...data, messageList: withoutIncomplete(data.messageList).map(this.read) })
   }
 
   private sender = () => ({
@@ -445,7 +445,7 @@ export class CompanyChat implements ChatClient {
 
   createCustomMessage: ChatClient['createCustomMessage'] = ({ file, ...message }) => {
     const sender = this.sender()
-    if (file) keepFile(sender.ID, file)
+    if (file) storeUnsentFile(sender.ID, file)
     return newMessage(sender, message, { type: TYPES.CUSTOM, payload: { ...message.payload } })
   }
 
@@ -454,7 +454,7 @@ export class CompanyChat implements ChatClient {
     const sender = this.sender()
     // Can be heard before it is sent.
     const url = URL.createObjectURL(recording.file)
-    keepFile(sender.ID, { file: recording.file, url })
+    storeUnsentFile(sender.ID, { file: recording.file, url })
     return newMessage(sender, message, {
       type: TYPES.SOUND,
       payload: {
@@ -520,7 +520,7 @@ export class CompanyChat implements ChatClient {
   }
 
   private sent(message: ChatMessage, accepted: Accepted) {
-    dropFile(message.ID)
+    deleteUnsentFile(message.ID)
     Object.assign(message, this.read(accepted.message))
     const { conversation } = accepted
     if (conversation) this.conversations.put(conversation, conversation.lastMessage ?? accepted.message)

@@ -1,5 +1,5 @@
 import { serverConfig } from '@/platform/settings'
-import { mendElement } from './damage'
+import { repairElement } from './repairMessages'
 import type { WireMessage } from './protocol'
 import {
   TYPES,
@@ -49,7 +49,7 @@ export function readMessage(wire: WireMessage, me: string): ChatMessage {
   const isOwn = wire.from === me
   const peer = wire.conversationType === TYPES.C2C && !isOwn ? wire.from : wire.to
   return {
-    ...withAddresses(mendElement(wire), completeAddress),
+    ...withAddresses(repairElement(wire), completeAddress),
     avatar: completeAddress(wire.avatar),
     conversationID: conversationOf(wire.conversationType, peer),
     flow: isOwn ? 'out' : 'in',
@@ -151,7 +151,7 @@ export const previewOf = ({ type, payload }: MessageElement) => previews[type]?.
 
 /** A message as the conversation list shows it. */
 export function lastMessageOf(wire: WireMessage): LastMessage {
-  const message = mendElement(wire)
+  const message = repairElement(wire)
   const { type, payload } = message
   return {
     ID: message.ID,

@@ -3,11 +3,11 @@ import type { Conversation, FriendApplications, MessageElement, MessageFields, S
 /** What travels on the line between our client and our service. */
 
 /** Bytes. The service closes a connection that brings more at once. */
-export const largestFrame = 4 * 1024 * 1024
+export const maxFrameSize = 4 * 1024 * 1024
 const rest = 64 * 1024
 /** Characters of what a request says, each of up to three bytes, with room for the rest of the frame. */
-export const longestContent = Math.floor((largestFrame - rest) / 3)
-export const longestRequest = longestContent + rest
+export const maxContentLength = Math.floor((maxFrameSize - rest) / 3)
+export const maxRequestLength = maxContentLength + rest
 
 /** A message as every member sees it. Each client adds whose side it stands on. */
 export type WireMessage = Pick<
@@ -53,7 +53,7 @@ export type WireEvent =
   | { event: 'work' }
 
 /** What a phone missed. With `more` it asks again from `version`. */
-export interface Missed {
+export interface MissedEvents {
   version: number
   more: boolean
   /** The service knows nothing of what the phone remembers: start anew. */

@@ -1,5 +1,5 @@
 import { createStore, del, get, keys, set, type UseStore } from 'idb-keyval'
-import { isOwned } from '@/platform/storage'
+import { isInUserData } from '@/platform/storage'
 import { fromStored, toStored, type StoredFile } from '@/platform/storedFile'
 import type { ChatMessage, LocalFile } from './types'
 import { uploads } from './uploads'
@@ -22,7 +22,7 @@ async function onPhone<Result>(use: (store: UseStore) => Promise<Result>) {
   return result.catch(() => undefined)
 }
 
-export function keepFile(ID: string, { file, url, after }: LocalFile) {
+export function storeUnsentFile(ID: string, { file, url, after }: LocalFile) {
   held.set(ID, { file, url, after })
   if (file.size <= largestKept)
     void onPhone(async store => set(ID, { file: await toStored(file), url }, store))
@@ -30,7 +30,7 @@ export function keepFile(ID: string, { file, url, after }: LocalFile) {
 
 export const unsentFile = (ID: string) => held.get(ID)
 
-export function dropFile(ID: string) {
+export function deleteUnsentFile(ID: string) {
   const unsent = held.get(ID)
   if (!unsent) return
   held.delete(ID)
@@ -39,11 +39,11 @@ export function dropFile(ID: string) {
 }
 
 /** The session ends. The phone keeps the files of messages that still wait there for their user. */
-export function leaveFiles() {
+export function releaseUnsentFiles() {
   held.clear()
   for (const { stop } of uploads.values()) stop()
   void onPhone(async store => {
-    for (const ID of await keys<string>(store)) if (!isOwned(ID)) await del(ID, store)
+    for (const ID of await keys<string>(store)) if (!isInUserData(ID)) await del(ID, store)
   })
 }
 
@@ -62,7 +62,7 @@ export const hasLocalFile = ({ type, payload }: ChatMessage) =>
   type !== 'TIMTextElem' && JSON.stringify(payload).search(localAddress) >= 0
 
 /** After a restart of the app the former address shows nothing: the message gets a new one. */
-export async function withKeptFile(message: ChatMessage) {
+export async function withStoredFile(message: ChatMessage) {
   const kept = await onPhone(store => get<{ file: StoredFile | File; url: string }>(message.ID, store))
   if (!kept) return message
   const file = fromStored(kept.file)

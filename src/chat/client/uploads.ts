@@ -13,7 +13,7 @@ export const uploads = shallowReactive(new Map<string, Upload>())
 
 /** Without the notice that uploads have elsewhere: the message itself shows that it is on its way. */
 export async function uploadFile(file: File, { ID }: Pick<ChatMessage, 'ID'>) {
-  const { storeFile } = await import('@/app/upload')
+  const { uploadFile: storeFile } = await import('@/app/files/upload')
   const stopping = new AbortController()
   const stop = () => stopping.abort()
   const onProgress = (part: number) => uploads.set(ID, { part, stop })

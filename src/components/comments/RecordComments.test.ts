@@ -2,7 +2,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
 import { getCommentList } from '@/api/comments'
-import Comment from './Comment.vue'
+import CommentSection from './CommentSection.vue'
 import RecordComments from './RecordComments.vue'
 
 vi.mock('@/api/comments')
@@ -17,8 +17,11 @@ it('shows the comments as they were asked for last, whichever answer comes last'
         ),
       ),
   )
-  const record = mount(RecordComments, { props: { id: '7', list: [] }, global: { stubs: { Comment: true } } })
-  const comments = record.getComponent(Comment)
+  const record = mount(RecordComments, {
+    props: { id: '7', list: [] },
+    global: { stubs: { CommentSection: true } },
+  })
+  const comments = record.getComponent(CommentSection)
   comments.vm.$emit('refreshComments')
   comments.vm.$emit('refreshComments')
   answers[1](['2', '1'])

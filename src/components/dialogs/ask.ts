@@ -1,4 +1,4 @@
-import { showOverlay } from '@/app/overlay'
+import { showOverlay } from '@/app/navigation/overlay'
 import Question from './Question.vue'
 
 interface Words {

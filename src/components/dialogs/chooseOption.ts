@@ -1,4 +1,4 @@
-import { showOverlay } from '@/app/overlay'
+import { showOverlay } from '@/app/navigation/overlay'
 import OptionQuestion from './OptionQuestion.vue'
 
 /** Lets the user choose one of a few texts from a sheet; nothing when they close it. `danger` stands in red. */

@@ -12,7 +12,7 @@ export interface PermissionTips {
 
 const camera: SystemPermission[] = ['camera']
 
-export const tipsConfig = {
+export const permissionTips = {
   CAMERA: {
     key: 'CAMERA',
     title: '相机权限',
@@ -57,15 +57,15 @@ export const tipsConfig = {
   },
 } satisfies Record<string, PermissionTips>
 
-export type PermissionKey = keyof typeof tipsConfig
+export type PermissionKey = keyof typeof permissionTips
 
 export const permissionAnswers = () => localGet<Record<string, number>>('permission') ?? {}
 
-export const keepPermissionAnswer = (key: PermissionKey, answer: number) =>
-  localSave('permission', { ...permissionAnswers(), [tipsConfig[key].key]: answer })
+export const storePermissionAnswer = (key: PermissionKey, answer: number) =>
+  localSave('permission', { ...permissionAnswers(), [permissionTips[key].key]: answer })
 
 /** Browsers name the error, positions carry code 1, the shells say it in words. */
-export const isRefusal = (failure: unknown) => {
+export const isPermissionDenied = (failure: unknown) => {
   const {
     name = '',
     code,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { loadMarkdown } from './markdown'
+import { loadMarkdownParser } from './markdown'
 
 it.each([
   ['先看**“报价”**再说', '<p>先看<strong>“报价”</strong>再说</p>'],
@@ -9,6 +9,6 @@ it.each([
   ['- [ ] 待办\n- [x] 完成', '<ul>\n<li>☐ 待办</li>\n<li>☑ 完成</li>\n</ul>'],
   ['一行\n又一行', '<p>一行<br>又一行</p>'],
 ])('reads %s', async (text, html) => {
-  const { blocksOf, htmlOf } = await loadMarkdown()
+  const { blocksOf, htmlOf } = await loadMarkdownParser()
   expect(blocksOf(text).map(htmlOf).join('').trim()).toBe(html)
 })

@@ -36,7 +36,7 @@ async function load() {
 
 let loading: ReturnType<typeof load> | undefined
 /** What reads markdown. It comes with the first text that needs it; after a failure the next one asks again. */
-export const loadMarkdown = () =>
+export const loadMarkdownParser = () =>
   (loading ??= load().catch(error => {
     loading = undefined
     throw error

@@ -1,4 +1,4 @@
-import type { PageRecord } from '@/app/pageTable'
+import type { PageRecord } from '@/app/navigation/pageTable'
 
 export const pages: PageRecord[] = [
   {
@@ -9,6 +9,6 @@ export const pages: PageRecord[] = [
   {
     path: '/common_packages/newEditor/index',
     title: '编辑器',
-    component: () => import('./HtmlEditorPage.vue'),
+    component: () => import('./ReportEditorPage.vue'),
   },
 ]

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { pastedHtml, visibleText, writtenText } from './textEditor'
+import { cleanPastedHtml, emptyIfBlank, withoutEmptyParagraphs } from './textEditor'
 
 it.each([
   ['<p>一</p><p><br></p><p>三</p>', '<p>一</p><p>三</p>'],
@@ -10,14 +10,14 @@ it.each([
   ['<p></p><p><br></p>', ''],
   ['<video src="a.mp4"></video>', undefined],
   ['', ''],
-])('%s is kept as %s', (html, kept = html) => expect(writtenText(html)).toBe(kept))
+])('%s is kept as %s', (html, kept = html) => expect(withoutEmptyParagraphs(html)).toBe(kept))
 
 it.each([
   ['<p>  </p><p><br></p>', false],
   ['<p></p><p>三</p>', true],
   ['<table><tbody><tr><td><p></p></td></tr></tbody></table>', true],
   ['<p><img src="a.png"></p>', true],
-])('a report of %s has content: %s', (html, has) => expect(visibleText(html)).toBe(has ? html : ''))
+])('a report of %s has content: %s', (html, has) => expect(emptyIfBlank(html)).toBe(has ? html : ''))
 
 it.each([
   [
@@ -33,4 +33,4 @@ it.each([
     '<p data-pm-slice="1 1 []"><span style="font-size: 20px;">大</span></p>',
     '<p><span style="font-size: 20px;">大</span></p>',
   ],
-])('%s is pasted as %s', (html, pasted) => expect(pastedHtml(html)).toBe(pasted))
+])('%s is pasted as %s', (html, pasted) => expect(cleanPastedHtml(html)).toBe(pasted))

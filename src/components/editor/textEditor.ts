@@ -2,14 +2,14 @@ import type { Editor } from '@tiptap/core'
 import { Placeholder, Selection as ShownSelection } from '@tiptap/extensions'
 import { Selection } from '@tiptap/pm/state'
 import { useEditor } from '@tiptap/vue-3'
-import { usePageState, useOpener } from '@/app/pageState'
-import { useAnswer } from '@/app/pageStack'
+import { usePageState, useOpener } from '@/app/navigation/pageState'
+import { useAnswer } from '@/app/navigation/pageStack'
 import { ask } from '@/components/dialogs/ask'
 import { useStoredDraft } from '@/components/storedDraft'
-import { useUnsaved } from '@/components/unsaved'
-import { cleanHtml } from './cleanHtml'
-import { formats } from './formats'
-import type { MediaKind } from './mediaSource'
+import { useConfirmLeave } from '@/components/confirmLeave'
+import { sanitizeHtml } from './sanitizeHtml'
+import { editorExtensions } from './editorExtensions'
+import type { MediaKind } from './chooseMediaAddresses'
 import './textEditor.css'
 
 /**
@@ -33,7 +33,7 @@ export function insertMedia(
 }
 
 /** What an editor begins with. A record: texts by themselves stand in the page's address. */
-export interface GivenText {
+export interface InitialText {
   html?: string | null
 }
 
@@ -46,22 +46,22 @@ interface Writing {
  * For a page that writes a text for its opener: the editor with that text, and the way back with the written
  * one.
  */
-export function useWriting(text?: GivenText, { onFocus = () => {} } = {}) {
+export function useTextEditor(text?: InitialText, { onFocus = () => {} } = {}) {
   const given = text?.html ?? ''
   const { restored, persist } = usePageState<Writing>('text')
   const name = JSON.stringify(['text', given, useOpener()])
   const { restored: stored } = useStoredDraft<Writing>(name, () => (writing.changed ? writing : undefined))
   let writing: Writing = restored ?? stored ?? { html: given, changed: false }
   persist(writing)
-  useUnsaved(() => writing.changed)
+  useConfirmLeave(() => writing.changed)
 
   const editor = useEditor({
-    content: cleanHtml(writing.html),
+    content: sanitizeHtml(writing.html),
     editorProps: {
       attributes: { class: 'rich-text', 'aria-label': '正文' },
-      transformPastedHTML: pastedHtml,
+      transformPastedHTML: cleanPastedHtml,
     },
-    extensions: [...formats, Placeholder.configure({ placeholder: '请输入...' }), ShownSelection],
+    extensions: [...editorExtensions, Placeholder.configure({ placeholder: '请输入...' }), ShownSelection],
     onUpdate({ editor }) {
       writing = { html: editor.getHTML(), changed: true }
       persist(writing)
@@ -71,7 +71,7 @@ export function useWriting(text?: GivenText, { onFocus = () => {} } = {}) {
   /** Begins anew with a template. */
   async function replaceText(html: string) {
     if (editor.value?.isEmpty || (await ask('模板将覆盖现有内容，是否继续？')))
-      editor.value?.commands.setContent(cleanHtml(html), { emitUpdate: true })
+      editor.value?.commands.setContent(sanitizeHtml(html), { emitUpdate: true })
   }
   return { editor, replaceText, save: useAnswer<string>() }
 }
@@ -82,8 +82,8 @@ const parse = (html: string) => new DOMParser().parseFromString(html, 'text/html
  * What was copied elsewhere takes on the looks of this text: no fonts, and no white letters of a dark page.
  * Pictures come along by their address; inside the text they would make it too long to be stored.
  */
-export function pastedHtml(html: string) {
-  const page = parse(cleanHtml(html))
+export function cleanPastedHtml(html: string) {
+  const page = parse(sanitizeHtml(html))
   if (html.includes('data-pm-slice')) return page.innerHTML
   for (const { style } of page.querySelectorAll<HTMLElement>('[style]'))
     for (const name of Array.from(style))
@@ -95,7 +95,7 @@ export function pastedHtml(html: string) {
 const media = 'img, video, audio'
 
 /** The same text, but the empty one when it shows nothing: blanks alone are no content. */
-export function visibleText(html: string) {
+export function emptyIfBlank(html: string) {
   const page = parse(html)
   return page.textContent?.trim() || page.querySelector(`${media}, table, hr`) ? html : ''
 }
@@ -104,7 +104,7 @@ export function visibleText(html: string) {
  * The text as it is kept: without empty paragraphs, and the empty text when neither words nor media are
  * left.
  */
-export function writtenText(html: string) {
+export function withoutEmptyParagraphs(html: string) {
   const page = parse(html)
   if (!page.textContent?.trim() && !page.querySelector(media)) return ''
   for (const paragraph of page.querySelectorAll(':scope > p, blockquote > p'))

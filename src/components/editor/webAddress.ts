@@ -1,8 +1,8 @@
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { askText } from '@/components/dialogs/ask'
 
 /** What a user typed as an address of the web, of a mail or a phone, made complete; nothing when it is none. */
-export function webAddress(text: string) {
+export function toWebAddress(text: string) {
   const typed = text.trim()
   if (/^(mailto:\S+@\S+|tel:[\d+*#-]+)$/i.test(typed)) return typed
   if (/^[^\s@/:]+@[^\s@/:]+\.[^\s@/:]+$/.test(typed)) return `mailto:${typed}`
@@ -18,7 +18,7 @@ export function webAddress(text: string) {
 
 /** Asks for an address until it is one. The empty text takes it away; nothing when the user cancels. */
 export async function askAddress(title: string, current = '') {
-  const completed = (text: string) => (text === current ? text : webAddress(text))
+  const completed = (text: string) => (text === current ? text : toWebAddress(text))
   const text = await askText(title, current, {
     run: text => !text.trim() || completed(text) !== undefined || toast('请输入正确的网址'),
   })

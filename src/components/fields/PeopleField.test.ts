@@ -3,14 +3,14 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { ref } from 'vue'
 import { expect, it, vi } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { useOrganizationStore } from '@/stores/organization'
 import PeopleField from './PeopleField.vue'
 
 vi.mock('@/api/people')
-vi.mock('@/app/notices')
-vi.mock('@/app/pageStack', () => ({ onBack() {}, usePage() {} }))
-vi.mock('@/chat/remarks', () => ({ useRemarks: () => ref(new Map([['CG-ben', '老本']])) }))
+vi.mock('@/app/toasts')
+vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {} }))
+vi.mock('@/chat/remarkNames', () => ({ useRemarkNames: () => ref(new Map([['CG-ben', '老本']])) }))
 // Without a screen, every line is drawn.
 vi.mock('virtua/vue', async () => {
   const { defineComponent, h } = await import('vue')
@@ -46,7 +46,7 @@ function open(props: {
   modelValue: string | string[] | null
   multiple?: boolean
   disabled?: boolean
-  others?: Record<string, string>
+  unlistedNames?: Record<string, string>
 }) {
   const field = mount(PeopleField, { props: { label: '负责人：', ...props }, attachTo: document.body })
   const buttons = () => [...document.querySelectorAll('button')]
@@ -65,7 +65,7 @@ it('gives the people of ticked departments, each once, and keeps who has left th
   const { field, tap, value } = open({
     modelValue: ['gone', 'friend', 'cat'],
     multiple: true,
-    others: { friend: '韩雪' },
+    unlistedNames: { friend: '韩雪' },
   })
   await tap('已离职,韩雪,凯')
   await tap('市场部')

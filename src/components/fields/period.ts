@@ -1,9 +1,9 @@
-import { formatDate, timeToDate } from '@/app/dates'
+import { formatDate, timeToDate } from '@/app/formatting/dates'
 
 const day = 24 * 3600_000
 
 /** A period as people say it; a month has 30 days and a year 12 months. The longest unit comes first. */
-export const units = [
+export const periodUnits = [
   { name: '年', length: 360 * day, most: 36 },
   { name: '月', length: 30 * day, most: 36 },
   { name: '周', length: 7 * day, most: 150 },
@@ -23,8 +23,8 @@ const minuteOf = (time: string) => wholeMinute(timeToDate(time)?.getTime() ?? Na
 /** How many of each unit a period takes; nothing for none of them. */
 export function amountsOf({ startTime, endTime }: Period): (number | '')[] {
   let left = minuteOf(endTime) - minuteOf(startTime)
-  if (!(left > 0)) return units.map(() => '')
-  return units.map(({ length }) => {
+  if (!(left > 0)) return periodUnits.map(() => '')
+  return periodUnits.map(({ length }) => {
     const amount = Math.floor(left / length)
     left -= amount * length
     return amount || ''
@@ -33,7 +33,7 @@ export function amountsOf({ startTime, endTime }: Period): (number | '')[] {
 
 /** The period that takes so long, from its start or else from now. */
 export function periodOf(amounts: (number | '')[], startTime: string, now: number): Period | undefined {
-  const total = units.reduce((sum, { length }, index) => sum + length * (amounts[index] || 0), 0)
+  const total = periodUnits.reduce((sum, { length }, index) => sum + length * (amounts[index] || 0), 0)
   if (total <= 0) return
   const start = timeToDate(startTime)?.getTime() ?? wholeMinute(now)
   return { startTime: formatDate(start), endTime: formatDate(start + total) }
@@ -45,7 +45,7 @@ export function periodProblem({ startTime, endTime }: Period) {
 }
 
 /** Both ends have to be there. They are not compared. */
-export function missingEnd({ startTime, endTime }: Period) {
+export function missingTimeProblem({ startTime, endTime }: Period) {
   if (!startTime) return '请选择开始时间'
   return endTime ? '' : '请选择结束时间'
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { attachmentsOf, fileActions, fileAddress, fileInfo, shownName } from './attachments'
+import { attachmentsOf, fileActions, fileAddress, fileInfo, splitFileName } from './attachments'
 
 it.each([
   [
@@ -29,7 +29,7 @@ it.each([
   [{ name: 'README' }, 'README', ''],
   [{ name: '行吗?' }, '行吗?', ''],
 ])('%j shows its name and extension', (file, name, extension) =>
-  expect(shownName(file)).toEqual({ name, extension }),
+  expect(splitFileName(file)).toEqual({ name, extension }),
 )
 
 it.each([

@@ -1,6 +1,6 @@
 import type { CloudFile, CloudListType } from '@/api/records/cloud'
 import type { Id } from '@/api/records/common'
-import { openForAnswer } from '@/app/pageStack'
+import { openForAnswer } from '@/app/navigation/pageStack'
 
 /**
  * Lets the user pick files of the drive, beginning in a folder or at the top of an area. Nothing when they go back.

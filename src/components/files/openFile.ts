@@ -1,13 +1,13 @@
 import { onlineEditFile } from '@/api/cloud'
 import type { AttachmentItem } from '@/api/records/common'
-import { isFilmName, onlineEdit } from '@/app/fileNames'
-import { mayOpenInDrive, showStoredFile } from '@/app/files'
-import { topPage } from '@/app/pageStack'
+import { isVideoName, canEditOnline } from '@/app/files/fileNames'
+import { checkDrivePermission, downloadAndOpen } from '@/app/files/storedFiles'
+import { topPage } from '@/app/navigation/pageStack'
 import { openWebPage } from '@/components/web-view/openWebPage'
 import { saveAs } from '@/platform/files'
 import { platform } from '@/platform/system'
 import { fileAddress, fileInfo, isPicture } from './attachments'
-import { playMedia, showPictures } from './viewer'
+import { playMedia, showPictures } from './mediaViewer'
 
 type AnyFile = Partial<AttachmentItem>
 
@@ -15,9 +15,9 @@ interface Options {
   /** Put before stored paths; without one, the session's. */
   urlPrefix?: string
   /** The files around it: its pictures can be swiped through. */
-  among?: AnyFile[]
+  siblings?: AnyFile[]
   /** Asks the drive first: for files of the drive and of chats. */
-  checkRight?: boolean
+  checkPermission?: boolean
   /** Whether the user may download the file. */
   canSave?: boolean
 }
@@ -27,27 +27,27 @@ const isSound = (address: string) => /\.(mp3|m4a|aac|wav)($|[?#])/i.test(address
 /** Shows a file in the way that fits it. */
 export async function openFile(
   file: AnyFile,
-  { urlPrefix, among = [file], checkRight, canSave }: Options = {},
+  { urlPrefix, siblings = [file], checkPermission, canSave }: Options = {},
 ) {
   const { type, pkid } = fileInfo(file)
   const page = topPage()
-  if (checkRight && pkid && (!(await mayOpenInDrive(pkid)) || page !== topPage())) return
-  if (onlineEdit(type) && pkid) return editOnline(file, 0)
+  if (checkPermission && pkid && (!(await checkDrivePermission(pkid)) || page !== topPage())) return
+  if (canEditOnline(type) && pkid) return openOnline(file, 0)
   const address = fileAddress(file, urlPrefix)
   if (isPicture(file)) {
-    const pictures = among.filter(isPicture)
+    const pictures = siblings.filter(isPicture)
     return showPictures(
       pictures.map(picture => fileAddress(picture, urlPrefix)),
       pictures.indexOf(file),
       canSave,
     )
   }
-  if (isFilmName(address) || isSound(address)) return playMedia(address, file.name, canSave)
-  return showStoredFile(address, file.name || undefined)
+  if (isVideoName(address) || isSound(address)) return playMedia(address, file.name, canSave)
+  return downloadAndOpen(address, file.name || undefined)
 }
 
 /** Opens a file of the drive on the company's web site, to edit (1) or to view (0). */
-export async function editOnline(file: AnyFile, fileAuth: 0 | 1) {
+export async function openOnline(file: AnyFile, fileAuth: 0 | 1) {
   const { type, pkid } = fileInfo(file)
   if (!pkid) return
   const page = topPage()
@@ -60,5 +60,5 @@ export async function editOnline(file: AnyFile, fileAuth: 0 | 1) {
 export function downloadFile(file: AnyFile) {
   const address = fileAddress(file)
   const name = file.name || address.split(/[?#]/)[0].split('/').at(-1)!
-  return platform === 'web' ? saveAs(address, name) : showStoredFile(address, name, '下载失败')
+  return platform === 'web' ? saveAs(address, name) : downloadAndOpen(address, name, '下载失败')
 }

@@ -1,6 +1,6 @@
-import { toast, sysToast } from '@/app/notices'
-import { useAsyncAction } from '@/app/asyncAction'
-import { whileTransferring } from '@/app/transfer'
+import { toast, sysToast } from '@/app/toasts'
+import { useAsyncAction } from '@/app/requests/asyncAction'
+import { withTransferProgress } from '@/app/files/transferProgress'
 import { download, saveAs } from '@/platform/files'
 import { saveImage, saveVideo } from '@/platform/media'
 import { onPhone } from '@/platform/system'
@@ -18,12 +18,12 @@ export async function savePicture(address: string, name?: string) {
 }
 
 /** Saves a film in the phone's album; a browser downloads it. */
-export const { run: saveFilm } = useAsyncAction(async (address: string, name?: string) => {
+export const { run: saveVideoFile } = useAsyncAction(async (address: string, name?: string) => {
   const storedName = address.split(/[?#]/)[0].split('/').at(-1)!
   if (!onPhone) return saveAs(address, name || storedName)
   try {
     // The album takes no film without an extension, which `name` may lack.
-    await whileTransferring(run => download(address, storedName, run), '下载中...')
+    await withTransferProgress(run => download(address, storedName, run), '下载中...')
   } catch (error) {
     return (error as Error).name === 'AbortError' ? undefined : toast('下载失败')
   }

@@ -7,11 +7,11 @@ const { shows, refusals } = vi.hoisted(() => ({
   shows: [] as (() => unknown)[],
   refusals: [] as (() => unknown)[],
 }))
-vi.mock('@/app/pageStack', () => ({
+vi.mock('@/app/navigation/pageStack', () => ({
   onShow: (action: () => unknown) => shows.push(action),
   onRefused: (action: () => unknown) => refusals.push(action),
   onPullDownRefresh() {},
-  onWork() {},
+  onRemoteChange() {},
 }))
 beforeEach(() => {
   shows.length = 0

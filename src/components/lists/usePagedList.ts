@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue'
 import { withRefusal } from '@/api/refusals'
 import type { ServerResponse } from '@/api/request'
-import { onPullDownRefresh, onRefused, onShow, onWork } from '@/app/pageStack'
+import { onPullDownRefresh, onRefused, onShow, onRemoteChange } from '@/app/navigation/pageStack'
 
 export interface PageQuery {
   pageNum: number
@@ -43,7 +43,7 @@ function contentOf<Item>({ data, rows, total }: ServerResponse): Content<Item> {
 class NotForUser extends Error {}
 
 /** The answer to the request that `load` begins with. */
-export async function listOf<Answer>(load: () => Promise<Answer | undefined>) {
+export async function loadOrThrow<Answer>(load: () => Promise<Answer | undefined>) {
   const { answer, refused } = await withRefusal(load)
   if (answer) return answer
   throw refused ? new NotForUser('没有权限查看列表') : new Error('没有收到列表')
@@ -119,7 +119,7 @@ export function usePagedList<Data, Row>(
   })
 
   async function ask(pageNum: number, size: number) {
-    return contentOf<Item>(await listOf(() => load({ pageNum, pageSize: size })))
+    return contentOf<Item>(await loadOrThrow(() => load({ pageNum, pageSize: size })))
   }
 
   /** All records of the first pages, in as few requests as can be. */
@@ -180,7 +180,7 @@ export function usePagedList<Data, Row>(
     const again = () => (pages || list.failed ? list.reload() : undefined)
     onShow(again)
     onPullDownRefresh(again)
-    onWork(again)
+    onRemoteChange(again)
   }
   return list
 }

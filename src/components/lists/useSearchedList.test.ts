@@ -5,9 +5,9 @@ const { shows, works } = vi.hoisted(() => ({
   shows: [] as (() => unknown)[],
   works: [] as (() => unknown)[],
 }))
-vi.mock('@/app/pageStack', () => ({
+vi.mock('@/app/navigation/pageStack', () => ({
   onShow: (action: () => unknown) => shows.push(action),
-  onWork: (action: () => unknown) => works.push(action),
+  onRemoteChange: (action: () => unknown) => works.push(action),
   onRefused() {},
   onPullDownRefresh() {},
 }))

@@ -1,8 +1,8 @@
 import { ref, shallowRef, watch, type Ref } from 'vue'
 import type { ServerResponse } from '@/api/request'
-import { onPullDownRefresh, onShow, onWork } from '@/app/pageStack'
+import { onPullDownRefresh, onShow, onRemoteChange } from '@/app/navigation/pageStack'
 import {
-  listOf,
+  loadOrThrow,
   usePagedList,
   type ItemOf,
   type OptionsOf,
@@ -52,7 +52,7 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
   const list = (usePagedList as PlainList<Data, Row>)(
     async page => {
       await (ready ??= begin('show'))
-      return listOf(() => load({ ...asked, ...page }))
+      return loadOrThrow(() => load({ ...asked, ...page }))
     },
     { ...options, reloadOnShow: false },
   )
@@ -93,7 +93,7 @@ export function useSearchedList<Form extends object, Data, Row, Counts = undefin
   )
   onShow(() => start('show'))
   onPullDownRefresh(() => list.reload())
-  onWork(() => {
+  onRemoteChange(() => {
     if (!ready) return
     // Without what somebody is just typing.
     ready = begin(undefined, asked)

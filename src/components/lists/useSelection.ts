@@ -28,7 +28,7 @@ export function useSelection<Item>(items: () => readonly Item[], idOf: (item: It
 const mostAtOnce = 100
 
 /** Has a request done for any number of records. Tells for how many, in their order, it went well. */
-export async function inParts<Item>(items: readonly Item[], run: (part: Item[]) => Promise<unknown>) {
+export async function inBatches<Item>(items: readonly Item[], run: (part: Item[]) => Promise<unknown>) {
   let done = 0
   while (done < items.length && (await run(items.slice(done, done + mostAtOnce)))) done += mostAtOnce
   return Math.min(done, items.length)

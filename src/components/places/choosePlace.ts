@@ -1,6 +1,6 @@
 import type { NamedPlace } from '@/api/records/address'
-import { usePageAnswer } from '@/app/pageState'
-import { openForAnswer, openPage } from '@/app/pageStack'
+import { usePageAnswer } from '@/app/navigation/pageState'
+import { openForAnswer, openPage } from '@/app/navigation/pageStack'
 
 const path = '/common_packages/place/index'
 
@@ -27,7 +27,7 @@ interface Start {
 export const choosePlace = (start: Start = {}) => openForAnswer<ChosenPlace>(path, { ...start })
 
 /** The same for a field, which gets the place also after a reload of the app. */
-export function useChoosingPlace(take: (place: ChosenPlace) => void) {
+export function usePlaceAnswer(take: (place: ChosenPlace) => void) {
   const ask = usePageAnswer(take)
   return (start: Start) => ask(path, { ...start })
 }

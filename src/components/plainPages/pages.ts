@@ -1,4 +1,4 @@
-import type { PageRecord } from '@/app/pageTable'
+import type { PageRecord } from '@/app/navigation/pageTable'
 
 const window = {
   navigationBarBackgroundColor: 'var(--primary-strong)',
@@ -6,7 +6,12 @@ const window = {
 } as const
 
 export const pages: PageRecord[] = [
-  { path: '/common_packages/empty/empty', title: '', window, component: () => import('./EmptyPage.vue') },
+  {
+    path: '/common_packages/empty/empty',
+    title: '',
+    window,
+    component: () => import('./ComingSoonPage.vue'),
+  },
   {
     path: '/common_packages/Express/index',
     title: '物流信息',

@@ -1,18 +1,18 @@
 import { requestEvents } from '@/api/request'
 import { changeSwitchCompany, endSession, getInfo } from '@/api/session'
-import { toast, hideLoading, showInTurn, showLoading, sysToast } from '@/app/notices'
-import { entryPage, relaunch, replacePage, topPage } from '@/app/pageStack'
-import { findPage } from '@/app/pageTable'
+import { toast, hideLoading, toastInTurn, showLoading, sysToast } from '@/app/toasts'
+import { entryPage, relaunch, replacePage, topPage } from '@/app/navigation/pageStack'
+import { findPage } from '@/app/navigation/pageTable'
 import { wait } from '@/app/timing'
 import { onOnline } from '@/platform/network'
-import { clearOwn, localGet, localRemove, localSave } from '@/platform/storage'
+import { clearUserData, localGet, localRemove, localSave } from '@/platform/storage'
 import { useSignedIn } from '@/stores/signedIn'
 
 /** Milliseconds between the session record and the tab page. The chat signs in meanwhile. */
 const chatHeadStart = 1500
 
 /** Fetches the tab page's code before it is wanted: on a slow line the sign-in would wait for it. */
-export async function loadTabPage() {
+export async function preloadTabPage() {
   try {
     await (await findPage(entryPage))?.component()
   } catch {
@@ -26,7 +26,7 @@ export async function beginSession(token: string) {
   store.setToken(token)
   const record = getInfo()
   // After the record's request, so that on a slow line the record comes first.
-  void loadTabPage()
+  void preloadTabPage()
   void import('@/stores/organization').then(stores => stores.useOrganizationStore().fetchOrganizationList())
 
   const answer = await record
@@ -37,12 +37,12 @@ export async function beginSession(token: string) {
   }
   store.setBase(answer.data)
   void tellLeftSession()
-  import('./unreadKnowledge').then(unread => unread.countUnreadKnowledge()).catch(console.error)
+  import('./unreadKnowledge').then(unread => unread.loadUnreadArticles()).catch(console.error)
   return true
 }
 
 /** Begins a session and opens the tab page. When it can't begin, the sign-in page stays, with what was typed. */
-export async function startSession(token: string, openTabPage: typeof replacePage = replacePage) {
+export async function enterApp(token: string, openTabPage: typeof replacePage = replacePage) {
   if (!(await beginSession(token))) return false
   void showLoading()
   await wait(chatHeadStart)
@@ -57,7 +57,7 @@ export async function startSession(token: string, openTabPage: typeof replacePag
 /** Signs the phone out of chat and push. It waits 3 s at most for the chat service. */
 async function leaveChat() {
   const [{ stopNotices }, { logOutOfChat, destroyChat }] = await Promise.all([
-    import('@/chat/push'),
+    import('@/chat/pushNotices'),
     import('@/chat/session'),
   ])
   stopNotices()
@@ -75,7 +75,7 @@ export async function switchCompany(companyId: string) {
   }
   await leaveChat()
   useSignedIn().leaveCompany()
-  return startSession(answer.data, relaunch)
+  return enterApp(answer.data, relaunch)
 }
 
 /** Where the id of a session waits that was left, until the server knows. */
@@ -102,7 +102,7 @@ export function signOut() {
   const store = useSignedIn()
   const { sessionId: id, user } = store.base ?? {}
   store.clearBase()
-  if (user) clearOwn(user.userCode)
+  if (user) clearUserData(user.userCode)
   // Kept before it is told: the line may come back before the request has failed.
   if (id) localSave(leftSession, id)
   void tellLeftSession()
@@ -124,8 +124,8 @@ async function endExpired({ token, text }: { token: string; text?: string }) {
 }
 
 /** Tells the user of requests that failed, and ends the session once the server has, or there once the phone has. */
-export function followRequests() {
-  requestEvents.on('failed', ([text, next]) => (next ? void showInTurn(text, next) : toast(text)))
+export function handleRequestEvents() {
+  requestEvents.on('failed', ([text, next]) => (next ? void toastInTurn(text, next) : toast(text)))
   requestEvents.on('refused', () => void topPage()?.run('refused'))
   requestEvents.on('sessionOver', endExpired)
   onOnline(() => void tellLeftSession())
@@ -133,7 +133,7 @@ export function followRequests() {
 }
 
 /** A session lasts for months: name, department and rights of its user may have changed since the app was closed. */
-export async function renewUser() {
+export async function refreshUser() {
   const store = useSignedIn()
   const { token } = store
   const answer = token && (await getInfo(undefined, { quiet: true }))

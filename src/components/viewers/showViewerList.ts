@@ -1,5 +1,5 @@
 import type { Viewer } from '@/api/records/knowledge'
-import { showOverlay } from '@/app/overlay'
+import { showOverlay } from '@/app/navigation/overlay'
 import ViewerList from './ViewerList.vue'
 
 /**

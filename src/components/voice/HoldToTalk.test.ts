@@ -8,7 +8,7 @@ import HoldToTalk from './HoldToTalk.vue'
 /** The phone's microphone, and what the system does once it was asked for it. */
 const phone = vi.hoisted(() => ({ duration: 0, starts: 0, allow: () => {} }))
 const toast = vi.hoisted(() => vi.fn())
-vi.mock('@/app/notices', () => ({ sysToast: toast }))
+vi.mock('@/app/toasts', () => ({ sysToast: toast }))
 vi.mock('@/platform/recorder', () => ({
   useRecorder({ onStop }: RecorderOptions) {
     const recording = ref(false)
@@ -25,7 +25,7 @@ vi.mock('@/platform/recorder', () => ({
   },
 }))
 
-const Authorize = {
+const PermissionPrompt = {
   setup(_: object, { expose }: { expose: (exposed: object) => void }) {
     expose({ showView: (_key: string, allowed: () => void) => (phone.allow = allowed) })
   },
@@ -48,7 +48,7 @@ it.each([
   { name: 'does not begin when lifted while asked', steps: ['pointerup', 'allow'], starts: 0, sent: 0 },
 ])('$name', async ({ steps, duration = 5000, starts = 1, sent, told = 0 }) => {
   phone.duration = duration
-  const button = mount(HoldToTalk, { global: { stubs: { Authorize } } })
+  const button = mount(HoldToTalk, { global: { stubs: { PermissionPrompt } } })
   await button.trigger('pointerdown', { clientY: 700 })
   for (const step of steps) {
     if (step === 'allow') phone.allow()

@@ -1,8 +1,8 @@
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 
 /** Shows a web page inside the app. */
 export const openWebPage = (url: string, title: string) =>
   openPage('/common_packages/htmlView/htmlView', { url, title })
 
-export const readPrivacyPolicy = () => openWebPage('/static/htmls/privacy-policy.html', '隐私政策')
-export const readUserAgreement = () => openWebPage('/static/htmls/user-agreement.html', '用户协议')
+export const openPrivacyPolicy = () => openWebPage('/static/htmls/privacy-policy.html', '隐私政策')
+export const openUserAgreement = () => openWebPage('/static/htmls/user-agreement.html', '用户协议')

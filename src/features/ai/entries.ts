@@ -1,5 +1,5 @@
 import type { AnswerEvent, RetrievedDocument } from '@/api/records/ai'
-import { decoded, jsonField } from '@/app/values'
+import { decodeSafely, jsonField } from '@/app/formatting/values'
 
 /** The question being written, with the file that goes with it. */
 export const newQuestion = () => ({
@@ -46,7 +46,7 @@ function questionOf({ content_type, content }: AnswerEvent): AskedQuestion {
   const question = parts.find(({ text }) => text)?.text ?? ''
   const url = parts.find(({ file_url }) => file_url)?.file_url
   if (!url) return { question }
-  const name = decoded(lastPart(url))
+  const name = decodeSafely(lastPart(url))
   return { question, url, name, type: name.slice(name.lastIndexOf('.') + 1) }
 }
 

@@ -1,5 +1,5 @@
 import type { Agent } from '@/api/records/ai'
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 
 /** Opens the talk with a helper: the one that goes on, or a new one. */
 export const openHelper = ({ botId, botName, conversationId }: Agent) =>

@@ -1,4 +1,4 @@
-import type { PageRecord } from '@/app/pageTable'
+import type { PageRecord } from '@/app/navigation/pageTable'
 
 export const pages: PageRecord[] = [
   {

@@ -1,8 +1,8 @@
 import { getExamDetails } from '@/api/approvals'
-import { toast } from '@/app/notices'
-import { openPage, topPage } from '@/app/pageStack'
+import { toast } from '@/app/toasts'
+import { openPage, topPage } from '@/app/navigation/pageStack'
 import { approvalStep, fieldsOf } from '@/chat/noticeKinds'
-import { accent, noticeCard } from '@/features/chat/cards/notice'
+import { accent, noticeCard } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 import { useSignedIn } from '@/stores/signedIn'
 

@@ -1,7 +1,7 @@
 import { h } from 'vue'
-import { getDate, dateFormats } from '@/app/dates'
-import { toast } from '@/app/notices'
-import { accent, noticeCard, type Line } from '@/features/chat/cards/notice'
+import { getDate, dateFormats } from '@/app/formatting/dates'
+import { toast } from '@/app/toasts'
+import { accent, noticeCard, type CardLine } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 import { useSignedIn } from '@/stores/signedIn'
 import { openDay } from './openDay'
@@ -32,7 +32,7 @@ const isOwn = ({ userId, userIds }: Attendance) =>
     .split(',')
     .includes(useSignedIn().user?.userId ?? '-')
 
-function attendance(info: Attendance): Line[] {
+function attendance(info: Attendance): CardLine[] {
   const name = isOwn(info) ? '您' : info.nickNames || info.nickName
   const minutes = (count?: number) => accent([count, '分钟'])
   const due = ['考勤时间：', accent(info.attendanceTime)]

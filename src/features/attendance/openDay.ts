@@ -1,4 +1,4 @@
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 
 /** Opens the calendar at a date. */
 export const openDay = (date: string) =>

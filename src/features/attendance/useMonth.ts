@@ -1,6 +1,6 @@
 import { computed, watch, type Ref } from 'vue'
 import { personalAttendanceStatistics } from '@/api/attendance'
-import { useLoaded } from '@/app/useLoaded'
+import { useLoaded } from '@/app/requests/useLoaded'
 import { useNow } from '@/app/useNow'
 import { useSignedIn } from '@/stores/signedIn'
 import { loadMakeupRule } from './makeupCard'

@@ -2,26 +2,26 @@ import { computed, onScopeDispose, shallowReactive, shallowRef, watchEffect } fr
 import { answerCall, refuseCall, startCall } from '@/api/calls'
 import type { Call, CallLink, NewCall } from '@/api/records/calls'
 import { administrator } from '@/api/records/chat'
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { wait } from '@/app/timing'
 import type { Signal } from '@/chat/client/types'
-import { currentClient } from '@/chat/current'
+import { currentClient } from '@/chat/currentClient'
 import { signalsOf } from '@/chat/signals'
-import { whenAllowed } from '@/components/dialogs/whenAllowed'
+import { withPermission } from '@/components/dialogs/withPermission'
 import { ring } from '@/platform/calls/ring'
 import { isRecording } from '@/platform/microphone'
 import { randomId } from '@/platform/randomId'
-import { busy, Talk } from './talk'
+import { busy, CallSession } from './callSession'
 
 export const canCall = !!globalThis.navigator?.mediaDevices && 'RTCPeerConnection' in globalThis
 
-const latest = shallowRef<Talk>()
+const latest = shallowRef<CallSession>()
 /** The call that this phone takes part in, or is about to. */
-export const talk = computed(() => (latest.value?.isOver ? undefined : latest.value))
+export const callSession = computed(() => (latest.value?.isOver ? undefined : latest.value))
 /** What rings at the user's devices, as long as it does. What the phone is busy with goes first. */
 const rung = shallowRef<Signal<Call>>()
 /** The call that the user sees. */
-export const call = computed(() => (talk.value ? talk.value.call : rung.value?.data))
+export const call = computed(() => (callSession.value ? callSession.value.call : rung.value?.data))
 /** Out of the way, so that the user can read on. */
 export const isSmall = shallowRef(false)
 
@@ -30,19 +30,19 @@ function whenMediaAllowed(isVideo: boolean, run: () => void) {
   isSmall.value = !!call.value
   const goOn = () => {
     isSmall.value = false
-    if (!talk.value) run()
+    if (!callSession.value) run()
   }
-  whenAllowed('RECORD_AUDIO', () => (isVideo ? whenAllowed('CAMERA', goOn) : goOn()))
+  withPermission('RECORD_AUDIO', () => (isVideo ? withPermission('CAMERA', goOn) : goOn()))
 }
 
 function begin(call?: Call) {
-  latest.value = shallowReactive(new Talk(call))
+  latest.value = shallowReactive(new CallSession(call))
   return latest.value
 }
 
 /** Calls people: one, or members of a group. */
 export function callPeople(people: Pick<NewCall, 'groupID' | 'userIDs' | 'isVideo'>) {
-  if (talk.value || rung.value) return toast(busy)
+  if (callSession.value || rung.value) return toast(busy)
   const id = randomId()
   whenMediaAllowed(
     people.isVideo,
@@ -52,7 +52,7 @@ export function callPeople(people: Pick<NewCall, 'groupID' | 'userIDs' | 'isVide
 
 export function answer() {
   const signal = rung.value
-  if (!signal || talk.value) return
+  if (!signal || callSession.value) return
   const { id, isVideo } = signal.data
   whenMediaAllowed(
     isVideo,
@@ -67,8 +67,8 @@ export function answer() {
 }
 
 export function hangUp() {
-  if (!talk.value?.own && call.value) void refuse(call.value.id)
-  talk.value?.leave()
+  if (!callSession.value?.own && call.value) void refuse(call.value.id)
+  callSession.value?.leave()
 }
 
 /** Until the service knows, the caller waits and the user's other devices ring. */
@@ -88,7 +88,7 @@ async function refuse(id: string) {
 const isGenuine = ({ from }: { from: string }) => from === administrator
 
 /** Hears of calls as long as the calling component stands, which is as long as someone is signed in. */
-export function startCallKit() {
+export function listenForCalls() {
   const calls = signalsOf<Call>('call')
   calls.onReceived(signal => {
     if (isGenuine(signal) && canCall) rung.value = signal
@@ -96,13 +96,17 @@ export function startCallKit() {
   calls.onEnded(({ ID }) => {
     if (ID === rung.value?.ID) rung.value = undefined
   })
-  signalsOf<Call>('callState').onReceived(signal => isGenuine(signal) && talk.value?.update(signal.data))
-  signalsOf<CallLink>('callLink').onReceived(signal => isGenuine(signal) && talk.value?.take(signal.data))
-  const rings = computed(() => !talk.value && !!rung.value && !isRecording())
+  signalsOf<Call>('callState').onReceived(
+    signal => isGenuine(signal) && callSession.value?.update(signal.data),
+  )
+  signalsOf<CallLink>('callLink').onReceived(
+    signal => isGenuine(signal) && callSession.value?.take(signal.data),
+  )
+  const rings = computed(() => !callSession.value && !!rung.value && !isRecording())
   watchEffect(onCleanup => rings.value && onCleanup(ring()))
   onScopeDispose(() => {
     // The service ends it with the session.
-    talk.value?.end()
+    callSession.value?.end()
     rung.value = undefined
   })
 }

@@ -1,8 +1,8 @@
 import VideoIcon from '~icons/tabler/video'
 import PhoneIcon from '~icons/tabler/phone'
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 import type { ChatExtension } from '@/features/chat/extensions'
-import type { InputTool } from '@/features/chat/input/openInput'
+import type { InputTool } from '@/features/chat/input/inputContext'
 import { useSignedIn } from '@/stores/signedIn'
 import { callPeople, canCall } from './callKit'
 

@@ -1,6 +1,6 @@
 import { defineComponent, h } from 'vue'
 import ChatScreen from './ChatScreen.vue'
-import type { ChatScreenOptions } from './openChat'
+import type { ChatScreenOptions } from './chatContext'
 
 const page = (options: ChatScreenOptions) =>
   defineComponent({

@@ -1,9 +1,9 @@
 import type { Component } from 'vue'
 import type { NoticeName } from '@/chat/noticeKinds'
 import type { ChatClient, ChatMessage, MessageType } from '@/chat/client/types'
-import type { Written } from './input/drafts'
-import type { InputTool, OpenInput, Receiver } from './input/openInput'
-import type { ChatSort, OpenChat, TabKey } from './openChat'
+import type { Written } from './input/chatDrafts'
+import type { InputTool, InputContext, Receiver } from './input/inputContext'
+import type { ChatKind, ChatContext, TabKey } from './chatContext'
 
 /** An icon in the title bar. */
 export interface HeaderAction {
@@ -14,9 +14,9 @@ export interface HeaderAction {
   /** From left to right. */
   order?: number
   /** Belongs to one sort of conversation, and only to the pages that serve it. */
-  for?: ChatSort
-  shows?: (chat: OpenChat) => boolean
-  run: (chat: OpenChat) => unknown
+  for?: ChatKind
+  shows?: (chat: ChatContext) => boolean
+  run: (chat: ChatContext) => unknown
 }
 
 /** What a long press on a message offers. */
@@ -25,8 +25,8 @@ export interface MessageAction {
   name: string
   /** From left to right. */
   order: number
-  shows?: (message: ChatMessage, chat: OpenChat) => boolean
-  run: (message: ChatMessage, chat: OpenChat) => unknown
+  shows?: (message: ChatMessage, chat: ChatContext) => boolean
+  run: (message: ChatMessage, chat: ChatContext) => unknown
 }
 
 /** What can be done with several messages at once: an entry of the bar that stands under them. */
@@ -36,24 +36,24 @@ export interface SelectionAction {
   order: number
   shows?: () => boolean
   /** Gets them as they are shown, oldest first, and never none. `endChoosing` ends the choosing. */
-  run: (messages: ChatMessage[], chat: OpenChat) => unknown
+  run: (messages: ChatMessage[], chat: ChatContext) => unknown
 }
 
 /** Makes something else of the text than a message. */
 export interface TextAction {
   name: string
   /** From so many characters on. */
-  from: number
-  run: (input: OpenInput) => unknown
+  minLength: number
+  run: (input: InputContext) => unknown
 }
 
 /** Makes a message of its own kind of what was written, or nothing when it has no part in it. */
-interface TextForm {
+interface MessageBuilder {
   /** The first that makes a message holds. */
   order: number
   make: (written: Written, client: ChatClient, receiver: Receiver) => ChatMessage | undefined
   /** The service has accepted what was written, whichever form made the message. */
-  sent?: (message: ChatMessage, chat: OpenChat) => unknown
+  sent?: (message: ChatMessage, chat: ChatContext) => unknown
 }
 
 /**
@@ -71,14 +71,14 @@ export interface ChatExtension {
   cards?: Partial<Record<NoticeName, Component | null>>
   actions?: MessageAction[]
   selectionActions?: SelectionAction[]
-  header?: HeaderAction[]
+  headerActions?: HeaderAction[]
   /** Popups beside the chat, opened with `v-model:show`. A tab shows once it has one. */
   tabs?: Partial<Record<TabKey, Component>>
   /** Stand on every chat page, over the messages. */
-  layers?: Component[]
+  overlays?: Component[]
   tools?: InputTool[]
   textActions?: TextAction[]
-  textForms?: TextForm[]
+  messageBuilders?: MessageBuilder[]
   /** Stand above the text while it is written. They can ask `useOpenInput()`. */
   inputParts?: Component[]
 }
@@ -96,7 +96,7 @@ const merged = <Key extends 'messages' | 'cards' | 'tabs'>(key: Key) =>
 export const messageViews = merged('messages')
 export const cards: Partial<Record<string, Component | null>> = merged('cards')
 export const tabPopups = merged('tabs')
-export const layers = extensions.flatMap(extension => extension.layers ?? [])
+export const overlays = extensions.flatMap(extension => extension.overlays ?? [])
 export const messageActions = extensions
   .flatMap(extension => extension.actions ?? [])
   .sort((a, b) => a.order - b.order)
@@ -104,13 +104,13 @@ export const selectionActions = extensions
   .flatMap(extension => extension.selectionActions ?? [])
   .sort((a, b) => a.order - b.order)
 export const headerActions = extensions
-  .flatMap(extension => extension.header ?? [])
+  .flatMap(extension => extension.headerActions ?? [])
   .sort((a, b) => (a.order ?? 0) - (b.order ?? 0))
 export const tools = extensions.flatMap(extension => extension.tools ?? []).sort((a, b) => a.order - b.order)
 export const textActions = extensions
   .flatMap(extension => extension.textActions ?? [])
-  .sort((a, b) => a.from - b.from)
-export const textForms = extensions
-  .flatMap(extension => extension.textForms ?? [])
+  .sort((a, b) => a.minLength - b.minLength)
+export const messageBuilders = extensions
+  .flatMap(extension => extension.messageBuilders ?? [])
   .sort((a, b) => a.order - b.order)
 export const inputParts = extensions.flatMap(extension => extension.inputParts ?? [])

@@ -1,4 +1,4 @@
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 import { TYPES } from '@/chat/client/types'
 import { useSignedIn } from '@/stores/signedIn'
 import MoreIcon from '~icons/tabler/dots'
@@ -10,7 +10,7 @@ const chatInfo = '/subPackages/TUI-Chat/chat-info'
 const userCard = '/friend_packages/friend-list/user-basic/index'
 
 export const chat: ChatExtension = {
-  header: [
+  headerActions: [
     {
       name: 'AI总结',
       icon: SummaryIcon,

@@ -1,4 +1,4 @@
-import type { PageRecord } from '@/app/pageTable'
+import type { PageRecord } from '@/app/navigation/pageTable'
 
 const chatPage = (path: string, name: 'general' | 'group' | 'person' | 'groupOnly' | 'personOnly') => ({
   path: `/subPackages/TUI-Chat/${path}`,

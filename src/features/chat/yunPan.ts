@@ -1,9 +1,9 @@
 import { inject, provide, type InjectionKey } from 'vue'
-import { isPictureName } from '@/app/fileNames'
-import { jsonField } from '@/app/values'
+import { isPictureName } from '@/app/files/fileNames'
+import { jsonField } from '@/app/formatting/values'
 import { TYPES, type MessageElement } from '@/chat/client/types'
 import { fileAddress } from '@/components/files/attachments'
-import { showPictures } from '@/components/files/viewer'
+import { showPictures } from '@/components/files/mediaViewer'
 
 /** A file in a chat: the record in the `data` of a "yunPan" message. */
 export interface YunPanFile {

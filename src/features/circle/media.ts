@@ -1,11 +1,11 @@
 import type { AttachmentItem } from '@/api/records/common'
-import { isFilmName } from '@/app/fileNames'
+import { isVideoName } from '@/app/files/fileNames'
 
 /** The pictures and videos of a post, from their addresses. Phones need the extension to open or save them. */
 export const mediaOf = (addresses: string[]): AttachmentItem[] =>
   addresses.map((url, index) => ({
     uid: index,
-    name: `${isFilmName(url) ? '视频' : '图片'}${index + 1}${/\.\w+$/.exec(url)?.[0] ?? ''}`,
+    name: `${isVideoName(url) ? '视频' : '图片'}${index + 1}${/\.\w+$/.exec(url)?.[0] ?? ''}`,
     url,
     type: '',
   }))

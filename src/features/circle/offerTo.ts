@@ -1,5 +1,5 @@
 import type { CirclePost } from '@/api/records/circle'
-import { showOverlay } from '@/app/overlay'
+import { showOverlay } from '@/app/navigation/overlay'
 import IntentSheet from './IntentSheet.vue'
 
 /** Lets the user write to the author of a post, who alone reads it. */

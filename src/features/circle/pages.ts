@@ -1,4 +1,4 @@
-import type { PageRecord } from '@/app/pageTable'
+import type { PageRecord } from '@/app/navigation/pageTable'
 
 const blue = {
   navigationBarBackgroundColor: 'var(--primary-strong)',

@@ -1,6 +1,6 @@
 import type { CirclePost } from '@/api/records/circle'
 import { deleteCircle } from '@/api/socialCircle'
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { chooseOption } from '@/components/dialogs/chooseOption'
 import { isOwn } from './isOwn'
 

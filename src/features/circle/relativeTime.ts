@@ -1,5 +1,5 @@
-import { formatDate, getDate, getTime, dateFormats } from '@/app/dates'
-import { momentOf } from '@/app/moments'
+import { formatDate, getDate, getTime, dateFormats } from '@/app/formatting/dates'
+import { toTimestamp } from '@/app/formatting/dateMath'
 
 const minute = 60_000
 const hour = 60 * minute
@@ -14,7 +14,7 @@ export function relativeTime(moment: string | number, now: number) {
   if (passed < hour) return `${Math.floor(passed / minute)}分钟前`
   if (passed < day) return `${Math.floor(passed / hour)}小时前`
   // A day with a change of the clocks is an hour longer or shorter.
-  const days = Math.round((momentOf(getDate(now)) - momentOf(getDate(timeStamp))) / day)
+  const days = Math.round((toTimestamp(getDate(now)) - toTimestamp(getDate(timeStamp))) / day)
   if (days === 1) return `昨天 ${getTime(moment)}`
   if (days < 7) return `${days}天前`
   return formatDate(now, 'YYYY') === formatDate(moment, 'YYYY') ? zhMd : `${yy}年${zhMd}`

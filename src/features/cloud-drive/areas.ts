@@ -1,5 +1,5 @@
 import type { CloudFile } from '@/api/records/cloud'
-import { imgConf } from '@/app/pictures'
+import { imgConf } from '@/app/files/pictures'
 import { areaRules } from './rules'
 
 const { cloud } = imgConf

@@ -1,4 +1,4 @@
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { askText } from '@/components/dialogs/ask'
 
 /** Asks for the name of a folder until `save` has taken one. Nothing when the user cancels. */

@@ -1,10 +1,10 @@
 import { defineStore } from 'pinia'
 import type { CloudFile } from '@/api/records/cloud'
-import { mayOpenInDrive } from '@/app/files'
-import { toast } from '@/app/notices'
-import { dropKeptFile, keepFile } from '@/platform/files'
-import { keptFilesKey } from '@/platform/storage'
-import { ownGet, ownSave } from '@/stores/ownStorage'
+import { checkDrivePermission } from '@/app/files/storedFiles'
+import { toast } from '@/app/toasts'
+import { deleteSavedFile, saveFile } from '@/platform/files'
+import { savedFilesKey } from '@/platform/storage'
+import { getForUser, saveForUser } from '@/stores/userStorage'
 import { pinia } from '@/stores/pinia'
 
 /** A file of the drive on this phone, or on its way there. */
@@ -25,7 +25,7 @@ export interface CloudDownloadRecord {
   source: string
 }
 
-const stored = () => ownGet<CloudDownloadRecord[]>(keptFilesKey) ?? []
+const stored = () => getForUser<CloudDownloadRecord[]>(savedFilesKey) ?? []
 
 const downloadStore = defineStore('downloads', {
   state: () => ({
@@ -50,7 +50,7 @@ const downloadStore = defineStore('downloads', {
     keep(record: CloudDownloadRecord) {
       const others = stored().filter(({ pkid }) => pkid !== record.pkid)
       this.saved = [record, ...others]
-      ownSave(keptFilesKey, this.saved)
+      saveForUser(savedFilesKey, this.saved)
     },
 
     /** Whether the copy is saved. */
@@ -69,15 +69,15 @@ const downloadStore = defineStore('downloads', {
       this.running.unshift(record)
       const own = this.running[0]
       try {
-        const { path, size } = await keepFile(source, fileName, {
+        const { path, size } = await saveFile(source, fileName, {
           // 100 is for the copy that is saved.
           onProgress: part => (own.uploadPercent = Math.min(Math.floor(part * 100), 99)),
         })
         // The session has ended: nothing of it stays.
-        if (!this.running.includes(own)) return void dropKeptFile(path)
+        if (!this.running.includes(own)) return void deleteSavedFile(path)
         const former = stored().find(saved => saved.pkid === pkid)
         this.keep({ ...record, uploadPercent: 100, status: 2, fileUrl: path, fileSize: size })
-        if (former) void dropKeptFile(former.fileUrl)
+        if (former) void deleteSavedFile(former.fileUrl)
         return true
       } catch (error) {
         console.error(fileName, error)
@@ -96,7 +96,8 @@ export async function downloadCloudFiles(files: CloudFile[]) {
   const saved = await Promise.all(
     // A file without an address is one that the user may not view.
     files.map(
-      async file => (file.fileUrl || (await mayOpenInDrive(file.pkid))) && useDownloadStore().download(file),
+      async file =>
+        (file.fileUrl || (await checkDrivePermission(file.pkid))) && useDownloadStore().download(file),
     ),
   )
   return saved.every(Boolean)

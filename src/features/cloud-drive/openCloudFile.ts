@@ -1,8 +1,8 @@
 import { lookFile } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
-import { onlineEdit } from '@/app/fileNames'
-import { mayOpenInDrive } from '@/app/files'
-import { topPage } from '@/app/pageStack'
+import { canEditOnline } from '@/app/files/fileNames'
+import { checkDrivePermission } from '@/app/files/storedFiles'
+import { topPage } from '@/app/navigation/pageStack'
 import { openFile } from '@/components/files/openFile'
 
 const attachmentOf = ({ fileShowName, fileUrl, fileType, pkid }: CloudFile) => ({
@@ -14,11 +14,11 @@ const attachmentOf = ({ fileShowName, fileUrl, fileType, pkid }: CloudFile) => (
 
 /** Whether the user may open a file; says why not. Office files ask first, and those without an address. */
 const mayOpen = async ({ fileUrl, fileType, pkid }: CloudFile) =>
-  (fileUrl && !onlineEdit(fileType)) || mayOpenInDrive(pkid)
+  (fileUrl && !canEditOnline(fileType)) || checkDrivePermission(pkid)
 
 /** A file without an address is one that the user may not view: says why. */
 export async function mayOpenAll(files: CloudFile[]) {
-  for (const { fileUrl, pkid } of files) if (!fileUrl && !(await mayOpenInDrive(pkid))) return false
+  for (const { fileUrl, pkid } of files) if (!fileUrl && !(await checkDrivePermission(pkid))) return false
   return true
 }
 
@@ -26,7 +26,7 @@ export async function mayOpenAll(files: CloudFile[]) {
 export async function openCloudFile(file: CloudFile, list: readonly CloudFile[] = [file]) {
   const page = topPage()
   if (!(await mayOpen(file)) || page !== topPage()) return
-  const among = list.map(attachmentOf)
-  void openFile(among[list.indexOf(file)], { among })
+  const siblings = list.map(attachmentOf)
+  void openFile(siblings[list.indexOf(file)], { siblings })
   void lookFile(file.pkid)
 }

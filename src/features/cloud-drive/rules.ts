@@ -13,6 +13,7 @@ export const areaRules: { type: CloudListType; title: string; actions: AreaActio
   { type: 4, title: '协作文件', actions: ['delete'] },
 ]
 
-export const rulesOf = (type: CloudListType) => areaRules.find(area => area.type === type)!
+export const areaRulesOf = (type: CloudListType) => areaRules.find(area => area.type === type)!
 
-export const mayInArea = (type: CloudListType, action: AreaAction) => rulesOf(type).actions.includes(action)
+export const isAllowedInArea = (type: CloudListType, action: AreaAction) =>
+  areaRulesOf(type).actions.includes(action)

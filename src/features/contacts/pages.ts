@@ -1,4 +1,4 @@
-import type { PageRecord } from '@/app/pageTable'
+import type { PageRecord } from '@/app/navigation/pageTable'
 
 const friendPage = (path: string, title: string, component: PageRecord['component']): PageRecord => ({
   path: `/friend_packages/friend-list/${path}`,

@@ -1,10 +1,10 @@
 import { h } from 'vue'
-import { timeToDate, dateFormats } from '@/app/dates'
-import { toast } from '@/app/notices'
-import { openPage } from '@/app/pageStack'
+import { timeToDate, dateFormats } from '@/app/formatting/dates'
+import { toast } from '@/app/toasts'
+import { openPage } from '@/app/navigation/pageStack'
 import { contractStates } from '@/chat/noticeKinds'
-import { partsOfCode } from '@/app/organization'
-import { decoded } from '@/app/values'
+import { parseUserCode } from '@/app/people/organization'
+import { decodeSafely } from '@/app/formatting/values'
 import ClockIcon from '~icons/tabler/clock'
 import PinIcon from '~icons/tabler/map-pin'
 import { useSignedIn } from '@/stores/signedIn'
@@ -14,9 +14,9 @@ import {
   link,
   noticeCard,
   success,
-  type Line,
-  type Notice,
-} from '@/features/chat/cards/notice'
+  type CardLine,
+  type CardContent,
+} from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 import { confirmPeers, refuseVisit, type Visit } from './visits/invitation'
 
@@ -31,8 +31,8 @@ interface Audit {
 }
 
 /** Something that waits for the receiver's audit on its own page. */
-const audit = (title: string, { remark, createBy }: Audit, page: string, query: object): Notice => ({
-  headline: [h('small', `【${decoded(remark || createBy)}】`), title],
+const audit = (title: string, { remark, createBy }: Audit, page: string, query: object): CardContent => ({
+  headline: [h('small', `【${decodeSafely(remark || createBy)}】`), title],
   footer: accent('点击查看'),
   tap: () => openPage(page, { ...query }),
 })
@@ -77,7 +77,7 @@ const visitCard = noticeCard<Visit>((info, { message }) => {
   const { confirmStatus, confirmResult, visitingRecordId, createId, peerPeopleId } = info
   const comes = confirmStatus === 1
   // Whoever passes the invitation on gets no answer there.
-  const isFromInviter = message?.conversationType === 'C2C' && partsOfCode(message.from).userId === createId
+  const isFromInviter = message?.conversationType === 'C2C' && parseUserCode(message.from).userId === createId
   const isInvited = isFromInviter && !confirmStatus && peerPeopleId === useSignedIn().user?.userId
   const openMap = () =>
     openPage('/subPackages/map/index', { longitude: info.longitude, latitude: info.latitude })
@@ -172,7 +172,7 @@ interface Bill {
 
 const verdicts: Record<number, string> = { 2: '已通过', 3: '已驳回' }
 
-function billLines({ type, billName, createBy, auditStatus, rejectMsg, auditName }: Bill): Line[] {
+function billLines({ type, billName, createBy, auditStatus, rejectMsg, auditName }: Bill): CardLine[] {
   if (type === 'wait')
     // A status that came as a text is none.
     return [

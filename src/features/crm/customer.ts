@@ -4,7 +4,7 @@ import { required, requiredNumber, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
 
 /** The search for customers offers the same sizes. */
-export { companySize } from '@/components/search/moreSearch'
+export { companySize } from '@/components/search/filterConfig'
 
 /** The server stores the place in the list, from 1. */
 const options = (...labels: string[]) => labels.map((label, index) => ({ label, value: index + 1 }))

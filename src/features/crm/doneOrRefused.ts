@@ -1,5 +1,5 @@
 import { withRefusal } from '@/api/refusals'
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 
 /**
  * For the `run` of a question. A refusal ends it too: what it was about has changed, and has to be loaded anew.

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { CrmAuditNode, CrmAuditStatus } from '@/api/records/crm'
-import { auditEntryOf, isStaffOf, rejectReason } from './rules'
+import { auditEntryOf, canManageCustomer, rejectReason } from './rules'
 
 const entry = (approvalNodes: string, approvalStatus?: number, approvalPersonId = '7'): CrmAuditNode => ({
   approvalNodes,
@@ -29,7 +29,7 @@ it('gives the reason of the last rejection', () => {
 
 it('leaves the work on a customer to who follows it, once it is passed', () => {
   const staff = (followUpPersonId: string, status: CrmAuditStatus) =>
-    isStaffOf({ followUpPersonId, status }, '7')
+    canManageCustomer({ followUpPersonId, status }, '7')
   expect(([0, 1, 2, 3, 4, 5] as const).filter(status => staff('7', status))).toEqual([0, 3])
   expect([staff('', 3), staff('8', 3)]).toEqual([false, false])
 })

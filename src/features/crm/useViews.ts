@@ -1,6 +1,6 @@
 import { onBeforeUnmount, shallowRef, watch, type ShallowRef } from 'vue'
-import { usePageState } from '@/app/pageState'
-import { onBack } from '@/app/pageStack'
+import { usePageState } from '@/app/navigation/pageState'
+import { onBack } from '@/app/navigation/pageStack'
 
 /**
  * The views that take turns in one place: a list, a form, the details. "Back" leads to the first one, and a reload

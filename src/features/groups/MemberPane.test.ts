@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { mount } from '@vue/test-utils'
 import { expect, it, vi } from 'vitest'
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 import type { GroupMember } from '@/chat/client/types'
 import { useChatStore } from '@/stores/chat'
 import MemberPane from './MemberPane.vue'
 
-vi.mock('@/app/pageStack', () => ({ openPage: vi.fn() }))
+vi.mock('@/app/navigation/pageStack', () => ({ openPage: vi.fn() }))
 
 it('shows the three members with the longest names, and leads to a chat from which the group comes back', async () => {
   const members = ['陈一诺', '林', '欧阳明远', '赵子'].map((nick, index) => ({

@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue'
-import { useLoaded } from '@/app/useLoaded'
+import { useLoaded } from '@/app/requests/useLoaded'
 import { askChat } from '@/chat/askChat'
 import { EVENT, TYPES, type Group, type GroupMember } from '@/chat/client/types'
-import { onChat } from '@/chat/current'
+import { onChat } from '@/chat/currentClient'
 
 export const isOwner = ({ selfInfo }: Group) => selfInfo.role === TYPES.OWNER
 

@@ -1,22 +1,22 @@
 import { addGroupUser, getGroupId } from '@/api/chat'
-import { toast } from '@/app/notices'
-import { goBack, topPage } from '@/app/pageStack'
+import { toast } from '@/app/toasts'
+import { goBack, topPage } from '@/app/navigation/pageStack'
 import { wait } from '@/app/timing'
 import { askChat } from '@/chat/askChat'
 import { ask } from '@/components/dialogs/ask'
 import type { ChatExtension } from '@/features/chat/extensions'
-import type { OpenChat } from '@/features/chat/openChat'
+import type { ChatContext } from '@/features/chat/chatContext'
 import { useSignedIn } from '@/stores/signedIn'
 import DissolveIcon from '~icons/tabler/users-minus'
 import CreateIcon from '~icons/tabler/users-plus'
 import QuitIcon from '~icons/tabler/logout'
 import { dissolve, quit } from './leaveGroup'
 
-const shows = ({ isWritable, selecting }: OpenChat) => isWritable && !selecting
-const isMine = ({ conversation }: OpenChat) =>
+const shows = ({ isWritable, selecting }: ChatContext) => isWritable && !selecting
+const isMine = ({ conversation }: ChatContext) =>
   conversation?.groupProfile?.ownerID === useSignedIn().user?.userCode
 
-async function createWith({ to, conversation }: OpenChat) {
+async function createWith({ to, conversation }: ChatContext) {
   const page = topPage()
   const groupID = (await getGroupId())?.data
   if (!groupID) return
@@ -31,7 +31,7 @@ async function createWith({ to, conversation }: OpenChat) {
 }
 
 export const chat: ChatExtension = {
-  header: [
+  headerActions: [
     {
       name: '解散群聊',
       icon: DissolveIcon,

@@ -1,6 +1,6 @@
 import { delGroup, delGroupUser, dissolveGroup } from '@/api/chat'
-import { toast } from '@/app/notices'
-import { entryPage, relaunch } from '@/app/pageStack'
+import { toast } from '@/app/toasts'
+import { entryPage, relaunch } from '@/app/navigation/pageStack'
 import { wait } from '@/app/timing'
 import { askChat } from '@/chat/askChat'
 import { useSignedIn } from '@/stores/signedIn'

@@ -1,4 +1,4 @@
-import type { PageRecord } from '@/app/pageTable'
+import type { PageRecord } from '@/app/navigation/pageTable'
 
 const groupPage = (path: string, title: string, component: PageRecord['component']): PageRecord => ({
   path: `/subPackages/TUI-Chat/${path}`,

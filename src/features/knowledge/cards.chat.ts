@@ -1,11 +1,11 @@
-import { dateOrDashes } from '@/app/dates'
-import { openForAnswer, openPage } from '@/app/pageStack'
-import { decoded } from '@/app/values'
+import { dateOrDashes } from '@/app/formatting/dates'
+import { openForAnswer, openPage } from '@/app/navigation/pageStack'
+import { decodeSafely } from '@/app/formatting/values'
 import { changeData } from '@/chat/changeData'
 import type { ChatMessage } from '@/chat/client/types'
 import { fileAddress } from '@/components/files/attachments'
 import type { ChatExtension } from '@/features/chat/extensions'
-import { accent, danger, link, noticeCard } from '@/features/chat/cards/notice'
+import { accent, danger, link, noticeCard } from '@/features/chat/cards/noticeCard'
 
 const articlePage = '/knowledge_packages/knowledge/details'
 const classPage = '/subPackages/university/classroom/details'
@@ -53,7 +53,7 @@ const reviewCard = noticeCard<Review>((info, { message }) => ({
   headline: '待办提醒：',
   lines: [
     '智库管理审核待确认：',
-    ['标题：', decoded(info.title)],
+    ['标题：', decodeSafely(info.title)],
     info.status !== 1 && ['审核状态：', info.status === 5 ? '已拒绝' : '已通过'],
   ],
   buttons: info.status === 1 ? [{ name: '查看详情', run: () => audit(info, message) }] : [],

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readingTime } from '@/components/viewers/readingTime'
+import { readingTimeText } from '@/components/viewers/readingTimeText'
 import { checkPermissions } from './article/articles'
 import { toChineseNumber } from './details/toChineseNumber'
 
@@ -8,7 +8,7 @@ it.each([
   [59, '0时0分59秒'],
   [3600, '1时0分0秒'],
   [3725, '1时2分5秒'],
-])('%s seconds of reading are %s', (seconds, text) => expect(readingTime(seconds)).toBe(text))
+])('%s seconds of reading are %s', (seconds, text) => expect(readingTimeText(seconds)).toBe(text))
 
 it.each([
   [1, '一'],

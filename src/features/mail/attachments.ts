@@ -1,5 +1,5 @@
 import type { AttachmentItem } from '@/api/records/common'
-import { decoded } from '@/app/values'
+import { decodeSafely } from '@/app/formatting/values'
 
 /** "http://here/files/9f….pdf/报价.pdf": the stored path, and behind it what people call the file. */
 const form = /(\/(?:files|folders)\/[^/]+)(?:\/(.*))?$/
@@ -17,7 +17,7 @@ export const formatAttachment = (attachment?: string | null): AttachmentItem[] =
     .filter(Boolean)
     .map((address, index) => {
       const { path, name } = piecesOf(address)
-      const given = decoded(name) || `附件${index}`
+      const given = decodeSafely(name) || `附件${index}`
       const ending = endingOf(path)
       // In the drive a file may have lost its ending with a new name.
       const isWhole = !ending || given.toLowerCase().endsWith(`.${ending}`)

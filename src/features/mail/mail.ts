@@ -1,5 +1,5 @@
 import { getEmailAccountList, getEmailType } from '@/api/email'
-import type { MoreSearchField } from '@/components/search/moreSearch'
+import type { FilterConfig } from '@/components/search/filterConfig'
 
 /** The ways on from the mail home. */
 export const tabList = [
@@ -26,7 +26,7 @@ export const blankSearch = (boxType: number | string = 2, readed: 0 | 1 | '' = 0
 
 const all = { label: '全部', value: '' }
 
-export const moreSearchType: MoreSearchField[] = [
+export const moreSearchType: FilterConfig[] = [
   {
     name: '邮箱账号',
     key: 'emailUserId',

@@ -1,6 +1,6 @@
-import { formatDate } from '@/app/dates'
-import { openPage } from '@/app/pageStack'
-import { noticeCard } from '@/features/chat/cards/notice'
+import { formatDate } from '@/app/formatting/dates'
+import { openPage } from '@/app/navigation/pageStack'
+import { noticeCard } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 
 interface Meeting {

@@ -1,5 +1,5 @@
 import type { Meeting } from '@/api/records/meetings'
-import { padZero, dateFormats } from '@/app/dates'
+import { padZero, dateFormats } from '@/app/formatting/dates'
 
 /** Someone who takes part. */
 export type Participant = Meeting['participatesList'][number]
@@ -20,7 +20,7 @@ const states: Record<number, { label: string; color: string }> = {
   2: { label: '已结束', color: '#A9A9A9' },
   3: { label: '录音中', color: '#FF3B30' },
 }
-export const stateOf = ({ status }: Pick<Meeting, 'status'>) => states[status]
+export const meetingStatusChip = ({ status }: Pick<Meeting, 'status'>) => states[status]
 
 /** Whether it is still held, or planned. A memo never is. */
 export const isOpen = ({ meetingType, status }: Pick<Meeting, 'meetingType' | 'status'>) =>

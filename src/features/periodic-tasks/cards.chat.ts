@@ -1,8 +1,8 @@
 import { h } from 'vue'
-import { toast } from '@/app/notices'
-import { openPage } from '@/app/pageStack'
+import { toast } from '@/app/toasts'
+import { openPage } from '@/app/navigation/pageStack'
 import RichText from '@/components/editor/RichText.vue'
-import { noticeCard } from '@/features/chat/cards/notice'
+import { noticeCard } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 
 function openLink(link = '') {

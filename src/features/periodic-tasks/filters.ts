@@ -1,4 +1,4 @@
-import type { MoreSearchField } from '@/components/search/moreSearch'
+import type { FilterConfig } from '@/components/search/filterConfig'
 import { statusList } from './options'
 
 export const blankSearch = () => ({
@@ -9,7 +9,7 @@ export const blankSearch = () => ({
   createUserId: '',
 })
 
-export const searchFields: MoreSearchField[] = [
+export const searchFields: FilterConfig[] = [
   { name: '时间段', key: 'startTime', view: 'Period' },
   { name: '状态', key: 'status', view: 'Tabs', tabsList: [{ label: '全部', value: '' }, ...statusList] },
   { name: '创建人', key: 'createUserId', view: 'Person' },

@@ -1,7 +1,7 @@
 import type { AttachmentItem } from '@/api/records/common'
 import type { OrganizationNode } from '@/api/records/people'
 import type { PeriodicTask, RemindedEntry } from '@/api/records/periodicTasks'
-import { formatDate } from '@/app/dates'
+import { formatDate } from '@/app/formatting/dates'
 import { required, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
 import { monthList, quarterMonthList } from './options'

@@ -1,6 +1,6 @@
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 import { planTips } from '@/chat/noticeKinds'
-import { noticeCard } from '@/features/chat/cards/notice'
+import { noticeCard } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 
 interface Project {

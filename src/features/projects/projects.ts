@@ -1,5 +1,5 @@
 import { getProjectTypeList } from '@/api/projects'
-import type { Option } from '@/components/search/moreSearch'
+import type { FilterOption } from '@/components/search/filterConfig'
 
 /** The tabs of the list. */
 export const dateRanges = [
@@ -10,7 +10,7 @@ export const dateRanges = [
   { label: '待我操作', value: 5 },
 ]
 
-export const searchStatus: Option[] = [
+export const searchStatus: FilterOption[] = [
   { label: '全部', value: '' },
   { label: '待处理', value: 1 },
   { label: '审核成功', value: 2 },
@@ -22,7 +22,7 @@ export const searchStatus: Option[] = [
 ]
 
 /** How far the steps are that wait for the user. */
-export const stepStatuses: Option[] = [
+export const stepStatuses: FilterOption[] = [
   { label: '全部', value: '' },
   { label: '未进行', value: 1 },
   { label: '进行中', value: 2 },

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { SessionUser } from '@/api/records/session'
-import { addUp, projectActions, reportProblem, scheduleOf, timesOf } from './rules'
+import { sumBills, projectActions, reportProblem, weightedProgress, toPlanTimes } from './rules'
 
 it.each([
   ['its creator, not reviewed', { userType: '1,4', status: 1, createBy: 'me' }, {}, 1, '编辑 取消 删除'],
@@ -59,13 +59,13 @@ it.each([
   ],
 ])('is as far as its steps %j', (steps, schedule) => {
   expect(
-    scheduleOf((steps as [number, number][]).map(([schedule, weights]) => ({ schedule, weights }))),
+    weightedProgress((steps as [number, number][]).map(([schedule, weights]) => ({ schedule, weights }))),
   ).toBe(schedule)
 })
 
 it('adds up bills as they are typed', () => {
   const bill = { income: 0.1, expenditure: '120', workingHours: '', peopleNumber: '2' }
-  expect(addUp([bill, { ...bill, income: '0.2', workingHours: 7.5 }])).toEqual({
+  expect(sumBills([bill, { ...bill, income: '0.2', workingHours: 7.5 }])).toEqual({
     income: 0.3,
     expenditure: 240,
     workingHours: 7.5,
@@ -85,7 +85,7 @@ it.each([
   ],
 ])('tells the time of a plan %s', (_, start, end, times) => {
   const period = { startTime: `${start} 00:00:00`, endTime: `${end} 23:59:59` }
-  expect(Object.values(timesOf(period, new Date('2025-02-27T00:00').getTime()))).toEqual(times)
+  expect(Object.values(toPlanTimes(period, new Date('2025-02-27T00:00').getTime()))).toEqual(times)
 })
 
 it.each([

@@ -1,13 +1,13 @@
 import type { PlanBill, PlanSums, PlanTimes, ProjectListRow } from '@/api/records/projects'
 import type { SessionUser } from '@/api/records/session'
-import { timeToDate, durationText } from '@/app/dates'
-import { sumOfMoney } from '@/app/money'
-import { isAdministrator } from '@/app/organization'
+import { timeToDate, durationText } from '@/app/formatting/dates'
+import { sumOfMoney } from '@/app/formatting/money'
+import { isAdministrator } from '@/app/people/organization'
 
 /** What phone and server share: states, sums, times, and who may do what. */
 
 /** Of a project. Its status is the place in this list. */
-export const planStatusType = [
+export const projectStatusChips = [
   { label: '已暂存', color: '#FEAC48' },
   { label: '已提交', color: '#5B79A1' },
   { label: '审核成功', color: '#32C9BC' },
@@ -45,7 +45,7 @@ export function projectActions(
 }
 
 /** Work goes on once a project is published; for money also when its steps are done. */
-export const takesReports = ({ status, basicGoalType }: { status: number; basicGoalType: number }) =>
+export const acceptsReports = ({ status, basicGoalType }: { status: number; basicGoalType: number }) =>
   status === 4 || (basicGoalType === 2 && status === 6)
 
 /** Of a step: 1 not begun, 2 underway, 3 done. */
@@ -55,7 +55,7 @@ const stepStates = [
   { label: '进行中', color: '#208EFE' },
   { label: '已完成', color: '#4CD964' },
 ]
-export const chipOfStep = (status: number) => stepStates[status - 1]
+export const stepStatusChip = (status: number) => stepStates[status - 1]
 
 /** What a report on a step lacks, if anything. */
 export function reportProblem({
@@ -74,13 +74,13 @@ export function reportProblem({
 const percent = (share: number) => Math.round(share * 10_000) / 100
 
 /** How far a project is: the mean of its steps by their weights. Without any weight all count the same. */
-export function scheduleOf(steps: { schedule: number; weights: number }[]) {
+export function weightedProgress(steps: { schedule: number; weights: number }[]) {
   const total = steps.reduce((sum, { weights }) => sum + weights, 0)
   const weightOf = ({ weights }: { weights: number }) => (total ? weights / total : 1 / steps.length)
   return percent(steps.reduce((sum, step) => sum + (step.schedule / 100) * weightOf(step), 0))
 }
 
-export const addUp = (bills: Pick<PlanBill, keyof PlanSums>[]): PlanSums => {
+export const sumBills = (bills: Pick<PlanBill, keyof PlanSums>[]): PlanSums => {
   const sum = (field: keyof PlanSums) => sumOfMoney(bills.map(bill => bill[field]))
   return {
     income: sum('income'),
@@ -96,7 +96,7 @@ interface Period {
 }
 
 /** What there is to say of a plan's time. Its last second counts, and an end before the start is a plan of no length. */
-export function timesOf(
+export function toPlanTimes(
   { startTime, endTime }: Period,
   now: number,
 ): PlanTimes & { isOverdue: 1 | 2; timePercent: number } {

@@ -1,10 +1,10 @@
 import { getReportDetailsApi, getReportPage } from '@/api/report'
-import { dateOrDashes } from '@/app/dates'
-import { hideLoading, showLoading } from '@/app/notices'
-import { openPage, topPage } from '@/app/pageStack'
-import { looselyEqual } from '@/app/values'
+import { dateOrDashes } from '@/app/formatting/dates'
+import { hideLoading, showLoading } from '@/app/toasts'
+import { openPage, topPage } from '@/app/navigation/pageStack'
+import { looselyEqual } from '@/app/formatting/values'
 import { openWebPage } from '@/components/web-view/openWebPage'
-import { noticeCard } from '@/features/chat/cards/notice'
+import { noticeCard } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 
 interface Report {

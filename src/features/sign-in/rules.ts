@@ -4,7 +4,7 @@
 export const isPhoneNumber = (text: string) => /^1[3-9]\d{9}$/.test(text)
 
 /** Numbers copied from a phone's contacts contain blanks, invisible characters or "+86". */
-export const phoneDigits = (text: string) => text.replace(/\D/g, '').replace(/^86(?=1\d{10}$)/, '')
+export const normalizePhoneNumber = (text: string) => text.replace(/\D/g, '').replace(/^86(?=1\d{10}$)/, '')
 
 export const isAccountName = (text: string) => /^[A-Za-z0-9]{6,16}$/.test(text)
 

@@ -1,15 +1,15 @@
 import type { TargetPlanV2 } from '@/api/records/targets'
-import { labelOf } from '@/app/values'
+import { labelOf } from '@/app/formatting/values'
 
 /** Amounts and what was done of them, for phone and server. */
 
-export const percent = 5
+export const percentUnit = 5
 export const amountUnitList = ['RMB', 'USD', 'EUR', 'JPY', '%', 'PCS'].map((label, index) => ({
   value: index + 1,
   label,
 }))
 export const unitName = (unit?: number) => labelOf(amountUnitList, unit)
-const isMoney = (unit: number) => unit < percent
+const isMoney = (unit: number) => unit < percentUnit
 
 /** "1,234.5" */
 export const numberToLocaleString = (value: number) => value.toLocaleString('zh-CN')
@@ -19,14 +19,14 @@ export const amountText = (value: number | '' | undefined, unit: number) =>
   `${numberToLocaleString(value || 0)}(${unitName(unit)})`
 
 /** What was done of an amount, in percent with two decimals; nothing of an amount of 0. */
-export function proportionOf(done: number, amount: number) {
+export function toPercent(done: number, amount: number) {
   const ratio = (done / amount) * 100
   return Number.isFinite(ratio) ? Number(ratio.toFixed(2)) : ''
 }
 
 /** Computers add 0.1 and 0.2 to a little more than 0.3. */
 const tidy = (sum: number) => Number(sum.toFixed(6))
-export const sumOf = (amounts: number[]) => tidy(amounts.reduce((sum, amount) => sum + amount, 0))
+export const sumAmounts = (amounts: number[]) => tidy(amounts.reduce((sum, amount) => sum + amount, 0))
 
 /** How far an amount is reached, and what is missing (below 0) or was done beyond it. */
 export function reachedFigures(amount: number, done: number) {
@@ -40,18 +40,18 @@ export function reachedFigures(amount: number, done: number) {
 export type Progress = Pick<TargetPlanV2, 'amountUnit' | 'totalFinishAmount' | 'totalFinishRatioAmount'>
 /** What counts as reached: in percent both sums do. */
 export const targetProgressValue = ({ amountUnit, totalFinishAmount, totalFinishRatioAmount }: Progress) =>
-  amountUnit === percent ? sumOf([totalFinishAmount, totalFinishRatioAmount]) : totalFinishAmount
+  amountUnit === percentUnit ? sumAmounts([totalFinishAmount, totalFinishRatioAmount]) : totalFinishAmount
 
 type Shown = Progress & Partial<Pick<TargetPlanV2, 'nodeType'>>
 /** What was done. Where a percentage is reported beside the amount, that stands apart. */
 export function doneText({ amountUnit, nodeType, totalFinishAmount, totalFinishRatioAmount }: Shown) {
   const counted = isMoney(amountUnit) || nodeType === 2 ? [] : [totalFinishRatioAmount]
-  return amountText(sumOf([totalFinishAmount, ...counted]), amountUnit)
+  return amountText(sumAmounts([totalFinishAmount, ...counted]), amountUnit)
 }
 
 /** What lists say of the progress, and of the percentage where one counts above. */
 export function progressTexts(target: Shown & Pick<TargetPlanV2, 'targetAmount'>) {
-  const rate = proportionOf(target.totalFinishAmount, target.targetAmount) || 0
+  const rate = toPercent(target.totalFinishAmount, target.targetAmount) || 0
   return {
     progress: doneText(target) + (isMoney(target.amountUnit) ? ` / ${rate}%` : ''),
     ratio: target.nodeType === 2 ? `${target.totalFinishRatioAmount}%` : '',

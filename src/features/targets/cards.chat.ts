@@ -1,9 +1,9 @@
 import { getv2TargetDetails } from '@/api/targets'
-import { dateOrDashes } from '@/app/dates'
-import { toast } from '@/app/notices'
-import { openPage } from '@/app/pageStack'
+import { dateOrDashes } from '@/app/formatting/dates'
+import { toast } from '@/app/toasts'
+import { openPage } from '@/app/navigation/pageStack'
 import { targetSteps } from '@/chat/noticeKinds'
-import { accent, danger, noticeCard } from '@/features/chat/cards/notice'
+import { accent, danger, noticeCard } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 
 const footers: Record<number, string | undefined> = { 1: '查看', 2: '审核', 3: '目标计划' }

@@ -7,8 +7,8 @@ import {
   progressTexts,
   targetProgressValue,
 } from './amounts'
-import { lockedFields, lockedSubFields, reachedStatus, statusByTime, targetActions } from './rules'
-import { placeInTree, parentIdPathLevel, rootFields, totalsOf } from './treeFields'
+import { lockedFields, lockedSubtargetFields, reachedStatus, statusByTime, targetActions } from './rules'
+import { subtargetTreeFields, parentIdPathLevel, rootTreeFields, progressTotals } from './treeFields'
 
 it.each([
   [100, 45.5, '45.50%', '-54.5'],
@@ -27,7 +27,7 @@ it('writes levels', () => {
 
 const [rmb, usd, percent, pieces] = [1, 2, 5, 6]
 const node = (id: string, amountUnit: number, fields = {}) => ({
-  ...rootFields(id),
+  ...rootTreeFields(id),
   id,
   amountUnit,
   ...fields,
@@ -53,8 +53,8 @@ it.each([
     { nodeType: 3, parentIdPath: '40', rootId: '40' },
   ],
 ])('a part %s', (_, above, amountUnit, place) => {
-  expect(placeInTree(above, { amountUnit, amountProportion: 30 })).toEqual({
-    ...rootFields(''),
+  expect(subtargetTreeFields(above, { amountUnit, amountProportion: 30 })).toEqual({
+    ...rootTreeFields(''),
     parentId: '40',
     ...place,
   })
@@ -68,7 +68,7 @@ it('adds up what is done below, amounts and percentages apart', () => {
     countPath,
     ratioCountPath,
   })
-  const totals = totalsOf([
+  const totals = progressTotals([
     part('1', 0.1),
     part('2', 0.2, 0, '1'),
     part('3', 5, 0, '1,2'),
@@ -147,7 +147,7 @@ it.each([
 })
 
 it('locks the amounts of a part that has begun', () => {
-  const isLocked = (part: object) => lockedSubFields(part).has('sprintAmount')
+  const isLocked = (part: object) => lockedSubtargetFields(part).has('sprintAmount')
   expect([{ targetPlanId: '1', status: 2 }, { targetPlanId: '1', status: 1 }, {}].map(isLocked)).toEqual([
     true,
     false,

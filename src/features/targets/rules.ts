@@ -1,6 +1,6 @@
 import type { TargetPlanV2 } from '@/api/records/targets'
-import { timeToDate, durationText } from '@/app/dates'
-import { labelOf, looselyEqual } from '@/app/values'
+import { timeToDate, durationText } from '@/app/formatting/dates'
+import { labelOf, looselyEqual } from '@/app/formatting/values'
 import { targetProgressValue, type Progress } from './amounts'
 
 /** How targets stand, and who may do what with them: for phone and server. */
@@ -28,7 +28,7 @@ export const targetExecuteStatusList: State[] = [
   { value: 3, label: '驳回' },
 ]
 /** How a target, or progress with the other list, stands. */
-export const chipOf = ({ status }: { status: number }, list = targetStatusList) => ({
+export const targetStatusChip = ({ status }: { status: number }, list = targetStatusList) => ({
   label: labelOf(list, status),
   color: colors[status - 1],
 })
@@ -115,7 +115,7 @@ export function lockedFields(
 }
 
 /** What can't be changed of a part in the form of the target above. */
-export const lockedSubFields = ({ targetPlanId, status }: { targetPlanId?: string; status?: number }) =>
+export const lockedSubtargetFields = ({ targetPlanId, status }: { targetPlanId?: string; status?: number }) =>
   new Set<TargetField>(
     targetPlanId && hasBegun({ status }) ? [...amounts, 'amountProportion', 'createSubtarget'] : [],
   )

@@ -1,5 +1,5 @@
 import type { TargetPlanV2 } from '@/api/records/targets'
-import { percent, sumOf } from './amounts'
+import { percentUnit, sumAmounts } from './amounts'
 
 /** How targets stand to each other, and what counts where. */
 
@@ -13,7 +13,7 @@ type TreeFields = Pick<
 >
 type Node = TreeFields & Pick<TargetPlanV2, 'amountUnit'> & { id: string }
 
-export const rootFields = (id: string): TreeFields => ({
+export const rootTreeFields = (id: string): TreeFields => ({
   parentId: '',
   rootId: id,
   parentIdPath: '',
@@ -24,19 +24,19 @@ export const rootFields = (id: string): TreeFields => ({
 })
 
 /** Where a target stands in its tree, and where its progress counts, by the one above. */
-export function placeInTree(
+export function subtargetTreeFields(
   parent: Node,
   { amountUnit, amountProportion }: Pick<TargetPlanV2, 'amountUnit' | 'amountProportion'>,
 ): TreeFields {
   const pathFrom = (path: string) => [...idsOf(path), parent.id].join()
   const place = {
-    ...rootFields(parent.rootId || parent.id),
+    ...rootTreeFields(parent.rootId || parent.id),
     parentId: parent.id,
     parentIdPath: pathFrom(parent.parentIdPath),
   }
   if (amountUnit === parent.amountUnit)
     return { ...place, nodeType: 1, countPath: pathFrom(parent.countPath) }
-  if (parent.amountUnit !== percent) return { ...place, nodeType: 3 }
+  if (parent.amountUnit !== percentUnit) return { ...place, nodeType: 3 }
   return {
     ...place,
     nodeType: 2,
@@ -46,14 +46,14 @@ export function placeInTree(
 }
 
 /** A target with what was done on itself. */
-export type Counted = Pick<TargetPlanV2, 'countPath' | 'ratioCountPath'> & {
+export type OwnProgress = Pick<TargetPlanV2, 'countPath' | 'ratioCountPath'> & {
   id: string
   done: number
   doneRatio: number
 }
 
 /** What was done on some targets, by the targets where it counts: on themselves and above. */
-export function totalsOf(targets: Counted[]) {
+export function progressTotals(targets: OwnProgress[]) {
   const totals = new Map<string, { amounts: number[]; ratios: number[] }>()
   const at = (id: string) => {
     if (!totals.has(id)) totals.set(id, { amounts: [], ratios: [] })
@@ -66,7 +66,7 @@ export function totalsOf(targets: Counted[]) {
   return new Map(
     [...totals].map(([id, { amounts, ratios }]) => [
       id,
-      { totalFinishAmount: sumOf(amounts), totalFinishRatioAmount: sumOf(ratios) },
+      { totalFinishAmount: sumAmounts(amounts), totalFinishRatioAmount: sumAmounts(ratios) },
     ]),
   )
 }

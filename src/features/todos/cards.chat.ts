@@ -1,5 +1,5 @@
-import { openPage } from '@/app/pageStack'
-import { danger, noticeCard } from '@/features/chat/cards/notice'
+import { openPage } from '@/app/navigation/pageStack'
+import { danger, noticeCard } from '@/features/chat/cards/noticeCard'
 import type { ChatExtension } from '@/features/chat/extensions'
 
 interface TodoNotice {

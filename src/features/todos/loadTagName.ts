@@ -1,5 +1,5 @@
 import { dataList } from '@/api/dictionaries'
-import { labelOf } from '@/app/values'
+import { labelOf } from '@/app/formatting/values'
 
 /** Name of a to-do's category. To-dos from approvals may have a question type as their category. */
 export async function loadTagName(tag: unknown) {

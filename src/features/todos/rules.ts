@@ -1,9 +1,9 @@
 import type { AttachmentItem } from '@/api/records/common'
 import type { OrganizationNode, StaffLists } from '@/api/records/people'
 import type { AgencyJobItem, AgencyJobReceiver, TodoStatus } from '@/api/records/todos'
-import { timeToDate, durationText } from '@/app/dates'
-import { onlineEdit } from '@/app/fileNames'
-import { attachmentsOf, type FieldValue } from '@/components/files/attachments'
+import { timeToDate, durationText } from '@/app/formatting/dates'
+import { canEditOnline } from '@/app/files/fileNames'
+import { attachmentsOf, type AttachmentsValue } from '@/components/files/attachments'
 
 /** The user's role. 5 stands for to-dos that wait for a review. */
 export const roleList = [
@@ -66,11 +66,12 @@ export function countdown(deadline: string, now: number) {
 }
 
 /** Returns 2 if a file can be edited online, or else 1. */
-export const contentTypeOf = (files: AttachmentItem[]) => (files.some(({ type }) => onlineEdit(type)) ? 2 : 1)
+export const contentTypeOf = (files: AttachmentItem[]) =>
+  files.some(({ type }) => canEditOnline(type)) ? 2 : 1
 
 /** Returns the uploaded files that can be edited online. */
-export const editableFiles = (document: FieldValue) =>
-  attachmentsOf(document).filter(({ type, url, fileUrl }) => onlineEdit(type) && (url || fileUrl))
+export const editableFiles = (document: AttachmentsValue) =>
+  attachmentsOf(document).filter(({ type, url, fileUrl }) => canEditOnline(type) && (url || fileUrl))
 
 export const canDeleteAll = (jobs: Pick<AgencyJobReceiver, 'schedule'>[]) =>
   jobs.every(({ schedule }) => !(schedule > 0))

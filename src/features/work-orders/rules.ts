@@ -4,12 +4,12 @@ import type {
   WorkOrderPrincipal,
   WorkOrderStatusCounts,
 } from '@/api/records/workOrders'
-import { looselyEqual } from '@/app/values'
+import { looselyEqual } from '@/app/formatting/values'
 
 /** What phone and server share: the statuses, who may do what, and the checks of the form. */
 
 /** The statuses in the order of their tabs. */
-export const tabs = [
+export const statusTabs = [
   { label: '已逾期', value: 6 },
   { label: '进行中', value: 2 },
   { label: '未开始', value: 1 },
@@ -18,10 +18,10 @@ export const tabs = [
   { label: '已取消', value: 5 },
 ] as const
 
-export type StatusKey = Exclude<keyof WorkOrderStatusCounts, 'total'>
+export type StatusCountField = Exclude<keyof WorkOrderStatusCounts, 'total'>
 
 /** The field of the counts that belongs to a status. */
-export const tabStatusKey: Record<number, StatusKey> = {
+export const statusCountFields: Record<number, StatusCountField> = {
   1: 'notStart',
   2: 'underway',
   3: 'completed',
@@ -38,13 +38,13 @@ export const hasProgress = ({ workOrderDetailPrincipalVos: parts }: WorkOrderDet
   (parts ?? []).some(({ schedule }) => schedule > 0)
 
 /** What someone may do with an occurrence. */
-export type OrderAction =
+export type WorkOrderAction =
   'addPerson' | 'keyPointsChange' | 'deleteWorkOrder' | 'transformWordOrder' | 'edit' | 'changePeriod'
 
-export function orderActions(order: WorkOrderDetail, userId: string): OrderAction[] {
+export function workOrderActions(order: WorkOrderDetail, userId: string): WorkOrderAction[] {
   if (order.readOnly) return []
   const isInitiator = looselyEqual(order.initiator, userId)
-  return allowedOf<OrderAction>({
+  return allowedOf<WorkOrderAction>({
     addPerson: true,
     keyPointsChange: true,
     deleteWorkOrder: isInitiator,

@@ -4,14 +4,14 @@ import type {
   WorkOrderRoleTotals,
   WorkOrderStatusCounts,
 } from '@/api/records/workOrders'
-import { labelOf } from '@/app/values'
-import type { MoreSearchField } from '@/components/search/moreSearch'
-import { tabs, tabStatusKey, type StatusKey } from './rules'
+import { labelOf } from '@/app/formatting/values'
+import type { FilterConfig } from '@/components/search/filterConfig'
+import { statusTabs, statusCountFields, type StatusCountField } from './rules'
 
-export { tabs, tabStatusKey }
+export { statusTabs as tabs, statusCountFields as statusCountFields }
 
 /** In the order in which a list that is opened looks for a status with work in it. */
-const statusOrder: Record<StatusKey, string> = {
+const statusOrder: Record<StatusCountField, string> = {
   overdue: '6',
   notStart: '1',
   underway: '2',
@@ -28,8 +28,8 @@ type Counts = Partial<WorkOrderStatusCounts>
 /** The first status with work in it: after a change of role in the order of the tabs, otherwise overdue work first. */
 export function statusWithWork(counts: Counts, after: 'show' | 'role') {
   const statuses: number[] =
-    after === 'role' ? tabs.map(({ value }) => value) : Object.values(statusOrder).map(Number)
-  const status = statuses.find(status => counts[tabStatusKey[status]])
+    after === 'role' ? statusTabs.map(({ value }) => value) : Object.values(statusOrder).map(Number)
+  const status = statuses.find(status => counts[statusCountFields[status]])
   return status ? { status, timeType: timeTypes[status] } : undefined
 }
 
@@ -50,16 +50,16 @@ export const showTypeList = [
 ] as const
 
 /** Which statuses wait for someone in that role; their counts are red. */
-const waiting: Record<number, StatusKey[]> = {
+const waiting: Record<number, StatusCountField[]> = {
   1: ['notStart', 'underway', 'completed', 'overdue'],
   2: ['notStart', 'underway', 'overdue'],
 }
 export const waitsForAction = (showType: number, status: number) =>
-  waiting[showType]?.includes(tabStatusKey[status]) ?? false
+  waiting[showType]?.includes(statusCountFields[status]) ?? false
 
 /** The counts on the tabs of the roles. */
 export function roleCounts({ initiator, principal, carbon }: Partial<WorkOrderRoleTotals> = {}) {
-  const sum = (counts: Counts = {}, keys: StatusKey[]) =>
+  const sum = (counts: Counts = {}, keys: StatusCountField[]) =>
     keys.reduce((total, key) => total + (counts[key] ?? 0), 0)
   return {
     initiator: sum(initiator, waiting[1]),
@@ -81,7 +81,7 @@ const searchFileType = [
   { value: 1, label: '文件协同' },
 ]
 
-export const moreSearchConf: MoreSearchField[] = [
+export const moreSearchConf: FilterConfig[] = [
   { name: '类型', key: 'type', view: 'Tabs', tabsList: typeList },
   {
     name: '是否有协同文件',
@@ -129,10 +129,10 @@ export type SearchForm = ReturnType<typeof blankSearch>
 
 /** The badge of a principal's part. */
 export const statusText = ({ status, schedule }: Partial<WorkOrderPrincipal>) =>
-  Number(status) === 2 ? `${schedule ?? 0}%` : labelOf(tabs, status)
+  Number(status) === 2 ? `${schedule ?? 0}%` : labelOf(statusTabs, status)
 
 /** Its chip. */
-export const chipOf = (part: Pick<WorkOrderPrincipal, 'status' | 'schedule'>) => ({
+export const partStatusChip = (part: Pick<WorkOrderPrincipal, 'status' | 'schedule'>) => ({
   label: statusText(part),
   color: backgroundColorList[part.status - 1],
 })

@@ -1,6 +1,6 @@
 import { Mp3Encoder } from '@breezystack/lamejs'
 import { randomId } from '../randomId'
-import { keepPiece } from './keptSounds'
+import { storeChunk } from './storedRecordings'
 
 /** Runs in a worker: makes mp3 of what the microphone hears, and keeps it on the device as it comes. */
 
@@ -77,7 +77,7 @@ class Recording {
     const { owner, subject, rate } = this.order
     const end = (1000 * this.kept) / rate
     writing = writing
-      .then(async () => keepPiece([owner, subject, this.name, end], await sound.arrayBuffer()))
+      .then(async () => storeChunk([owner, subject, this.name, end], await sound.arrayBuffer()))
       .catch(error => {
         console.error('A recording could not be kept', error)
         tell({ full: true })

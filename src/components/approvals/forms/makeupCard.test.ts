@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { CheckinRecordDetailsVo } from '@/api/records/attendance'
-import { cardMoment, clocksOf, openPair, timeProblem } from './makeupCard'
+import { cardDateTime, clocksOf, incompletePair, makeupCardProblem } from './makeupCard'
 
 const now = new Date(2025, 2, 7, 9).getTime()
 const rule = { reissueCardRuleId: 'a', quantityRequested: 3, isMandatory: 1, reissueCardTimeLimit: 3 }
@@ -30,7 +30,7 @@ it.each([
   [at('2025-03-03', '09:30'), rule, 0, night, ''],
   [{ ...at('2025-03-01', '09:00'), checkinType: 1 as const }, rule, 1, office, '该班次已申请补卡'],
 ])('%o: %o with %d cards', (card, rule, made, shiftVo, problem) => {
-  expect(timeProblem(card, { shiftVo, rule, cards: cards(made) }, now)).toBe(problem)
+  expect(makeupCardProblem(card, { shiftVo, rule, cards: cards(made) }, now)).toBe(problem)
 })
 
 it.each([
@@ -45,7 +45,7 @@ it.each([
   'with the shift %o and overtime until "%s" the end at %s is that of the %s',
   (shiftVo, end, time, moment) => {
     const overtimeEnd = end && `2025-03-07 ${end}:00`
-    expect(cardMoment(at('2025-03-06', time), { shiftVo, overtimeEnd })).toBe(`2025-03-${moment}`)
+    expect(cardDateTime(at('2025-03-06', time), { shiftVo, overtimeEnd })).toBe(`2025-03-${moment}`)
   },
 )
 
@@ -69,10 +69,10 @@ const day = (...clocks: ReturnType<typeof clock>[]) => ({
 const morning = [clock(1, 1, '2025-03-06 08:58'), clock(1, 2, '2025-03-06 12:01')]
 
 it('finds the first pair of a day that lacks a clock', () => {
-  expect(openPair(day())).toBe(1)
-  expect(openPair(day(...morning))).toBe(2)
-  expect(openPair(day(...morning, clock(2, 1, '13:00'), clock(2, 2, '18:00')))).toBeUndefined()
-  expect(openPair({})).toBeUndefined()
+  expect(incompletePair(day())).toBe(1)
+  expect(incompletePair(day(...morning))).toBe(2)
+  expect(incompletePair(day(...morning, clock(2, 1, '13:00'), clock(2, 2, '18:00')))).toBeUndefined()
+  expect(incompletePair({})).toBeUndefined()
 })
 
 it('shows the clocks of a pair, and what is missing', () => {

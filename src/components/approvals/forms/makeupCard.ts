@@ -5,15 +5,15 @@ import type {
   CheckinRecordVo,
   PersonalAttendanceRecordVo,
 } from '@/api/records/attendance'
-import { dayAfter, hour, momentOf } from '@/app/moments'
-import { clockPointsOf } from '@/app/shiftTimes'
+import { addDays, hour, toTimestamp } from '@/app/formatting/dateMath'
+import { clockPointsOf } from '@/app/formatting/shiftTimes'
 import { ClockInItemForm, type MakeupCardRecord } from '../rules/records'
 
 /** The clocks of a day with its shift. A day on which nobody clocked has the shift alone. */
-export type DayCard = Partial<Pick<CheckinRecordVo, 'shiftId' | 'shiftVo' | 'checkinRecordDetailsVos'>>
+export type DayClocks = Partial<Pick<CheckinRecordVo, 'shiftId' | 'shiftVo' | 'checkinRecordDetailsVos'>>
 
 /** The first on/off pair of the day that lacks a clock. */
-export function openPair({ shiftId, shiftVo, checkinRecordDetailsVos = [] }: DayCard) {
+export function incompletePair({ shiftId, shiftVo, checkinRecordDetailsVos = [] }: DayClocks) {
   if (!shiftId || !shiftVo) return
   const missing = clockPointsOf(shiftVo.shiftTimeVos).find(
     point =>
@@ -26,7 +26,7 @@ export function openPair({ shiftId, shiftVo, checkinRecordDetailsVos = [] }: Day
 
 /** The latest clocks of an on/off pair, and something in the place of each that is missing. */
 export function clocksOf(
-  { checkinRecordDetailsVos = [] }: DayCard,
+  { checkinRecordDetailsVos = [] }: DayClocks,
   pair: number | '',
 ): (CheckinRecordDetailsHis | ClockInItemForm)[] {
   const clocks = checkinRecordDetailsVos
@@ -48,16 +48,16 @@ type Worked = Pick<PersonalAttendanceRecordVo, 'shiftVo' | 'overtimeEnd'>
  * The moment that a card stands for: its time of day, at the date that brings it nearest to its clock point. The end of
  * a night shift is on the next, and so may be that of overtime.
  */
-export function cardMoment(
+export function cardDateTime(
   { attendanceDate: date = '', makeupCardTime, checkinType, commuteTimes }: Card,
   { shiftVo, overtimeEnd }: Worked,
 ) {
   const points = clockPointsOf(shiftVo?.shiftTimeVos ?? [], { date })
   const point = points.find(point => point.checkinType === checkinType && point.serialNumber === commuteTimes)
-  const due = momentOf(point?.clockInTime)
-  const dueBy = momentOf((point === points.at(-1) && overtimeEnd) || point?.clockInTime)
-  const [first, next] = [0, 1].map(days => `${dayAfter(date, days)} ${makeupCardTime}`)
-  const away = (text: string) => Math.max(due - momentOf(text), momentOf(text) - dueBy, 0)
+  const due = toTimestamp(point?.clockInTime)
+  const dueBy = toTimestamp((point === points.at(-1) && overtimeEnd) || point?.clockInTime)
+  const [first, next] = [0, 1].map(days => `${addDays(date, days)} ${makeupCardTime}`)
+  const away = (text: string) => Math.max(due - toTimestamp(text), toTimestamp(text) - dueBy, 0)
   return away(next) < away(first) ? next : first
 }
 
@@ -68,7 +68,7 @@ export interface CardTerms extends Worked {
 }
 
 /** Why a card can't be asked for at that time of day. */
-export function timeProblem(card: Card, { rule, cards, ...day }: CardTerms, now: number) {
+export function makeupCardProblem(card: Card, { rule, cards, ...day }: CardTerms, now: number) {
   const { attendanceDate, makeupCardTime, checkinType, commuteTimes } = card
   if (!makeupCardTime) return '请选择考勤时间'
   const most = rule?.quantityRequested || 0
@@ -82,7 +82,7 @@ export function timeProblem(card: Card, { rule, cards, ...day }: CardTerms, now:
   if (rule?.reissueCardRuleId && rule.isMandatory && cards.length >= most)
     return `当月申请补卡次数已超过${most}次`
   if (!attendanceDate) return rule?.reissueCardRuleId ? '请选择考勤日期' : ''
-  const age = now - momentOf(cardMoment(card, day))
+  const age = now - toTimestamp(cardDateTime(card, day))
   if (age < 0) return '补卡时间还没有到'
   const days = rule?.reissueCardTimeLimit || 0
   return rule?.reissueCardRuleId && age >= days * 24 * hour ? `补卡申请时间已超过${days}天` : ''

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { estimatedDays, newRecord } from './newApproval'
+import { estimatedDays, newBuiltInRecord } from './newApproval'
 
 it.each([
   [[1440, 720], 1.5],
@@ -14,12 +14,12 @@ it.each([
 it('begins a makeup card with the clock that was missed', () => {
   const kind = { templateType: '2', workflowType: '4', workflowSubtype: '4' }
   const missed = { cardTime: '2024-05-06 18:00', checkinType: '2', commuteTimes: '1' }
-  expect(newRecord(kind, missed)).toMatchObject({
+  expect(newBuiltInRecord(kind, missed)).toMatchObject({
     attendanceDate: '2024-05-06',
     makeupCardTime: '18:00',
     checkinType: 2,
     commuteTimes: 1,
   })
-  expect(newRecord(kind)).toMatchObject({ attendanceDate: '', checkinType: '', commuteTimes: '' })
-  expect(newRecord({ ...kind, templateType: 1 })).toBeNull()
+  expect(newBuiltInRecord(kind)).toMatchObject({ attendanceDate: '', checkinType: '', commuteTimes: '' })
+  expect(newBuiltInRecord({ ...kind, templateType: 1 })).toBeNull()
 })

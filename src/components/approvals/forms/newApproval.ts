@@ -1,5 +1,5 @@
 import type { NodeTemplate } from '@/api/records/approvals'
-import { getDate, getTime } from '@/app/dates'
+import { getDate, getTime } from '@/app/formatting/dates'
 import type { FlowEntry } from '../rules/flow'
 import {
   builtInKey,
@@ -7,7 +7,7 @@ import {
   LeaveInfo,
   MakeupCardRecord,
   OvertimeRecord,
-  type BuiltInForm,
+  type WorkflowKind,
   type BuiltInRecord,
 } from '../rules/records'
 import type { TemplateValues } from './templateForm'
@@ -33,8 +33,8 @@ export interface MissedClock {
 const number = (value?: string | number) => (value ? Number(value) : '')
 
 /** What the built-in form of a template begins with; nothing when it has none. */
-export function newRecord(
-  { templateType, ...kind }: BuiltInForm & { templateType: string | number },
+export function newBuiltInRecord(
+  { templateType, ...kind }: WorkflowKind & { templateType: string | number },
   { cardTime, checkinType, commuteTimes }: MissedClock = {},
 ): BuiltInRecord | null {
   if (Number(templateType) !== 2) return null
@@ -63,7 +63,7 @@ export const estimatedDays = (limits: readonly number[]) =>
   Math.floor(limits.reduce((sum, limit) => sum + limit, 0) / 144) / 10
 
 /** The steps of a template as the flow shows them. */
-export const flowOf = (nodes: readonly NodeTemplate[], limits: readonly number[]): FlowEntry[] =>
+export const templateFlow = (nodes: readonly NodeTemplate[], limits: readonly number[]): FlowEntry[] =>
   nodes.map(
     ({ approverName, postName, approverAvatar, personType, carbonMap, rebutReason, remark }, index) => ({
       name: approverName,

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { TemplateField, WorkflowDetails } from '@/api/records/approvals'
-import { formItemContent } from '../rules/fields'
-import { filledIn, getTemplate, wholeHours } from './templateForm'
+import { emptyFieldContent } from '../rules/fields'
+import { toFormContent, loadTemplateValues, wholeHours } from './templateForm'
 
 const field = (workflowTemplateFieldId: string, fieldType: TemplateField['fieldType'], fieldName = '') => ({
   workflowTemplateFieldId,
@@ -21,10 +21,10 @@ const list = [
 ]
 
 it('sends an empty form', async () => {
-  const { workflowFieldContentBos, ...rest } = filledIn(list, await getTemplate(list))
+  const { workflowFieldContentBos, ...rest } = toFormContent(list, await loadTemplateValues(list))
   expect(rest).toEqual({ extendTitle: '' })
   expect(workflowFieldContentBos).toMatchObject([
-    { ...formItemContent, workflowTemplateFieldId: 'item' },
+    { ...emptyFieldContent, workflowTemplateFieldId: 'item' },
     { numberContent: 0 },
     { numberContent: 0 },
     { timeContent: null },
@@ -44,15 +44,15 @@ it('is filled from an earlier approval and sends the same again', async () => {
     { startTime: '2025-03-03 09:00:00', endTime: '2025-03-03 10:30:00', duration: 2 },
     { relationWorkflowId: '' },
   ]
-  const fields = contents.map((content, index) => ({ ...formItemContent, ...list[index], ...content }))
+  const fields = contents.map((content, index) => ({ ...emptyFieldContent, ...list[index], ...content }))
   const earlier = { mod: { extendTitle: '新显示器' }, fields } as unknown as WorkflowDetails
 
-  const values = await getTemplate(list, earlier)
+  const values = await loadTemplateValues(list, earlier)
   expect(values.fields.offers).toMatchObject([
     { name: '报价,1.pdf', type: 'pdf' },
     { name: 'README', type: '' },
   ])
-  const { workflowFieldContentBos, ...rest } = filledIn(list, values)
+  const { workflowFieldContentBos, ...rest } = toFormContent(list, values)
   expect(rest).toEqual({ extendTitle: '新显示器', extendAmountLabel: '采购金额', extendAmount: 300.5 })
   expect(workflowFieldContentBos).toMatchObject([
     ...contents.slice(0, 4),
@@ -63,9 +63,9 @@ it('is filled from an earlier approval and sends the same again', async () => {
 })
 
 it('leaves a field empty that was of another kind', async () => {
-  const fields = [{ ...formItemContent, ...field('amount', 1), textContent: '三百' }]
+  const fields = [{ ...emptyFieldContent, ...field('amount', 1), textContent: '三百' }]
   const earlier = { mod: {}, fields } as unknown as WorkflowDetails
-  expect((await getTemplate(list, earlier)).fields.amount).toBe('')
+  expect((await loadTemplateValues(list, earlier)).fields.amount).toBe('')
 })
 
 it('counts begun hours', () => {

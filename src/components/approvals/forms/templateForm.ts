@@ -1,18 +1,18 @@
 import { getExamDetails } from '@/api/approvals'
 import type { FieldContent, TemplateField, WorkflowDetails } from '@/api/records/approvals'
 import type { AttachmentItem } from '@/api/records/common'
-import { formatDate, timeToDate } from '@/app/dates'
-import { formItemContent, type RelatedApproval, type TimeRange } from '../rules/fields'
-import { filesOf, namedPaths } from '../rules/flow'
+import { formatDate, timeToDate } from '@/app/formatting/dates'
+import { emptyFieldContent, type RelatedApproval, type TimeRange } from '../rules/fields'
+import { attachmentsOfPaths, toFilePaths } from '../rules/flow'
 
 /** What is filled in for a template: the approval's title, and a value for each field by its id. */
 export interface TemplateValues {
   extendTitle: string
-  fields: Record<string, FieldValue>
+  fields: Record<string, TemplateFieldValue>
 }
 
 /** A text, a number as typed, a moment, files, a start and end, or another approval. */
-export type FieldValue = string | AttachmentItem[] | TimeRange | RelatedApproval
+export type TemplateFieldValue = string | AttachmentItem[] | TimeRange | RelatedApproval
 
 const hour = 3600_000
 
@@ -20,11 +20,11 @@ const hour = 3600_000
 export const wholeHours = (start: string, end: string) =>
   start && end ? Math.ceil((timeToDate(end)!.getTime() - timeToDate(start)!.getTime()) / hour) : 0
 
-const emptyValue = ({ fieldType }: TemplateField): FieldValue =>
+const emptyValue = ({ fieldType }: TemplateField): TemplateFieldValue =>
   fieldType < 4 ? '' : fieldType === 4 ? [] : {}
 
 /** What the form of a template starts with: empty fields, or those of an earlier approval. */
-export async function getTemplate(
+export async function loadTemplateValues(
   list: readonly TemplateField[],
   againForm?: WorkflowDetails,
 ): Promise<TemplateValues> {
@@ -41,7 +41,7 @@ export async function getTemplate(
 }
 
 /** Nothing when the field was left empty. */
-async function valueOf(stored: FieldContent & TemplateField): Promise<FieldValue | undefined> {
+async function valueOf(stored: FieldContent & TemplateField): Promise<TemplateFieldValue | undefined> {
   switch (stored.fieldType) {
     case 1:
       return stored.textContent
@@ -50,7 +50,7 @@ async function valueOf(stored: FieldContent & TemplateField): Promise<FieldValue
     case 3:
       return formatDate(stored.timeContent)
     case 4:
-      return filesOf(stored.filePath)
+      return attachmentsOfPaths(stored.filePath)
     case 5:
       if (!stored.startTime) return
       return { time: [stored.startTime, stored.endTime], duration: stored.duration }
@@ -63,8 +63,8 @@ async function valueOf(stored: FieldContent & TemplateField): Promise<FieldValue
 }
 
 /** What a new approval says about a field. */
-function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value: FieldValue) {
-  const content = { ...formItemContent, workflowTemplateFieldId }
+function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value: TemplateFieldValue) {
+  const content = { ...emptyFieldContent, workflowTemplateFieldId }
   switch (fieldType) {
     case 1:
       return { ...content, textContent: value as string }
@@ -73,7 +73,7 @@ function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value:
     case 3:
       return { ...content, timeContent: (value as string) || null }
     case 4:
-      return { ...content, filePath: namedPaths(value as AttachmentItem[]) }
+      return { ...content, filePath: toFilePaths(value as AttachmentItem[]) }
     case 5: {
       const { time: [startTime, endTime] = ['', ''], duration } = value as TimeRange
       return { ...content, startTime, endTime, duration }
@@ -84,7 +84,7 @@ function contentOf({ fieldType, workflowTemplateFieldId }: TemplateField, value:
 }
 
 /** What the form yields: the content of each field, and the first amount, which the lists show. */
-export function filledIn(list: readonly TemplateField[], { extendTitle, fields }: TemplateValues) {
+export function toFormContent(list: readonly TemplateField[], { extendTitle, fields }: TemplateValues) {
   const contents = list.map(field => contentOf(field, fields[field.workflowTemplateFieldId]))
   const amounts = list.flatMap(({ fieldName }, index) => {
     const value = contents[index].textContent || contents[index].numberContent

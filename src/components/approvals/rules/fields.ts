@@ -51,7 +51,7 @@ export const fieldProblem = ({ fieldType, isRequired }: TemplateField, value: un
   (isRequired && missing[fieldType](value as never)) || ''
 
 /** Which part of a `formItemContent` holds the value, by the kind of the field. */
-export const typeList = {
+export const contentFields = {
   1: 'textContent',
   2: 'numberContent',
   3: 'timeContent',
@@ -61,7 +61,7 @@ export const typeList = {
 } as const
 
 /** What a new approval says about one field, before anything is filled in. */
-export const formItemContent = {
+export const emptyFieldContent = {
   duration: 0,
   numberContent: 0,
   startTime: '',

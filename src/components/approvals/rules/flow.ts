@@ -1,7 +1,7 @@
 import type { CarbonUser, WorkflowDetails } from '@/api/records/approvals'
 import type { AttachmentItem } from '@/api/records/common'
-import { timeToDate } from '@/app/dates'
-import { decoded } from '@/app/values'
+import { timeToDate } from '@/app/formatting/dates'
+import { decodeSafely } from '@/app/formatting/values'
 
 /** Someone in the flow of an approval: its sponsor first, then one for each step. */
 export interface FlowEntry {
@@ -62,13 +62,13 @@ const pathsOf = (paths = '') => paths.split(',').filter(Boolean)
 
 /** A file whose stored path ends in its name. */
 function fileOf(url: string): AttachmentItem {
-  const name = decoded(url.slice(url.lastIndexOf('/') + 1))
+  const name = decodeSafely(url.slice(url.lastIndexOf('/') + 1))
   return { uid: url, url, name, type: name.includes('.') ? name.slice(name.lastIndexOf('.') + 1) : '' }
 }
-export const filesOf = (paths?: string) => pathsOf(paths).map(fileOf)
+export const attachmentsOfPaths = (paths?: string) => pathsOf(paths).map(fileOf)
 
 /** The paths of files as approvals keep them, each with the file's own name at its end. */
-export const namedPaths = (files: readonly AttachmentItem[]) =>
+export const toFilePaths = (files: readonly AttachmentItem[]) =>
   files
     .map(({ url, name }) => {
       const ending = `/${encodeURIComponent(name)}`
@@ -78,7 +78,7 @@ export const namedPaths = (files: readonly AttachmentItem[]) =>
     .join()
 
 /** The flow of an approval that has begun. */
-export const flowEntries = ({ mod, details, upLimitTime = [] }: WorkflowDetails): FlowEntry[] => [
+export const approvalFlow = ({ mod, details, upLimitTime = [] }: WorkflowDetails): FlowEntry[] => [
   {
     type: 0,
     name: mod.sponsorName,
@@ -104,7 +104,7 @@ export const flowEntries = ({ mod, details, upLimitTime = [] }: WorkflowDetails)
     specialApproval: step.specialApproval,
     timeoutTime: step.timeoutTime,
     remark: step.remark,
-    voucher: filesOf(step.voucher),
+    voucher: attachmentsOfPaths(step.voucher),
     rebutReason: step.rebutReason,
     child: step.carbonMap ?? [],
     workflowDetailId: step.workflowDetailId,

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import type { PersonalAttendanceRecordVo, ShiftVo } from '@/api/records/attendance'
-import { clockPointsOf } from '@/app/shiftTimes'
+import { clockPointsOf } from '@/app/formatting/shiftTimes'
 import {
-  dayDuration,
-  hasLeave,
-  isDateRange,
-  isRepeat,
+  leaveHoursByDay,
+  conflictsWithLeave,
+  isInDateRange,
+  conflictsWithOvertime,
   leaveProblem,
   overtimeHours,
   overtimeProblem,
@@ -95,16 +95,16 @@ it.each<[string, ShiftVo, string, string, [string, number][], (1 | 2)?]>([
   ['times without an end', shift(['09:00-']), '03 09:00', '03 18:00', []],
 ])('leave: %s', (_, shiftVo, start, end, expected, shiftType) => {
   const days = ['2025-03-03', '2025-03-04'].map(date => day(date, shiftVo, shiftType))
-  const entries = dayDuration(days, `2025-03-${start}:00`, `2025-03-${end}:00`, 2, 'u1')
+  const entries = leaveHoursByDay(days, `2025-03-${start}:00`, `2025-03-${end}:00`, 2, 'u1')
   expect(entries.map(entry => [entry.leaveDate.slice(-2), entry.duration])).toEqual(expected)
 })
 
 const nights = [1, 2].map(date => day(`2025-03-0${date}`, night))
 it('the hours after midnight belong to the shift of the day before', () => {
-  const [entry, ...others] = dayDuration(nights, '2025-03-02 02:00:00', '2025-03-02 06:00:00', 1, 'u1')
+  const [entry, ...others] = leaveHoursByDay(nights, '2025-03-02 02:00:00', '2025-03-02 06:00:00', 1, 'u1')
   expect(entry).toMatchObject({ leaveDate: '2025-03-01', duration: 4, stime: '2025-03-02 02:00:00' })
   expect(others).toEqual([])
-  expect(dayDuration(nights, '2025-03-02 06:00:00', '2025-03-02 12:00:00', 1, 'u1')).toEqual([])
+  expect(leaveHoursByDay(nights, '2025-03-02 06:00:00', '2025-03-02 12:00:00', 1, 'u1')).toEqual([])
   const overtime = { overtimeDate: '2025-03-02', stime: '04:00', etime: '08:00', duration: 2 }
   expect(overtimeHours(overtime, nights)).toBe('2.0')
   expect(overtimeProblem(2, [overtime], nights)).toBe('')
@@ -114,9 +114,9 @@ it('the hours after midnight belong to the shift of the day before', () => {
 it('leave of the night before stands in the way of the same hours alone', () => {
   const taken = { stime: '2025-03-02 02:00:00', etime: '2025-03-02 06:00:00' }
   const days = [{ ...nights[0], leaveInfoDetailVos: [taken] }, nights[1]]
-  expect(hasLeave(days, taken)).toBe(true)
-  expect(hasLeave(days, { stime: '2025-03-02 22:00:00', etime: '2025-03-02 23:00:00' })).toBe(false)
-  expect(hasLeave(days, { stime: '2025-03-01 22:00:00', etime: '2025-03-01 23:00:00' })).toBe(true)
+  expect(conflictsWithLeave(days, taken)).toBe(true)
+  expect(conflictsWithLeave(days, { stime: '2025-03-02 22:00:00', etime: '2025-03-02 23:00:00' })).toBe(false)
+  expect(conflictsWithLeave(days, { stime: '2025-03-01 22:00:00', etime: '2025-03-01 23:00:00' })).toBe(true)
 })
 
 /** Someone has leave, in days and hours of March, and asks for another. */
@@ -140,7 +140,7 @@ it.each<[string, ShiftVo, taken: [string, string], asked: [string, string], isRe
     return { stime, etime }
   })
   const days = [1, 2, 3].map(date => ({ ...day(`2025-03-0${date}`, shiftVo), leaveInfoDetailVos: [earlier] }))
-  expect(hasLeave(days, leave)).toBe(isRefused)
+  expect(conflictsWithLeave(days, leave)).toBe(isRefused)
 })
 
 it.each([
@@ -157,7 +157,7 @@ it.each([
 })
 
 it('a leave entry goes from the first to the last pair of its day', () => {
-  const [entry] = dayDuration(
+  const [entry] = leaveHoursByDay(
     [day('2025-03-03', halves)],
     '2025-03-03 10:00:00',
     '2025-03-03 20:00:00',
@@ -184,7 +184,7 @@ it.each<[string, string, string, ShiftVo | undefined, (1 | 2)?]>([
 })
 
 it('both ends belong to a period', () => {
-  const within = (time: string) => isDateRange('2025-03-03 19:00:00', '2025-03-03 21:00:00', time)
+  const within = (time: string) => isInDateRange('2025-03-03 19:00:00', '2025-03-03 21:00:00', time)
   expect(['18:59', '19:00', '21:00', '21:01'].map(time => within(`2025-03-03 ${time}:00`))).toEqual([
     false,
     true,
@@ -203,6 +203,6 @@ it.each([
   ['', '22:00', false],
 ])('overtime from %s to %s meets an earlier one from 19:00 to 21:00: %s', (stime, etime, meets) => {
   const earlier = [{ stime: '2025-03-03 19:00:00', etime: '2025-03-03 21:00:00' }]
-  expect(isRepeat([{ overtimeDate: '2025-03-03', stime, etime }], earlier)).toBe(meets)
-  expect(isRepeat([{ overtimeDate: '2025-03-04', stime, etime }], earlier)).toBe(false)
+  expect(conflictsWithOvertime([{ overtimeDate: '2025-03-03', stime, etime }], earlier)).toBe(meets)
+  expect(conflictsWithOvertime([{ overtimeDate: '2025-03-04', stime, etime }], earlier)).toBe(false)
 })

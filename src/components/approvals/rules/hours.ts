@@ -1,7 +1,7 @@
 import type { PersonalAttendanceRecordVo, ShiftPair } from '@/api/records/attendance'
-import { formatDate, timeToDate } from '@/app/dates'
-import { clockPointsOf } from '@/app/shiftTimes'
-import { oneDecimal } from '@/app/values'
+import { formatDate, timeToDate } from '@/app/formatting/dates'
+import { clockPointsOf } from '@/app/formatting/shiftTimes'
+import { roundToTenth } from '@/app/formatting/values'
 import { LeaveInfoDetailEdit, type Hours } from './records'
 
 type Day = Pick<PersonalAttendanceRecordVo, 'date' | 'shiftType' | 'shiftVo'>
@@ -16,10 +16,10 @@ const common = (one: Span, other: Span): Span => [Math.max(one[0], other[0]), Ma
 const length = ([from, to]: Span) => Math.max(0, to - from || 0)
 
 export const totalHours = (days: readonly { duration: number | string }[]) =>
-  oneDecimal(days.reduce((sum, { duration }) => sum + (Number(duration) || 0), 0))
-const hoursOf = (milliseconds: number) => oneDecimal(milliseconds / 3600_000)
+  roundToTenth(days.reduce((sum, { duration }) => sum + (Number(duration) || 0), 0))
+const hoursOf = (milliseconds: number) => roundToTenth(milliseconds / 3600_000)
 
-export const isDateRange = (start: string, end: string, time: string) =>
+export const isInDateRange = (start: string, end: string, time: string) =>
   moment(start) <= moment(time) && moment(time) <= moment(end)
 
 /** The on/off pairs of the days; without the flag only of days with fixed hours. */
@@ -46,7 +46,7 @@ export function shiftPairs(days: readonly Day[], allShifts = false): ShiftPair[]
  * The hours of a leave on each of its days: what lies in the shifts, without the noon break. The list begins with the
  * day before, whose shift may still go on when the leave begins.
  */
-export function dayDuration(
+export function leaveHoursByDay(
   days: readonly Day[],
   start: string,
   end: string,
@@ -64,7 +64,7 @@ export function dayDuration(
     const duration = hoursOf(length(counted) - noonBreak)
     const [stime, etime] = counted.map(time => formatDate(time))
     const entry = entries.get(on.date)
-    if (entry) Object.assign(entry, { duration: oneDecimal(Number(entry.duration) + duration), etime })
+    if (entry) Object.assign(entry, { duration: roundToTenth(Number(entry.duration) + duration), etime })
     else {
       const leaveDate = on.date
       entries.set(
@@ -80,7 +80,7 @@ export function dayDuration(
  * The part of a span that lies outside of the work days' shifts, in milliseconds. The shift of the day before may reach
  * into it, so that day belongs to the list too.
  */
-export const outsideShifts = (span: Span, days: readonly Day[]) =>
+export const timeOutsideShifts = (span: Span, days: readonly Day[]) =>
   shiftPairs(days, true)
     .filter(([on]) => on.isWork)
     .reduce(
@@ -92,7 +92,8 @@ export const outsideShifts = (span: Span, days: readonly Day[]) =>
 export const overtimeHours = (
   { overtimeDate, stime, etime }: { overtimeDate: string; stime: string; etime: string },
   days: readonly Day[],
-) => hoursOf(outsideShifts(spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`), days)).toFixed(1)
+) =>
+  hoursOf(timeOutsideShifts(spanOf(`${overtimeDate} ${stime}`, `${overtimeDate} ${etime}`), days)).toFixed(1)
 
 /** Says so when hours were typed that exceed the time they stand for, on one day or in all. */
 function hoursProblem(total: Hours, days: { duration: Hours; most: number }[]) {
@@ -131,7 +132,7 @@ export const overtimeProblem = (
   )
 
 /** Whether a leave takes time from the work of a day. One that ends as it begins does not. */
-export const isFromWork = (day: Day, { stime, etime }: { stime: string; etime: string }) =>
+export const overlapsShift = (day: Day, { stime, etime }: { stime: string; etime: string }) =>
   shiftPairs([day], true).some(
     ([on, off]) =>
       on.isWork && length(common(spanOf(stime, etime), spanOf(on.clockInTime, off.clockInTime))) > 0,
@@ -141,7 +142,7 @@ export const isFromWork = (day: Day, { stime, etime }: { stime: string; etime: s
  * Whether leave stands in the way of a new one: in the same hours, or in the work of the same day. The list begins with
  * the day before, whose shift may still go on: there, other hours are free.
  */
-export const hasLeave = (
+export const conflictsWithLeave = (
   days: readonly (Day & Pick<PersonalAttendanceRecordVo, 'leaveInfoDetailVos'>)[],
   leave: { stime: string; etime: string },
 ) =>
@@ -149,12 +150,12 @@ export const hasLeave = (
     day.leaveInfoDetailVos.some(
       earlier =>
         length(common(spanOf(leave.stime, leave.etime), spanOf(earlier.stime, earlier.etime))) > 0 ||
-        (day.date >= leave.stime.slice(0, 10) && [earlier, leave].every(each => isFromWork(day, each))),
+        (day.date >= leave.stime.slice(0, 10) && [earlier, leave].every(each => overlapsShift(day, each))),
     ),
   )
 
 /** Whether overtime meets an earlier one, if only where one ends and the other begins. */
-export const isRepeat = (
+export const conflictsWithOvertime = (
   days: readonly { overtimeDate: string; stime: string; etime: string }[],
   earlier: readonly { stime: string; etime: string }[],
 ) =>

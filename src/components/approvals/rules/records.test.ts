@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { WorkflowDetails } from '@/api/records/approvals'
 import {
-  refilledForm,
+  prefilledForm,
   BusinessTripRecord,
   recordToSend,
   LeaveInfo,
@@ -145,7 +145,7 @@ it.each<[string, Partial<WorkflowDetails>, object]>([
     { attachment: [file], attendanceDate: '2025-03-03', makeupCardTime: '09:00' },
   ],
 ])('%s started again', (_, details, expected) => {
-  const record = refilledForm(details)
+  const record = prefilledForm(details)
   expect(record).toMatchObject(expected)
   expect(record).not.toHaveProperty('exchangeMethod', expect.anything())
 })

@@ -1,8 +1,8 @@
 import type { WorkflowDetails } from '@/api/records/approvals'
 import type { ShiftPair } from '@/api/records/attendance'
 import type { AttachmentItem } from '@/api/records/common'
-import { formatDate } from '@/app/dates'
-import { jsonField, oneDecimal } from '@/app/values'
+import { formatDate } from '@/app/formatting/dates'
+import { jsonField, roundToTenth } from '@/app/formatting/values'
 
 /** Hours with one decimal: a computed number, or the text that was typed. Empty without any. */
 export type Hours = number | string
@@ -116,7 +116,7 @@ export class ClockInItemForm {
 export type BuiltInRecord = LeaveInfo | OvertimeRecord | BusinessTripRecord | MakeupCardRecord
 
 /** Which built-in form a template has. */
-export interface BuiltInForm {
+export interface WorkflowKind {
   workflowType: number | string
   workflowSubtype: number | string
 }
@@ -129,7 +129,7 @@ export type BuiltInKey =
   | 'overtimeRecordEditBo'
   | 'makeupCardRecordEditBo'
 
-export function builtInKey({ workflowType, workflowSubtype }: BuiltInForm): BuiltInKey | '' {
+export function builtInKey({ workflowType, workflowSubtype }: WorkflowKind): BuiltInKey | '' {
   if (Number(workflowType) === 1) return 'leaveInfoEditBo'
   if (Number(workflowType) !== 4) return ''
   return attendanceKeys[Number(workflowSubtype)] ?? ''
@@ -142,13 +142,13 @@ const attendanceKeys: Record<number, BuiltInKey> = {
   4: 'makeupCardRecordEditBo',
 }
 
-export const toMinutes = (hours: Hours) => oneDecimal(Number(hours) * 60)
-export const toHours = (minutes: number) => oneDecimal(minutes / 60)
+export const toMinutes = (hours: Hours) => roundToTenth(Number(hours) * 60)
+export const toHours = (minutes: number) => roundToTenth(minutes / 60)
 
 /** The record of a built-in form as a new approval carries it. The form's own record stays as it is. */
 export function recordToSend(
   record: BuiltInRecord,
-  { userId, ...kind }: BuiltInForm & { userId: string },
+  { userId, ...kind }: WorkflowKind & { userId: string },
 ): { key: BuiltInKey | ''; form: object } {
   const key = builtInKey(kind)
   const form = { ...record, attachment: JSON.stringify(record.attachment) }
@@ -200,7 +200,7 @@ function filesOf(text: string) {
 }
 
 /** What a built-in form holds when the approval is started again. Nothing when it had none. */
-export function refilledForm(details: Partial<WorkflowDetails>) {
+export function prefilledForm(details: Partial<WorkflowDetails>) {
   const { AdMakeupCardRecord, AdOutingRecord, AdLeaveInfo, AdOvertimeRecord, AdBusinessTripRecord } = details
   if (AdMakeupCardRecord) {
     const { makeupCardReason, checkinType, commuteTimes } = AdMakeupCardRecord
@@ -305,7 +305,7 @@ export const cardTypes = [
 ] as const
 
 /** 4 asks for `otherTransportationMethod`. */
-export const transportationMethod = ['飞机', '火车/高铁', '骑车', '其他'].map((label, index) => ({
+export const transportationMethods = ['飞机', '火车/高铁', '骑车', '其他'].map((label, index) => ({
   label,
   name: label,
   value: index + 1,

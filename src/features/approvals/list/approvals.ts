@@ -1,5 +1,5 @@
 import type { ApprovalStatus } from '@/api/records/approvals'
-import type { MoreSearchField } from '@/components/search/moreSearch'
+import type { FilterConfig } from '@/components/search/filterConfig'
 
 /** The lists by what the user has to do with their approvals; `count` is the name of their number. */
 export const tabs = [
@@ -10,7 +10,7 @@ export const tabs = [
 ] as const
 
 /** For the approvals that the user has started. */
-export const statuses = [
+export const statusOptions = [
   { label: '全部', value: '' },
   { label: '处理通过', value: 2 },
   { label: '处理驳回', value: 3 },
@@ -34,7 +34,7 @@ export const blankFilters = (operation: string | number = 2): Filters => ({
   endTime: '',
 })
 
-export const moreSearchConf: MoreSearchField[] = [
+export const moreSearchConf: FilterConfig[] = [
   { name: '开始时间', view: 'TimeSelect', key: 'startTime', format: 'yyMMdd' },
   { name: '结束时间', view: 'TimeSelect', key: 'endTime', format: 'yyMMdd' },
 ]
@@ -45,7 +45,7 @@ export function rangeProblem({ startTime, endTime }: Pick<Filters, 'startTime' |
   return startTime > endTime ? '开始时间必须小于结束时间' : ''
 }
 
-export const states: Record<ApprovalStatus, { label: string; color?: string }> = {
+export const statusChips: Record<ApprovalStatus, { label: string; color?: string }> = {
   1: { label: '待处理', color: 'var(--warning)' },
   2: { label: '处理通过', color: 'var(--success)' },
   3: { label: '处理驳回', color: 'var(--danger)' },

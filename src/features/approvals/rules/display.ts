@@ -1,10 +1,10 @@
 import type { FieldContent, TemplateField, WorkflowDetails } from '@/api/records/approvals'
 import type { AttachmentItem } from '@/api/records/common'
-import { getDate, getTime, formatDate } from '@/app/dates'
-import { oneDecimal } from '@/app/values'
-import { typeList } from '@/components/approvals/rules/fields'
-import { filesOf } from '@/components/approvals/rules/flow'
-import { builtInKey, transportationMethod } from '@/components/approvals/rules/records'
+import { getDate, getTime, formatDate } from '@/app/formatting/dates'
+import { roundToTenth } from '@/app/formatting/values'
+import { contentFields } from '@/components/approvals/rules/fields'
+import { attachmentsOfPaths } from '@/components/approvals/rules/flow'
+import { builtInKey, transportationMethods } from '@/components/approvals/rules/records'
 
 interface DayLine {
   stime: string
@@ -25,7 +25,7 @@ export type DisplayRow = { label: string } & (
   | { fieldType: 101; details: (DayLine & { leaveDate: string })[] }
 )
 
-const hours = (minutes?: number) => (minutes ? oneDecimal(minutes / 60) : '-')
+const hours = (minutes?: number) => (minutes ? roundToTenth(minutes / 60) : '-')
 const total = (minutes?: number): DisplayRow => ({
   label: '总时长',
   value: minutes ? `${hours(minutes)}小时` : '-',
@@ -76,7 +76,7 @@ export function builtInRows(
     }
     case 'businessTripRecordEditBo': {
       const record = details.AdBusinessTripRecord
-      const method = transportationMethod.find(({ value }) => value === record?.transportationMethod)
+      const method = transportationMethods.find(({ value }) => value === record?.transportationMethod)
       return [
         ...span(record),
         { label: '出发地', value: record?.departureLocation },
@@ -121,7 +121,7 @@ function fieldRow(field: FieldContent & TemplateField): DisplayRow {
   const { fieldName: label, fieldType } = field
   switch (fieldType) {
     case 4:
-      return { label, fieldType, filePath: filesOf(field.filePath) }
+      return { label, fieldType, filePath: attachmentsOfPaths(field.filePath) }
     case 5: {
       const { startTime, endTime, duration = 0 } = field
       return { label, fieldType, startTime, endTime, duration }
@@ -129,7 +129,7 @@ function fieldRow(field: FieldContent & TemplateField): DisplayRow {
     case 6:
       return { label, fieldType, relationWorkflowId: field.relationWorkflowId }
     default:
-      return { label, fieldType, value: field[typeList[fieldType]] }
+      return { label, fieldType, value: field[contentFields[fieldType]] }
   }
 }
 

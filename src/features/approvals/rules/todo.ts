@@ -1,5 +1,5 @@
 import type { ApprovalStep, TodoTemplate, WorkflowRecord } from '@/api/records/approvals'
-import { formatDate, timeToDate } from '@/app/dates'
+import { formatDate, timeToDate } from '@/app/formatting/dates'
 import { secondsOfUnit } from '@/components/approvals/rules/flow'
 
 /** The to-do that comes with a passed step, as its approver may still change it. */

@@ -1,25 +1,25 @@
-import { momentOf } from '@/app/moments'
-import { isMissing, late, madeUp, normal, onLeave, outside, type DayWithFlags } from '../rules/status'
+import { toTimestamp } from '@/app/formatting/dateMath'
+import { isMissing, late, madeUp, normal, onLeave, outOfRange, type DayWithFlags } from '../rules/status'
 
 const green = '#19be6b'
 const orange = '#f90'
 
 /** How the card of a clock point stands: its tag, and whether it can be made up for. */
 export function cardState({ points, shiftType: dayType, shiftVo }: DayWithFlags, index: number, now: number) {
-  const { clock, cardId, checkinType, clockInTime, states } = points[index]
+  const { clock, makeupApprovalId, checkinType, clockInTime, states } = points[index]
   const next = points.at(index + 1)
   const isFree = shiftVo?.shiftType === 3
   /** Until the end is due, an open begin is late, not missing. An end that is open is never late. */
-  const isOpen = !clock && checkinType === 1 && !next?.clock && now < momentOf(next?.clockInTime)
+  const isOpen = !clock && checkinType === 1 && !next?.clock && now < toTimestamp(next?.clockInTime)
   const isMissed = dayType === 1 && isMissing(states[0]) && !isOpen
 
   function tag() {
     if (dayType !== 1) return { label: '休', color: green }
     if (isMissed) return { label: '缺卡', color: orange }
-    const isLate = isOpen && !states.includes(onLeave) && now >= momentOf(clockInTime)
-    const state = isLate ? late : clock ? (states.find(state => state !== outside) ?? normal) : states[0]
+    const isLate = isOpen && !states.includes(onLeave) && now >= toTimestamp(clockInTime)
+    const state = isLate ? late : clock ? (states.find(state => state !== outOfRange) ?? normal) : states[0]
     if (!state || (isFree && ![onLeave, madeUp].some(known => known === state))) return undefined
     return { label: state.label, color: [normal, onLeave].some(known => known === state) ? green : orange }
   }
-  return { tag: tag(), isMissed: isMissed && !cardId }
+  return { tag: tag(), isMissed: isMissed && !makeupApprovalId }
 }

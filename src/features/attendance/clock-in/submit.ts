@@ -2,13 +2,13 @@ import { addClockIn, editClockIn } from '@/api/attendance'
 import { getAddress } from '@/api/places'
 import type { Address } from '@/api/records/address'
 import type { ClockInDetail, PersonalAttendanceRecordVo, PunchSetting } from '@/api/records/attendance'
-import { formatDate } from '@/app/dates'
-import { toast } from '@/app/notices'
-import { storeFile, tellUploadFailure, whileUploading } from '@/app/upload'
-import { whenAllowed } from '@/components/dialogs/whenAllowed'
+import { formatDate } from '@/app/formatting/dates'
+import { toast } from '@/app/toasts'
+import { uploadFile, showUploadFailure, withUploadProgress } from '@/app/files/upload'
+import { withPermission } from '@/components/dialogs/withPermission'
 import type { Position } from '@/platform/location'
 import { chooseImages, compressImage } from '@/platform/media'
-import { clockStatus, kindOf } from '../rules/clocking'
+import { toCheckinStatus, toShiftKind } from '../rules/clocking'
 import type { DayPoint } from '../rules/points'
 
 export interface ClockIn {
@@ -17,7 +17,7 @@ export interface ClockIn {
   day: PersonalAttendanceRecordVo
   point: DayPoint
   position: Position
-  range: { place?: PunchSetting; mLen: number }
+  range: { place?: PunchSetting; metresOutside: number }
   /** The stored photo. */
   imageUrl?: string
   /** What went to the server. Tried again it is the same: whoever was in time is not late when an answer got lost. */
@@ -27,7 +27,7 @@ export interface ClockIn {
 /** One photo from the camera; nothing when the user takes none. */
 const takePhoto = () =>
   new Promise<File | undefined>((resolve, reject) =>
-    whenAllowed('CAMERA', () =>
+    withPermission('CAMERA', () =>
       chooseImages({ source: 'camera', count: 1 })
         .then(([photo]) => photo && compressImage(photo))
         .then(resolve, reject),
@@ -44,7 +44,7 @@ export function addressText(address?: Address) {
 async function detailOf({ day, point, position, range, imageUrl = '' }: ClockIn): Promise<ClockInDetail> {
   const address = await getAddress({ latitude: position.latitude, longitude: position.longitude })
   // Without a map service the name of the place says more than the coordinates.
-  const isNamed = range.place && !range.mLen && !address?.data.street
+  const isNamed = range.place && !range.metresOutside && !address?.data.street
   const now = Date.now()
   return {
     shiftId: range.place?.shiftId ?? point.shiftId,
@@ -54,8 +54,8 @@ async function detailOf({ day, point, position, range, imageUrl = '' }: ClockIn)
     checkinType: point.checkinType,
     commuteTimes: point.serialNumber,
     checkinTime: formatDate(now),
-    checkinStatus: clockStatus(point, kindOf(day), now).checkinStatus,
-    locationStatus: range.mLen ? 2 : 1,
+    checkinStatus: toCheckinStatus(point, toShiftKind(day), now).checkinStatus,
+    locationStatus: range.metresOutside ? 2 : 1,
     cardPunchingMethod: 1,
     imageUrl,
   }
@@ -65,16 +65,19 @@ async function detailOf({ day, point, position, range, imageUrl = '' }: ClockIn)
 export async function addClock(clock: ClockIn) {
   const { userId, day, point, range } = clock
   const record = day.checkinRecordVo
-  if (range.mLen && !clock.imageUrl) {
+  if (range.metresOutside && !clock.imageUrl) {
     const photo = await takePhoto().catch(error => void console.error(error))
     if (!photo) {
       toast('未拍摄照片，打卡未提交')
       return true
     }
     try {
-      clock.imageUrl = await whileUploading(run => storeFile(photo, { flag: '1019', ...run }), '资源上送中')
+      clock.imageUrl = await withUploadProgress(
+        run => uploadFile(photo, { flag: '1019', ...run }),
+        '资源上送中',
+      )
     } catch (error) {
-      tellUploadFailure(error)
+      showUploadFailure(error)
       return false
     }
   }

@@ -1,6 +1,6 @@
 import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue'
-import { hideLoading, showLoading } from '@/app/notices'
-import { onHide } from '@/app/pageStack'
+import { hideLoading, showLoading } from '@/app/toasts'
+import { onHide } from '@/app/navigation/pageStack'
 import { getPosition, type Position } from '@/platform/location'
 import { onForeground } from '@/platform/network'
 

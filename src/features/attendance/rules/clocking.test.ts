@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import { clockStatus, confirmText, timeProblem } from './clocking'
+import { toCheckinStatus, confirmText, clockTimeProblem } from './clocking'
 import { clockOf, dayOf, shiftOf } from './fixtures'
 import { dayPoints } from './points'
-import { distanceBetween, rangeAt } from './range'
+import { distanceBetween, nearestPlace } from './range'
 
 const at = (time: string) => new Date(`2025-03-0${time}`).getTime()
 const pointOf = (times: string, index: number, minutes = {}, day = {}) =>
@@ -20,7 +20,7 @@ it.each([
   ['09:00-18:00', 1, { shiftType: 3 }, '4T17:00', '自由班制下班打卡不能早于18:00'],
 ] as const)('%s, point %d with %o at %s: "%s"', (times, index, minutes, now, problem) => {
   const shiftType = 'shiftType' in minutes ? minutes.shiftType : 1
-  expect(timeProblem(pointOf(times, index, minutes), { dayType: 1, shiftType }, at(now))).toBe(problem)
+  expect(clockTimeProblem(pointOf(times, index, minutes), { dayType: 1, shiftType }, at(now))).toBe(problem)
 })
 
 const work = { dayType: 1, shiftType: 1 } as const
@@ -35,7 +35,7 @@ it.each([
   ['09:00-18:00', 0, '4T10:00', { dayType: 2, shiftType: 1 }, { checkinStatus: 1 }],
   ['09:00-18:00', 0, '4T10:00', { dayType: 1, shiftType: 3 }, { checkinStatus: 1 }],
 ] as const)('judges a clock for %s, point %d at %s', (times, index, now, kind, judged) => {
-  expect(clockStatus(pointOf(times, index), kind, at(now))).toEqual(judged)
+  expect(toCheckinStatus(pointOf(times, index), kind, at(now))).toEqual(judged)
 })
 
 const minutes = { lateArrivalTime: 10, earlyLeaveTime: 10 }
@@ -63,16 +63,16 @@ it.each([
 it('counts the first time to clock in from the begin of the overtime, and who is late from the shift', () => {
   const overtimeBegin = '2025-03-04 18:00:00'
   const point = pointOf('22:00-06:00', 0, { earliestClockingTime: 120 }, { overtimeBegin })
-  expect(timeProblem(point, work, at('4T16:00'))).toBe('')
-  expect(timeProblem(point, work, at('4T15:59'))).toBe('打卡时间早于规定时间')
-  expect(clockStatus(point, work, at('4T21:59'))).toEqual({ checkinStatus: 1 })
+  expect(clockTimeProblem(point, work, at('4T16:00'))).toBe('')
+  expect(clockTimeProblem(point, work, at('4T15:59'))).toBe('打卡时间早于规定时间')
+  expect(toCheckinStatus(point, work, at('4T21:59'))).toEqual({ checkinStatus: 1 })
 })
 
 it('counts the last time to clock out from the end of the overtime', () => {
   const overtimeEnd = '2025-03-05 11:00:00'
   const point = pointOf('22:00-06:00', 1, { clockLastTime: 240 }, { overtimeEnd })
-  expect(timeProblem(point, work, at('5T15:00'))).toBe('')
-  expect(timeProblem(point, work, at('5T15:01'))).toBe('打卡时间晚于规定时间')
+  expect(clockTimeProblem(point, work, at('5T15:00'))).toBe('')
+  expect(clockTimeProblem(point, work, at('5T15:01'))).toBe('打卡时间晚于规定时间')
 })
 
 const place = {
@@ -91,8 +91,8 @@ it.each([
   ['no coordinates', [{ ...place, latitude: 0 }], 9000, 0],
   ['no place', [], 9000, 0],
 ])('measures the way to the range: %s', (_, places, metres, mLen) => {
-  const range = rangeAt(places, { latitude: 31 + metres * metre, longitude: 121 })
-  expect(range.mLen).toBe(mLen)
+  const range = nearestPlace(places, { latitude: 31 + metres * metre, longitude: 121 })
+  expect(range.metresOutside).toBe(mLen)
 })
 
 it('knows the size of the earth', () => {

@@ -5,7 +5,7 @@ import type {
   PersonalAttendanceRecordVo,
   ShiftVo,
 } from '@/api/records/attendance'
-import { minute, momentOf } from '@/app/moments'
+import { minute, toTimestamp } from '@/app/formatting/dateMath'
 import type { DayPoint } from './points'
 
 /** The kind of the day and that of its shift. */
@@ -14,28 +14,32 @@ export interface ShiftKind {
   shiftType?: ShiftVo['shiftType']
 }
 
-export const kindOf = (day: Pick<PersonalAttendanceRecordVo, 'shiftType' | 'shiftVo'>): ShiftKind => ({
+export const toShiftKind = (day: Pick<PersonalAttendanceRecordVo, 'shiftType' | 'shiftVo'>): ShiftKind => ({
   dayType: day.shiftType,
   shiftType: day.shiftVo?.shiftType,
 })
 
 /** On days off and in free shifts nobody is late or early. */
-export const isTimed = ({ dayType, shiftType }: ShiftKind) => dayType === 1 && shiftType !== 3
+export const hasFixedHours = ({ dayType, shiftType }: ShiftKind) => dayType === 1 && shiftType !== 3
 
 /** "上班打卡 09:00" */
 export const titleOf = ({ checkinType, time }: Pick<ClockInEntry, 'checkinType' | 'time'>) =>
   `${checkinType === 1 ? '上班打卡' : '下班打卡'} ${time}`.trim()
 
 /** Why a point can't be clocked at this time. Seconds don't count. */
-export function timeProblem(point: DayPoint, { shiftType }: ShiftKind, now: number) {
+export function clockTimeProblem(point: DayPoint, { shiftType }: ShiftKind, now: number) {
   const { checkinType, time, earliestClockingTime = 0, clockLastTime = 0 } = point
-  const due = momentOf(point.clockInTime)
+  const due = toTimestamp(point.clockInTime)
   const clock = Math.floor(now / minute) * minute
   const isOnDuty = checkinType === 1
   if (shiftType === 3) return clock < due ? `自由班制${isOnDuty ? '上班' : '下班'}打卡不能早于${time}` : ''
-  if (isOnDuty && earliestClockingTime && clock < momentOf(point.dueFrom) - earliestClockingTime * minute)
+  if (
+    isOnDuty &&
+    earliestClockingTime &&
+    clock < toTimestamp(point.earliestDueAt) - earliestClockingTime * minute
+  )
     return '打卡时间早于规定时间'
-  if (!isOnDuty && clockLastTime && clock > momentOf(point.dueBy) + clockLastTime * minute)
+  if (!isOnDuty && clockLastTime && clock > toTimestamp(point.latestDueAt) + clockLastTime * minute)
     return '打卡时间晚于规定时间'
   return ''
 }
@@ -49,9 +53,9 @@ export function confirmText(point: DayPoint, kind: ShiftKind, isOutside: boolean
 function question(point: DayPoint, kind: ShiftKind, isOutside: boolean, now: number) {
   if (point.clock) return '您已经打卡，确认更新打卡吗？'
   const { checkinType, lateArrivalTime = 0, earlyLeaveTime = 0 } = point
-  const due = momentOf(point.clockInTime)
+  const due = toTimestamp(point.clockInTime)
   const isOff =
-    isTimed(kind) &&
+    hasFixedHours(kind) &&
     !point.leave &&
     (checkinType === 1 ? now > due + lateArrivalTime * minute : now < due - earlyLeaveTime * minute)
   const unusual = [
@@ -62,14 +66,16 @@ function question(point: DayPoint, kind: ShiftKind, isOutside: boolean, now: num
 }
 
 /** How a clock at this time is kept: late from the very moment on, with whole minutes, at least 1. */
-export function clockStatus(
+export function toCheckinStatus(
   { checkinType, clockInTime }: Pick<ClockInEntry, 'checkinType' | 'clockInTime'>,
   kind: ShiftKind,
   now: number,
 ): { checkinStatus: CheckinState['checkinStatus']; lateArrivalTime?: number; earlyLeaveTime?: number } {
-  const due = momentOf(clockInTime)
+  const due = toTimestamp(clockInTime)
   const minutes = Math.max(1, Math.floor(Math.abs(now - due) / minute))
-  if (isTimed(kind) && checkinType === 1 && now >= due) return { checkinStatus: 2, lateArrivalTime: minutes }
-  if (isTimed(kind) && checkinType === 2 && now < due) return { checkinStatus: 3, earlyLeaveTime: minutes }
+  if (hasFixedHours(kind) && checkinType === 1 && now >= due)
+    return { checkinStatus: 2, lateArrivalTime: minutes }
+  if (hasFixedHours(kind) && checkinType === 2 && now < due)
+    return { checkinStatus: 3, earlyLeaveTime: minutes }
   return { checkinStatus: 1 }
 }

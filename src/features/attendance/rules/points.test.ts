@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { clockOf, dayOf, shiftOf } from './fixtures'
-import { workHours } from './hours'
-import { dayPoints, nextClockIndex, groupsBy, overtimeBegin, overtimeEnd, shiftDate } from './points'
+import { workedHours } from './hours'
+import { dayPoints, nextClockIndex, groupsBy, overtimeBegin, overtimeEnd, currentShiftDate } from './points'
 
 const at = (time: string) => new Date(time).getTime()
 
@@ -58,14 +58,15 @@ it.each([
 ] as const)('knows whose day it is: %s', (_, yesterday, today, overtime, now, date) => {
   const former = yesterday && dayOf({ shiftVo: yesterday, overtimeEnd: overtime && `2025-03-${overtime}:00` })
   const next = today && dayOf({ date: '2025-03-05', shiftVo: today })
-  expect(shiftDate(at(`2025-03-05T${now}`), former, next)).toBe(`2025-03-${date}`)
+  expect(currentShiftDate(at(`2025-03-05T${now}`), former, next)).toBe(`2025-03-${date}`)
 })
 
 const moment = (text: string) => `2025-03-${text}:00`
 
 it('goes on to the next shift for the overtime before it', () => {
   const today = dayOf({ date: '2025-03-05', shiftVo: night, overtimeBegin: moment('05 14:00') })
-  const dateAt = (time: string) => shiftDate(at(`2025-03-05T${time}`), dayOf({ shiftVo: night }), today)
+  const dateAt = (time: string) =>
+    currentShiftDate(at(`2025-03-05T${time}`), dayOf({ shiftVo: night }), today)
   expect([dateAt('09:59'), dateAt('10:00')]).toEqual(['2025-03-04', '2025-03-05'])
 })
 
@@ -132,5 +133,5 @@ it.each([
     3.5,
   ],
 ])('counts the hours worked: %s', (_, clocks, hours) => {
-  expect(workHours(dayOf({ clocks }))).toBeCloseTo(hours)
+  expect(workedHours(dayOf({ clocks }))).toBeCloseTo(hours)
 })

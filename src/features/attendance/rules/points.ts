@@ -8,9 +8,9 @@ import type {
   ShiftVo,
   Span,
 } from '@/api/records/attendance'
-import { formatDate } from '@/app/dates'
-import { dayAfter, hour, minute, momentOf } from '@/app/moments'
-import { clockPointsOf } from '@/app/shiftTimes'
+import { formatDate } from '@/app/formatting/dates'
+import { addDays, hour, minute, toTimestamp } from '@/app/formatting/dateMath'
+import { clockPointsOf } from '@/app/formatting/shiftTimes'
 
 /** The clock points of a shift that begins on this date. */
 export const clockPoints = (shift: ShiftVo | undefined, date: string): ClockInEntry[] =>
@@ -22,23 +22,24 @@ type Clock = CheckinRecordDetailsVo & Partial<CheckinRecordDetailsHis>
 /** A clock point of someone's day with all that is known of it. */
 export type DayPoint = ClockInEntry & {
   /** From when on its clock counts: the begin of a shift comes forward with the overtime before it. */
-  dueFrom: string
+  earliestDueAt: string
   /** When its clock is due at last: the end of a shift moves on with the overtime that follows. */
-  dueBy: string
+  latestDueAt: string
   clock?: Clock
   leave?: LeaveSpan
   outing?: Span
   /** The makeup card that the user has asked for, while it waits and once it has passed. */
-  cardId?: string
+  makeupApprovalId?: string
 }
 
 /** When work begins or ends at a clock point, with the overtime around it. */
-export const dueAt = ({ checkinType, dueFrom, dueBy }: DayPoint) => (checkinType === 1 ? dueFrom : dueBy)
+export const dueAt = ({ checkinType, earliestDueAt, latestDueAt }: DayPoint) =>
+  checkinType === 1 ? earliestDueAt : latestDueAt
 
 /** The first of the spans that frees from the work which begins or ends at a clock point. */
 const spanAt = <Found extends Span>(spans: readonly Found[], { checkinType, clockInTime }: ClockInEntry) =>
   spans.find(({ stime, etime }) => {
-    const [from, time, to] = [stime, clockInTime, etime].map(momentOf)
+    const [from, time, to] = [stime, clockInTime, etime].map(toTimestamp)
     return checkinType === 1 ? from <= time && time < to : from < time && time <= to
   })
 
@@ -52,12 +53,12 @@ export function dayPoints(day: PersonalAttendanceRecordVo): DayPoint[] {
     const record = day.checkinRecordVo?.checkinRecordDetailsVos.find(isOf)
     return {
       ...point,
-      dueFrom: (point === first && day.overtimeBegin) || point.clockInTime,
-      dueBy: (point === last && day.overtimeEnd) || point.clockInTime,
+      earliestDueAt: (point === first && day.overtimeBegin) || point.clockInTime,
+      latestDueAt: (point === last && day.overtimeEnd) || point.clockInTime,
       clock: record && { ...record, ...record.checkinRecordDetailsHis.at(-1) },
       leave: spanAt(day.leaveInfoDetailVos, point),
       outing: spanAt(day.outingRecordList, point),
-      cardId: record?.workflowId ?? day.makeupCards?.find(isOf)?.workflowId,
+      makeupApprovalId: record?.workflowId ?? day.makeupCards?.find(isOf)?.workflowId,
     }
   })
 }
@@ -87,22 +88,24 @@ export function nextClockIndex(
   for (let index = points.length - 1; index >= 0; index--) {
     const { clock, clockInTime, leave } = points[index]
     if (clock) return Math.min(index + 1, points.length - 1)
-    const start = momentOf(leave?.etime ?? clockInTime)
+    const start = toTimestamp(leave?.etime ?? clockInTime)
     if (!(now >= start)) continue
-    const next = momentOf(points[index + 1]?.clockInTime)
+    const next = toTimestamp(points[index + 1]?.clockInTime)
     return next > now && isHalfOver(now, start, next) ? index + 1 : index
   }
 }
 
 /** Until when overtime goes on after a shift. What begins after half the time to the next shift belongs to that. */
 export function overtimeEnd(shift: ShiftVo, date: string, overtime: readonly Span[]) {
-  const next = momentOf(clockPoints(shift, dayAfter(date, 1))[0]?.clockInTime)
+  const next = toTimestamp(clockPoints(shift, addDays(date, 1))[0]?.clockInTime)
   const shiftEnd = clockPoints(shift, date).findLast(({ clockInTime }) => clockInTime)?.clockInTime
   const end = overtime
     .toSorted((one, other) => one.stime.localeCompare(other.stime))
     .reduce(
       (end, { stime, etime }) =>
-        momentOf(etime) > momentOf(end) && !isHalfOver(momentOf(stime), momentOf(end), next) ? etime : end,
+        toTimestamp(etime) > toTimestamp(end) && !isHalfOver(toTimestamp(stime), toTimestamp(end), next)
+          ? etime
+          : end,
       shiftEnd,
     )
   return end === shiftEnd ? undefined : end
@@ -110,14 +113,14 @@ export function overtimeEnd(shift: ShiftVo, date: string, overtime: readonly Spa
 
 /** From when on overtime goes before a shift: what belongs to the shift of the day before does not count. */
 export function overtimeBegin(shift: ShiftVo, date: string, overtime: readonly Span[]) {
-  const before = dayAfter(date, -1)
+  const before = addDays(date, -1)
   const end =
     overtimeEnd(shift, before, overtime) ??
     clockPoints(shift, before).findLast(({ clockInTime }) => clockInTime)?.clockInTime
-  const begin = momentOf(clockPoints(shift, date)[0]?.clockInTime)
+  const begin = toTimestamp(clockPoints(shift, date)[0]?.clockInTime)
   return overtime
     .map(({ stime }) => stime)
-    .filter(stime => momentOf(stime) < begin && isHalfOver(momentOf(stime), momentOf(end), begin))
+    .filter(stime => toTimestamp(stime) < begin && isHalfOver(toTimestamp(stime), toTimestamp(end), begin))
     .sort()[0]
 }
 
@@ -125,7 +128,7 @@ export function overtimeBegin(shift: ShiftVo, date: string, overtime: readonly S
  * The day whose shift is clocked now. A shift stays until half the time from its end, or that of the overtime after
  * it, to the begin of today's is over, and until noon when there is none.
  */
-export function shiftDate(
+export function currentShiftDate(
   now: number,
   yesterday: PersonalAttendanceRecordVo | undefined,
   today: PersonalAttendanceRecordVo | undefined,
@@ -133,10 +136,10 @@ export function shiftDate(
   const date = formatDate(now, 'YYYY-MM-DD')
   const last = yesterday && dayPoints(yesterday).findLast(({ clockInTime }) => clockInTime)
   if (!last) return date
-  const end = momentOf(last.dueBy)
-  const midnight = momentOf(`${date} 00:00`)
+  const end = toTimestamp(last.latestDueAt)
+  const midnight = toTimestamp(`${date} 00:00`)
   if (last.clockLastTime && end + last.clockLastTime * minute < midnight) return date
   const first = today && dayPoints(today).find(({ clockInTime }) => clockInTime)
-  const isOver = first ? isHalfOver(now, end, momentOf(first.dueFrom)) : now >= midnight + 12 * hour
+  const isOver = first ? isHalfOver(now, end, toTimestamp(first.earliestDueAt)) : now >= midnight + 12 * hour
   return isOver ? date : yesterday.date
 }

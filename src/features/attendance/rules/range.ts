@@ -1,6 +1,6 @@
 import type { PunchSetting } from '@/api/records/attendance'
 
-export interface Point {
+export interface Coordinates {
   latitude: number
   longitude: number
 }
@@ -9,7 +9,7 @@ const radians = (degrees: number) => (degrees * Math.PI) / 180
 const square = (value: number) => value * value
 
 /** Metres between two points on the ellipsoid of the earth, after Andoyer. */
-export function distanceBetween(one: Point, other: Point) {
+export function distanceBetween(one: Coordinates, other: Coordinates) {
   const [equator, flattening] = [6378137, 1 / 298.257]
   const middle = radians((one.latitude + other.latitude) / 2)
   const apart = radians((one.latitude - other.latitude) / 2)
@@ -31,14 +31,14 @@ export function distanceBetween(one: Point, other: Point) {
 const margin = 100
 
 /** The nearest place, and how many metres the phone lies outside its range. Without a place everywhere is inside. */
-export function rangeAt(places: readonly PunchSetting[], position: Point) {
+export function nearestPlace(places: readonly PunchSetting[], position: Coordinates) {
   let nearest: { place: PunchSetting; distance: number } | undefined
   for (const place of places) {
     if (!place.latitude || !place.longitude) continue
     const distance = distanceBetween(place, position)
     if (!nearest || distance < nearest.distance) nearest = { place, distance }
   }
-  if (!nearest) return { mLen: 0 }
+  if (!nearest) return { metresOutside: 0 }
   const { place, distance } = nearest
-  return { place, mLen: Math.max(0, Math.round(distance - (place.distance || 0) - margin)) }
+  return { place, metresOutside: Math.max(0, Math.round(distance - (place.distance || 0) - margin)) }
 }

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import type { PersonalAttendanceRecordVo } from '@/api/records/attendance'
-import { formatDate } from '@/app/dates'
+import { formatDate } from '@/app/formatting/dates'
 import { clockOf, dayOf, shiftOf } from './fixtures'
-import { dayWithFlags, dotOf, getDaysInMonth, getFirstDayOfWeek, makeupProblem } from './status'
+import { dayWithFlags, dayStatus, getDaysInMonth, getFirstDayOfWeek, makeupProblem } from './status'
 
 const at = (time: string) => new Date(time).getTime()
 const on = (more = {}) => clockOf(1, '2025-03-04 09:05:00', more)
@@ -65,7 +65,7 @@ it.each<[string, PersonalAttendanceRecordVo, string, string | undefined]>([
   const now = at('2025-03-05T10:00')
   const stated = dayWithFlags(day, now)
   expect(stated.points[0].states.map(({ label }) => label).join(' ')).toBe(label)
-  expect(dotOf(stated, now)?.label).toBe(dot)
+  expect(dayStatus(stated, now)?.label).toBe(dot)
 })
 
 it.each([
@@ -78,7 +78,7 @@ it.each([
   ['a missed night shift', dayOf({ shiftVo: shiftOf('22:00-06:00') }), '2025-03-05T06:30', '缺勤'],
   ['a free day', dayOf({ shiftVo: shiftOf('09:00-18:00', { shiftType: 3 }) }), '2025-03-04T19:00', undefined],
 ])('a day under way: %s', (_, day, now, dot) => {
-  expect(dotOf(dayWithFlags(day, at(now)), at(now))?.label).toBe(dot)
+  expect(dayStatus(dayWithFlags(day, at(now)), at(now))?.label).toBe(dot)
 })
 
 const overtimeEnd = '2025-03-05 00:30:00'

@@ -1,10 +1,10 @@
 import type { CardRule, PersonalAttendanceRecordVo } from '@/api/records/attendance'
-import { padZero, dateFormats } from '@/app/dates'
-import { dayAfter, hour, minute, momentOf } from '@/app/moments'
-import { isFromWork } from '@/components/approvals/rules/hours'
+import { padZero, dateFormats } from '@/app/formatting/dates'
+import { addDays, hour, minute, toTimestamp } from '@/app/formatting/dateMath'
+import { overlapsShift } from '@/components/approvals/rules/hours'
 import { dayPoints, type DayPoint } from './points'
 
-export interface ClockStatus {
+export interface AttendanceStatus {
   /** What stands outside of the legend has none. */
   value?: number
   label: string
@@ -20,9 +20,9 @@ export const statusList = [
   { value: 6, label: '异常', color: '#FF007F' },
   { value: 7, label: '补卡', color: '#8B4513' },
   { value: 0, label: '正常', color: '#00BFFF' },
-] as const satisfies ClockStatus[]
+] as const satisfies AttendanceStatus[]
 export const [late, early, absent, onLeave, missing, abnormal, madeUp, normal] = statusList
-export const outside: ClockStatus = { label: '超出打卡范围', color: '#C280FF' }
+export const outOfRange: AttendanceStatus = { label: '超出打卡范围', color: '#C280FF' }
 
 export const weekList = [...'日一二三四五六']
 
@@ -33,39 +33,43 @@ const grace = 30 * minute
  * A day is over at midnight, or when its last clock is missing: whoever leaves a night shift without having clocked its
  * begin was there.
  */
-export const dayEnd = (day: PersonalAttendanceRecordVo) =>
+export const dayEndsAt = (day: PersonalAttendanceRecordVo) =>
   Math.max(
-    momentOf(`${dayAfter(day.date, 1)} 00:00`),
-    ...dayPoints(day).map(({ dueBy }) => momentOf(dueBy) + grace || 0),
+    toTimestamp(`${addDays(day.date, 1)} 00:00`),
+    ...dayPoints(day).map(({ latestDueAt }) => toTimestamp(latestDueAt) + grace || 0),
   )
 
 /** From when on a clock is missing. */
-export const missingFrom = ({ date }: PersonalAttendanceRecordVo, { dueBy }: DayPoint) =>
-  momentOf(dueBy || `${dayAfter(date, 1)} 00:00`) + grace
+export const countsAsMissingAt = ({ date }: PersonalAttendanceRecordVo, { latestDueAt }: DayPoint) =>
+  toTimestamp(latestDueAt || `${addDays(date, 1)} 00:00`) + grace
 
 /** Nobody has clocked, and no leave excuses it. */
 const isEmpty = (day: PersonalAttendanceRecordVo) =>
   !day.checkinRecordVo?.checkinRecordDetailsVos.length &&
-  !day.leaveInfoDetailVos.some(leave => isFromWork(day, leave))
+  !day.leaveInfoDetailVos.some(leave => overlapsShift(day, leave))
 
 /**
  * How a clock point of a day stands, the most important first: a clock can be late, and outside of the range as well.
  * Nothing while its clock is still to come. All that shows or counts late, early and missing clocks asks here.
  */
-export function pointStates(day: PersonalAttendanceRecordVo, point: DayPoint, now: number): ClockStatus[] {
+export function pointStates(
+  day: PersonalAttendanceRecordVo,
+  point: DayPoint,
+  now: number,
+): AttendanceStatus[] {
   const { clock, leave, serialNumber } = point
   if (!clock) {
     if (leave) return [onLeave]
     const clocks = day.checkinRecordVo?.checkinRecordDetailsVos ?? []
     // Whoever comes on a day off need not come for each pair.
     const isDue = day.shiftType === 1 || clocks.some(({ commuteTimes }) => commuteTimes === serialNumber)
-    if (!isDue || now < missingFrom(day, point)) return []
+    if (!isDue || now < countsAsMissingAt(day, point)) return []
     const { date, hireDate, resignationDate } = day
     const isEmployed = !!hireDate && date > hireDate && (!resignationDate || date < resignationDate)
-    return [isEmployed && isEmpty(day) && now >= dayEnd(day) ? absent : missing]
+    return [isEmployed && isEmpty(day) && now >= dayEndsAt(day) ? absent : missing]
   }
   const { checkinStatus, locationStatus, cardPunchingMethod } = clock
-  const place = locationStatus === 2 ? [outside] : []
+  const place = locationStatus === 2 ? [outOfRange] : []
   const isUsual = checkinStatus === 1 && cardPunchingMethod === 1
   if (leave) return isUsual && !place.length ? [normal] : [onLeave, ...place]
   const time = { 1: [], 2: [late], 3: [early] }[checkinStatus]
@@ -73,26 +77,26 @@ export function pointStates(day: PersonalAttendanceRecordVo, point: DayPoint, no
   return states.length ? states : [isUsual ? normal : madeUp]
 }
 
-export const isMissing = (state?: ClockStatus) => state === absent || state === missing
+export const isMissing = (state?: AttendanceStatus) => state === absent || state === missing
 
 /** A day with its clock points and how it stands as a whole. A day of which nothing is known has no flags. */
 export function dayWithFlags(day: PersonalAttendanceRecordVo, now: number) {
   const details = day.checkinRecordVo?.checkinRecordDetailsVos ?? []
   const points = dayPoints(day).map(point => ({ ...point, states: pointStates(day, point, now) }))
   const states = points.flatMap(point => point.states)
-  const isHire = !day.hireDate || day.date >= day.hireDate
+  const isHired = !day.hireDate || day.date >= day.hireDate
   return {
     ...day,
     points,
-    isHire,
+    isHired,
     /** Its clock points count: it is a work day, or someone came on a rest day. */
-    isOpen: isHire && (day.shiftType === 1 || (day.shiftType === 2 && details.length > 0)),
+    isCounted: isHired && (day.shiftType === 1 || (day.shiftType === 2 && details.length > 0)),
     isBeLate: states.includes(late),
     isLeaveEarly: states.includes(early),
-    isAbsence: day.shiftType === 1 && isEmpty(day) && now >= dayEnd(day),
+    isAbsent: day.shiftType === 1 && isEmpty(day) && now >= dayEndsAt(day),
     isLackCard: states.some(isMissing),
     isAbnormal:
-      states.includes(outside) && !day.businessTripRecordList.length && !day.outingRecordList.length,
+      states.includes(outOfRange) && !day.businessTripRecordList.length && !day.outingRecordList.length,
     isCardReplacement: points.length > 0 && points.every(({ clock }) => clock?.workflowId),
   }
 }
@@ -101,12 +105,12 @@ export type DayWithFlags = ReturnType<typeof dayWithFlags>
 export type StatedPoint = DayWithFlags['points'][number]
 
 /** The colour of the dot under a day of the calendar; nothing for days that have none. */
-export function dotOf(day: DayWithFlags, now: number): ClockStatus | undefined {
+export function dayStatus(day: DayWithFlags, now: number): AttendanceStatus | undefined {
   const isFree = day.shiftVo?.shiftType === 3
-  if (!day.isOpen || !day.shiftId) return undefined
-  if (now < momentOf(`${day.date} 00:00`) || (isFree && now < dayEnd(day))) return undefined
+  if (!day.isCounted || !day.shiftId) return undefined
+  if (now < toTimestamp(`${day.date} 00:00`) || (isFree && now < dayEndsAt(day))) return undefined
   if (day.points.length && day.points.every(({ leave }) => leave)) return onLeave
-  if (day.isAbsence) return absent
+  if (day.isAbsent) return absent
   if (day.isAbnormal) return abnormal
   if (day.isLackCard) return missing
   if (day.isLeaveEarly) return early
@@ -135,5 +139,5 @@ export function makeupProblem(
 ) {
   if (!reissueCardRuleId) return ''
   if (quantityRequested !== undefined && made >= quantityRequested) return '补卡次数已超过'
-  return now - momentOf(time) < reissueCardTimeLimit * 24 * hour ? '' : '补卡时间已超时'
+  return now - toTimestamp(time) < reissueCardTimeLimit * 24 * hour ? '' : '补卡时间已超时'
 }

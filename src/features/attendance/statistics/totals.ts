@@ -1,5 +1,5 @@
 import type { AttendanceStatistics } from '@/api/records/attendance'
-import { oneDecimal } from '@/app/values'
+import { roundToTenth } from '@/app/formatting/values'
 
 type Sum = Exclude<keyof AttendanceStatistics, 'personalAttendanceRecordVos'>
 
@@ -19,8 +19,11 @@ const statisticsConf: [label: string, key: Sum, unit: '天' | '次' | '小时'][
 ]
 
 /** The sums of a month as people read them. Durations come in minutes. */
-export const totalsOf = (sums: Partial<AttendanceStatistics>) =>
+export const monthTotals = (sums: Partial<AttendanceStatistics>) =>
   statisticsConf.map(([label, key, unit]) => {
     const value = sums[key] || 0
-    return { label, value: `${unit === '小时' && value ? oneDecimal(value / 60).toFixed(1) : value}${unit}` }
+    return {
+      label,
+      value: `${unit === '小时' && value ? roundToTenth(value / 60).toFixed(1) : value}${unit}`,
+    }
   })

@@ -2,15 +2,15 @@ import { TYPES } from '@/chat/client/types'
 import { hasWeChat } from '@/platform/wechat'
 import { selectionActions, type ChatExtension } from '../extensions'
 import { yunPanFile } from '../yunPan'
-import { pinMessage, pinNotice } from './pins'
+import { pinMessage, pinNotice } from '../pins/pins'
 import { deleteMsg, isTooOldToRecall, revokeMsg } from './recall'
 import { startChoosing } from './selection'
-import TopMessage from './TopMessage.vue'
+import PinNotice from '../pins/PinNotice.vue'
 import { shareFileToWeChat } from './weChat'
 
 /** What people do with the messages of a chat. */
 export const chat: ChatExtension = {
-  cards: { [pinNotice]: TopMessage },
+  cards: { [pinNotice]: PinNotice },
   actions: [
     {
       key: 'startChoosing',

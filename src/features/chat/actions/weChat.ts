@@ -1,9 +1,9 @@
 import { uploadFileCloud } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
-import { toast } from '@/app/notices'
-import { imgConf } from '@/app/pictures'
+import { toast } from '@/app/toasts'
+import { imgConf } from '@/app/files/pictures'
 import { TYPES, type ChatMessage } from '@/chat/client/types'
-import { weChatPages } from '@/components/files/weChatPages'
+import { weChatFileLinks } from '@/components/files/weChatFileLinks'
 import { serverConfig } from '@/platform/settings'
 import { shareToWeChat } from '@/platform/wechat'
 import { yunPanFile } from '../yunPan'
@@ -45,7 +45,7 @@ export async function shareFileToWeChat(message: ChatMessage) {
       title: file.fileNickName ?? file.fileShowName,
       summary: file.fileShowName || '文件分享列表',
       imageUrl: pictureOf(file),
-      ...weChatPages(file.pkid, file.listType),
+      ...weChatFileLinks(file.pkid, file.listType),
     })
     toast('分享成功')
   } catch (error) {

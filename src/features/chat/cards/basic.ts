@@ -1,6 +1,6 @@
 import { h, type Component } from 'vue'
-import { imgConf } from '@/app/pictures'
-import { noticeCard } from './notice'
+import { imgConf } from '@/app/files/pictures'
+import { noticeCard } from './noticeCard'
 
 interface Goods {
   title?: string

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { createApp, h } from 'vue'
 import { expect, it, vi } from 'vitest'
-import * as pages from '@/app/pageStack'
+import * as pages from '@/app/navigation/pageStack'
 import * as links from '@/platform/links'
 import { useSignedIn } from '@/stores/signedIn'
 import { cards } from '../extensions'

@@ -1,8 +1,8 @@
-import { openPage } from '@/app/pageStack'
-import { editOnline } from '@/components/files/openFile'
+import { openPage } from '@/app/navigation/pageStack'
+import { openOnline } from '@/components/files/openFile'
 import type { ChatExtension } from '../extensions'
 import { isFolder } from './files'
-import { accent, noticeCard } from './notice'
+import { accent, noticeCard } from './noticeCard'
 import DriveFileCard from './DriveFileCard.vue'
 
 interface Share {
@@ -38,7 +38,7 @@ const editedFile = ({ title, fileName, remark, tipsUser }: EditedFile) => ({
 
 const invitationCard = noticeCard<EditedFile>(info => {
   const file = info.data?.editFile
-  return { ...editedFile(info), footer: 'rora', tap: file && (() => editOnline(file, 1)) }
+  return { ...editedFile(info), footer: 'rora', tap: file && (() => openOnline(file, 1)) }
 })
 
 const editReminderCard = noticeCard<EditedFile>(info => ({

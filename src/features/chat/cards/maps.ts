@@ -1,4 +1,4 @@
-import { openPage } from '@/app/pageStack'
+import { openPage } from '@/app/navigation/pageStack'
 import { openLink } from '@/platform/links'
 import type { Position } from '@/platform/location'
 import { isIOS, onPhone } from '@/platform/system'

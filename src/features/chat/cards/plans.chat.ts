@@ -1,5 +1,5 @@
 import type { ChatExtension } from '../extensions'
-import { accent, noticeCard, price, type Line } from './notice'
+import { accent, noticeCard, price, type CardLine } from './noticeCard'
 
 interface Sheet {
   /** 1 its content, 2 its scores, 3 the scores are there, 4 its content anew. */
@@ -49,7 +49,7 @@ interface Talk {
 }
 
 /** When a talk takes place, and when it was meant to if that has changed. */
-const talkTime = (name: string, time?: string, former?: string): Line[] =>
+const talkTime = (name: string, time?: string, former?: string): CardLine[] =>
   former
     ? [`${name}时间已更改 !`, [`原${name}时间：`, former], [`更改${name}时间：`, time]]
     : [[`${name}时间：`, time]]

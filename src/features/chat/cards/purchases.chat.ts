@@ -1,8 +1,8 @@
-import { labelOf } from '@/app/values'
-import { toast } from '@/app/notices'
+import { labelOf } from '@/app/formatting/values'
+import { toast } from '@/app/toasts'
 import { openChat } from '@/chat/openChat'
 import type { ChatExtension } from '../extensions'
-import { link, noticeCard, price, type Notice } from './notice'
+import { link, noticeCard, price, type CardContent } from './noticeCard'
 
 interface Order {
   showType?: number
@@ -29,7 +29,7 @@ const transportationTypeList = [
 ]
 
 /** What has to be said at each step of an order. */
-function step(info: Order): Pick<Notice, 'headline' | 'lines' | 'footer'> {
+function step(info: Order): Pick<CardContent, 'headline' | 'lines' | 'footer'> {
   const name = ['订单名称：', info.orderName]
   const numbered = [name, ['订单编号：', info.newOrderInfoId]]
   const products = [...numbered, ['出货产品：', info.productName]]

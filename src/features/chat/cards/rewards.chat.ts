@@ -1,6 +1,6 @@
 import { useSignedIn } from '@/stores/signedIn'
 import type { ChatExtension } from '../extensions'
-import { noticeCard } from './notice'
+import { noticeCard } from './noticeCard'
 
 interface Report {
   type?: number

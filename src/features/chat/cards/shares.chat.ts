@@ -1,12 +1,12 @@
 import { h } from 'vue'
-import { dateFormats } from '@/app/dates'
-import { toast } from '@/app/notices'
-import { openPage } from '@/app/pageStack'
+import { dateFormats } from '@/app/formatting/dates'
+import { toast } from '@/app/toasts'
+import { openPage } from '@/app/navigation/pageStack'
 import AttachmentList from '@/components/files/AttachmentList.vue'
-import { parcelStates } from '@/components/plainPages/parcel'
+import { parcelStates } from '@/components/plainPages/parcelStates'
 import type { ChatExtension } from '../extensions'
 import PlaceCard from './PlaceCard.vue'
-import { noticeCard } from './notice'
+import { noticeCard } from './noticeCard'
 
 interface Parcel {
   expriessName?: string
@@ -58,7 +58,7 @@ const questionCard = noticeCard<Question>(info => ({
     ['问题：', info.question],
     ['解答：', info.answer],
     '相关视频/图片/文件',
-    h(AttachmentList, { modelValue: filesOf(info), disabled: true, del: false }),
+    h(AttachmentList, { modelValue: filesOf(info), disabled: true, canDelete: false }),
   ],
   footer: '产品信息',
   tapFooter: () => toast('请在网页端查看信息'),

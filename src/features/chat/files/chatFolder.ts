@@ -1,10 +1,10 @@
 import { effectScope } from 'vue'
 import { uploadFileCloud } from '@/api/cloud'
-import { isPictureName } from '@/app/fileNames'
-import { untilAnswered } from '@/app/untilAnswered'
+import { isPictureName } from '@/app/files/fileNames'
+import { retryUntilAnswered } from '@/app/requests/retryUntilAnswered'
 import { changeData } from '@/chat/changeData'
 import { EVENT, TYPES, type ChatMessage } from '@/chat/client/types'
-import { onChat } from '@/chat/current'
+import { onChat } from '@/chat/currentClient'
 import { serverConfig } from '@/platform/settings'
 import { localGet, localSave } from '@/platform/storage'
 import { yunPanFile } from '../yunPan'
@@ -44,7 +44,7 @@ async function register(message: ChatMessage) {
       sort: 1,
       message: ID,
     }
-    const answer = await untilAnswered(() => uploadFileCloud(listing, { quiet: true }))
+    const answer = await retryUntilAnswered(() => uploadFileCloud(listing, { quiet: true }))
     if (!answer) return
     const { pkid: fileId, filePath: sourceFile } = answer.data
     await changeData(message, { fileId, sourceFile })

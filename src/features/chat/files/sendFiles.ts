@@ -1,18 +1,18 @@
 import { addCloudList } from '@/api/cloud'
 import type { CloudFile } from '@/api/records/cloud'
-import { isPictureName } from '@/app/fileNames'
-import { useAsyncAction } from '@/app/asyncAction'
-import { extensionOf } from '@/app/upload'
+import { isPictureName } from '@/app/files/fileNames'
+import { useAsyncAction } from '@/app/requests/asyncAction'
+import { extensionOf } from '@/app/files/upload'
 import type { ChatClient, LocalFile } from '@/chat/client/types'
 import { chooseCloudFiles } from '@/components/files/chooseCloudFiles'
 import { useSignedIn } from '@/stores/signedIn'
-import type { OpenInput, Receiver } from '../input/openInput'
+import type { InputContext, Receiver } from '../input/inputContext'
 import type { YunPanFile } from '../yunPan'
 import { folderFields } from './chatFolder'
 import { yunPanPayload } from './yunPanPayload'
 
 /** Puts a file into the chat. One of the phone is uploaded by that. */
-const deliver = ({ chat, deliver }: OpenInput, record: YunPanFile, file?: LocalFile) =>
+const deliver = ({ chat, deliver }: InputContext, record: YunPanFile, file?: LocalFile) =>
   deliver((client: ChatClient, receiver: Receiver) => {
     const { userName = '' } = useSignedIn().user ?? {}
     const payload = yunPanPayload(record, { userName, ...chat })
@@ -41,7 +41,7 @@ async function localAddress(file: File, fileType: string) {
 }
 
 /** Sends files of the phone in their order. When one is refused, the others still go. */
-export async function sendFiles(input: OpenInput, files: File[]) {
+export async function sendFiles(input: InputContext, files: File[]) {
   let after: Promise<unknown> | undefined
   for (const file of files.map(withEnding)) {
     const fileType = /\.(\w+)$/.exec(file.name)?.[1] ?? ''
@@ -52,7 +52,7 @@ export async function sendFiles(input: OpenInput, files: File[]) {
 }
 
 /** Lets the user pick files of the drive, beginning in the chat's folder, and sends them. */
-export const { run: sendCloudFiles } = useAsyncAction(async (input: OpenInput) => {
+export const { run: sendCloudFiles } = useAsyncAction(async (input: InputContext) => {
   const folder = (await addCloudList(folderFields(input.chat)))?.data.pkid
   const files = await chooseCloudFiles({ type: 4, pkid: folder ?? 0 })
   for (const file of files ?? []) void deliver(input, recordOf(file, folder))

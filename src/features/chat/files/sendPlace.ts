@@ -1,14 +1,14 @@
 import type { NamedPlace } from '@/api/records/address'
-import { toast, hideLoading, showLoading } from '@/app/notices'
-import { imgConf } from '@/app/pictures'
+import { toast, hideLoading, showLoading } from '@/app/toasts'
+import { imgConf } from '@/app/files/pictures'
 import type { CustomMessagePayload } from '@/chat/client/types'
 import { chooseOption } from '@/components/dialogs/chooseOption'
-import { tellNoPosition } from '@/components/dialogs/whenAllowed'
+import { showLocationDenied } from '@/components/dialogs/withPermission'
 import { choosePlace } from '@/components/places/choosePlace'
 import { isAppInstalled } from '@/platform/links'
 import { getPosition } from '@/platform/location'
 import { mapLink } from '../cards/maps'
-import type { OpenInput } from '../input/openInput'
+import type { InputContext } from '../input/inputContext'
 
 const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
   description: 'textLink',
@@ -24,13 +24,13 @@ const placePayload = (place: NamedPlace, to: string): CustomMessagePayload => ({
 })
 
 /** Lets the user choose a place near the phone and sends it. The others see it in the map app. */
-export async function sendPosition(input: OpenInput) {
+export async function sendPosition(input: InputContext) {
   if (!(await chooseOption(['发送位置']))) return
   void showLoading('定位中')
   const position = await getPosition()
     .catch(() => undefined)
     .finally(hideLoading)
-  if (!position) return tellNoPosition()
+  if (!position) return showLocationDenied()
   if (!(await isAppInstalled({ android: 'com.autonavi.minimap', ios: 'iosamap://' })))
     return toast('请安装高德地图,谢谢')
   const { latitude, longitude } = position

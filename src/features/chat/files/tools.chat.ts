@@ -8,13 +8,13 @@ import VideoIcon from '~icons/tabler/video'
 import WeChatIcon from '~icons/tabler/brand-wechat'
 import { cacheId } from '@/api/service'
 import type { PermissionKey } from '@/components/dialogs/permissions'
-import { clearPermissionStorageKey, whenAllowed } from '@/components/dialogs/whenAllowed'
-import { choosePictures, firstOf } from '@/components/files/choosePictures'
+import { retryIfDenied, withPermission } from '@/components/dialogs/withPermission'
+import { choosePictures, limitFiles } from '@/components/files/chooseMedia'
 import { chooseFiles } from '@/platform/files'
 import { chooseVideo, type MediaSource } from '@/platform/media'
 import { hasMiniProgram, hasWeChat, openMiniProgram } from '@/platform/wechat'
 import type { ChatExtension } from '../extensions'
-import type { InputTool, OpenInput } from '../input/openInput'
+import type { InputTool, InputContext } from '../input/inputContext'
 import { registerSentFiles } from './chatFolder'
 import { sendCloudFiles, sendFiles } from './sendFiles'
 import { sendPosition } from './sendPlace'
@@ -25,12 +25,12 @@ const permissions: Record<MediaSource, PermissionKey> = { camera: 'CAMERA', albu
 
 /** Chooses files once that is allowed, and sends them. */
 const sending = (source: MediaSource, choose: (source: MediaSource) => Promise<File[]>) =>
-  function run(input: OpenInput) {
+  function run(input: InputContext) {
     const key = permissions[source]
-    whenAllowed(key, () =>
+    withPermission(key, () =>
       choose(source).then(
         files => sendFiles(input, files),
-        failure => clearPermissionStorageKey(key, failure, () => run(input)),
+        failure => retryIfDenied(key, failure, () => run(input)),
       ),
     )
   }
@@ -41,7 +41,7 @@ const sendVideoMessage = (source: MediaSource) =>
   sending(source, async source => [await chooseVideo({ source })].filter(video => !!video))
 
 /** Opens the mini program, from where documents of WeChat go into this chat. */
-function openWeChat({ chat: { to, type } }: OpenInput) {
+function openWeChat({ chat: { to, type } }: InputContext) {
   void cacheId({ getToAccount: to, conversationType: type })
   const query = `computed=${encodeURIComponent(to)}&prop=${encodeURIComponent(type)}`
   void openMiniProgram('subPackages/friend-list/wx-upload-friend', query)
@@ -58,7 +58,7 @@ const tools: Omit<InputTool, 'order'>[] = [
   {
     name: '文件',
     icon: FileIcon,
-    run: sending('album', async () => firstOf(await chooseFiles({ count: Infinity }), 9)),
+    run: sending('album', async () => limitFiles(await chooseFiles({ count: Infinity }), 9)),
   },
 ]
 

@@ -1,4 +1,4 @@
-import { isPictureName } from '@/app/fileNames'
+import { isPictureName } from '@/app/files/fileNames'
 import type { CustomMessagePayload } from '@/chat/client/types'
 import type { YunPanFile } from '../yunPan'
 

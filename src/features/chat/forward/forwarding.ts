@@ -1,7 +1,7 @@
 import { watchEffect } from 'vue'
 import { copyFile } from '@/api/cloud'
-import { toast, hideLoading, showLoading } from '@/app/notices'
-import { imgConf } from '@/app/pictures'
+import { toast, hideLoading, showLoading } from '@/app/toasts'
+import { imgConf } from '@/app/files/pictures'
 import { checkConversation, type ConversationTarget } from '@/chat/checkConversation'
 import {
   CODE,
@@ -11,16 +11,16 @@ import {
   type MergedMessage,
   type MessageElement,
 } from '@/chat/client/types'
-import { askClient, chatClient } from '@/chat/current'
-import { onceConnected, tellOffline } from '@/chat/sending'
-import { weChatPages } from '@/components/files/weChatPages'
+import { askClient, chatClient } from '@/chat/currentClient'
+import { retryWhenConnected, showOfflineToast } from '@/chat/sending'
+import { weChatFileLinks } from '@/components/files/weChatFileLinks'
 import { shareToWeChat } from '@/platform/wechat'
 import { useChatStore } from '@/stores/chat'
 import { useSignedIn } from '@/stores/signedIn'
 import { endChoosing } from '../actions/selection'
 import { keepAsOwn } from '../actions/weChat'
 import { returning } from '../messages/outgoing'
-import type { OpenChat } from '../openChat'
+import type { ChatContext } from '../chatContext'
 import { yunPanFile } from '../yunPan'
 
 /**
@@ -55,7 +55,7 @@ async function refusalOf(message: ChatMessage) {
   // It stays ticked here, so the other chat needs no button to try again. Only the end of the app leaves it there.
   returning.set(message.ID, 'ticked')
   try {
-    await onceConnected(() => askClient(client => client.sendMessage(message)))
+    await retryWhenConnected(() => askClient(client => client.sendMessage(message)))
   } catch (error) {
     console.error('forward', error)
     return error as ChatFailure
@@ -68,7 +68,7 @@ async function refusalOf(message: ChatMessage) {
  */
 async function forward(
   chosen: ChatMessage[],
-  chat: OpenChat,
+  chat: ChatContext,
   send: (
     messages: ChatMessage[],
     target: ConversationTarget,
@@ -82,7 +82,7 @@ async function forward(
   if (!messages.length) return toast('消息已撤回')
   void showLoading('正在转发')
   // The notice takes the place of the loading indicator: the user goes on meanwhile.
-  const end = tellOffline('网络未连接，恢复后自动发送')
+  const end = showOfflineToast('网络未连接，恢复后自动发送')
   const { missed, why = '消息转发失败' } = await send(messages, target)
   const failed = new Set(missed.map(({ ID }) => ID))
   end()
@@ -97,7 +97,7 @@ const atOnce = 50
 
 async function sendSome(messages: ChatMessage[], target: ConversationTarget) {
   const { to, conversationType } = target
-  const client = await onceConnected(chatClient)
+  const client = await retryWhenConnected(chatClient)
   const made = messages.map(payload => client.createForwardMessage({ to, conversationType, payload }))
   const copies = await Promise.all(made.map(message => copyYunPanFile(message, target, message.ID)))
   const refusals = await Promise.all(copies.map(message => !message || refusalOf(message)))
@@ -105,7 +105,7 @@ async function sendSome(messages: ChatMessage[], target: ConversationTarget) {
 }
 
 /** One message after the other, in their order. */
-export const forwardEach = (chosen: ChatMessage[], chat: OpenChat) =>
+export const forwardEach = (chosen: ChatMessage[], chat: ChatContext) =>
   forward(chosen, chat, async (messages, target) => {
     // Without a line all of them wait at once: what waits outlives the end of the app.
     let unfollow = () => {}
@@ -121,18 +121,18 @@ export const forwardEach = (chosen: ChatMessage[], chat: OpenChat) =>
     return { missed: (await Promise.all(runs)).flat() }
   })
 
-export const forwardOne = (message: ChatMessage, chat: OpenChat) => forwardEach([message], chat)
+export const forwardOne = (message: ChatMessage, chat: ChatContext) => forwardEach([message], chat)
 
-function titleOf({ isGroup, conversation }: OpenChat) {
+function titleOf({ isGroup, conversation }: ChatContext) {
   if (isGroup) return `${conversation?.groupProfile?.name ?? ''}[聊天记录]`
   return `${useSignedIn().user?.nickName}与${conversation?.userProfile?.nick ?? ''}[聊天记录]`
 }
 
 /** All of them as one history. */
-export const sendAll = (chosen: ChatMessage[], chat: OpenChat) =>
+export const sendAll = (chosen: ChatMessage[], chat: ChatContext) =>
   forward(chosen, chat, async (messages, target) => {
     const { to, conversationType } = target
-    const client = await onceConnected(chatClient)
+    const client = await retryWhenConnected(chatClient)
     const history = client.createMergedMessage({
       to,
       conversationType,
@@ -162,6 +162,6 @@ export async function sendToWeChat(messages: ChatMessage[]) {
     title: '文件分享',
     summary: '文件分享列表',
     imageUrl: imgConf.images.file,
-    ...weChatPages(ids.join(), 1),
+    ...weChatFileLinks(ids.join(), 1),
   }).catch(error => console.error('WeChat', error))
 }

@@ -1,5 +1,5 @@
-import { openPage } from '@/app/pageStack'
-import { isPictureName, isFilmName } from '@/app/fileNames'
+import { openPage } from '@/app/navigation/pageStack'
+import { isPictureName, isVideoName } from '@/app/files/fileNames'
 import {
   TYPES,
   type MergedHistoryPayload,
@@ -30,7 +30,7 @@ export const openHistory = (history: OpenedHistory) =>
 function fileLabel(element: MessageElement) {
   const path = yunPanFile(element)?.filePath
   if (path === undefined) return ''
-  return isPictureName(path) ? '[图片]' : isFilmName(path) ? '[视频]' : '[文件]'
+  return isPictureName(path) ? '[图片]' : isVideoName(path) ? '[视频]' : '[文件]'
 }
 
 /** A message inside a merged history in a few words. Many kinds have none. */

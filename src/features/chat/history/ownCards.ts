@@ -1,5 +1,5 @@
 import type { Component } from 'vue'
-import { noticeCard } from '../cards/notice'
+import { noticeCard } from '../cards/noticeCard'
 
 interface Plan {
   tabName?: string

@@ -1,5 +1,5 @@
 import type { KeptMessage, KeptRecord } from '@/api/records/chat'
-import { mendElement } from '@/chat/client/damage'
+import { repairElement } from '@/chat/client/repairMessages'
 import { TYPES, type MessageElement } from '@/chat/client/types'
 
 /** A message of the history, to show and to pass on. */
@@ -27,7 +27,7 @@ function noticeOf(content: Record<string, unknown>) {
 
 function read({ MsgType: type, MsgContent }: StoredElement) {
   if (type !== TYPES.CUSTOM) {
-    const element = mendElement({ type, payload: withSmallNames(MsgContent) } as unknown as MessageElement)
+    const element = repairElement({ type, payload: withSmallNames(MsgContent) } as unknown as MessageElement)
     return { element, stored: { MsgType: type, MsgContent } }
   }
   const payload = noticeOf(MsgContent)

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { onBack, usePage } from '@/app/pageStack'
+import { onBack, usePage } from '@/app/navigation/pageStack'
 import { keyboard } from '@/platform/keyboard'
 
 /** How long the keyboard may take to come. With a real one none does. */
@@ -9,7 +9,9 @@ const patience = 500
 export function usePanel() {
   const panel = ref<'emoji' | 'tools'>()
   /** What the keyboard leaves of its place. Until one was seen, the panel has a height of its own. */
-  const height = computed(() => (keyboard.height ? `${keyboard.height - keyboard.taken}px` : undefined))
+  const height = computed(() =>
+    keyboard.lastHeight ? `${keyboard.lastHeight - keyboard.currentHeight}px` : undefined,
+  )
   let leaving = 0
 
   function open(name: 'emoji' | 'tools') {
@@ -28,12 +30,12 @@ export function usePanel() {
   /** The keyboard is on its way. The panel goes when it stands. */
   function giveWay() {
     stay()
-    if (panel.value && keyboard.height) leaving = window.setTimeout(close, patience)
+    if (panel.value && keyboard.lastHeight) leaving = window.setTimeout(close, patience)
     else close()
   }
   watch(
-    () => keyboard.taken,
-    taken => leaving && taken >= keyboard.height && close(),
+    () => keyboard.currentHeight,
+    taken => leaving && taken >= keyboard.lastHeight && close(),
   )
 
   const element = usePage()?.element

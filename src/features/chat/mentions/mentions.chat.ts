@@ -1,5 +1,5 @@
 import { TYPES } from '@/chat/client/types'
-import { pinMessage } from '../actions/pins'
+import { pinMessage } from '../pins/pins'
 import type { ChatExtension } from '../extensions'
 import { standingMentions } from './mentions'
 import MentionWriter from './MentionWriter.vue'
@@ -7,7 +7,7 @@ import MentionWriter from './MentionWriter.vue'
 /** Members of a group that a text calls by name. */
 export const chat: ChatExtension = {
   inputParts: [MentionWriter],
-  textForms: [
+  messageBuilders: [
     {
       order: 2,
       make({ text, mentions = [] }, client, receiver) {

@@ -1,6 +1,6 @@
 import { TYPES, type GroupMember } from '@/chat/client/types'
-import { nameInGroup } from '@/chat/names'
-import type { Mention } from '../input/drafts'
+import { nameInGroup } from '@/chat/memberNames'
+import type { Mention } from '../input/chatDrafts'
 
 /**
  * Removes a mention as a whole once the character after it was deleted. Gives the new text, the mentions left

@@ -1,9 +1,9 @@
 import { effectScope, shallowRef, watch, type ShallowRef } from 'vue'
 import { EVENT, type ChatMessage } from '@/chat/client/types'
-import { withKeptFile } from '@/chat/client/unsentFiles'
-import { onChat } from '@/chat/current'
+import { withStoredFile } from '@/chat/client/unsentFiles'
+import { onChat } from '@/chat/currentClient'
 import { useChatStore } from '@/stores/chat'
-import { ownGet, ownSave } from '@/stores/ownStorage'
+import { getForUser, saveForUser } from '@/stores/userStorage'
 import { useSignedIn } from '@/stores/signedIn'
 
 /**
@@ -24,9 +24,9 @@ function follow() {
   const outgoing = shallowRef<ChatMessage[]>([])
   /** What had not arrived when the app or the session ended waits for another try. */
   function takeKept() {
-    outgoing.value = (ownGet<ChatMessage[]>(key) ?? []).map(asFailed)
+    outgoing.value = (getForUser<ChatMessage[]>(key) ?? []).map(asFailed)
     for (const message of outgoing.value)
-      void withKeptFile(message).then(
+      void withStoredFile(message).then(
         renewed => (outgoing.value = outgoing.value.map(held => (held === message ? renewed : held))),
       )
   }
@@ -34,7 +34,7 @@ function follow() {
   watch(
     outgoing,
     list =>
-      ownSave(
+      saveForUser(
         key,
         list.filter(({ ID }) => returning.get(ID) !== 'input'),
       ),

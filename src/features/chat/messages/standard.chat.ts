@@ -1,4 +1,4 @@
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { copyText } from '@/platform/clipboard'
 import { isAndroid } from '@/platform/system'
 import { TYPES } from '@/chat/client/types'

@@ -1,5 +1,5 @@
 import type { ChatMessage, SystemNoticePayload } from '@/chat/client/types'
-import { chatClient } from '@/chat/current'
+import { chatClient } from '@/chat/currentClient'
 
 /** What the chat service tells the user about groups. `operator` is who did it. */
 export function systemNoticeText(notice: SystemNoticePayload, operator: string) {

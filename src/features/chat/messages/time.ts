@@ -1,10 +1,10 @@
-import { onPhoneClock, dateFormats } from '@/app/dates'
+import { toPhoneClock, dateFormats } from '@/app/formatting/dates'
 
 const day = 24 * 3600_000
 
 /** When a message was sent (milliseconds): of today the time alone. */
 export function time(sent: number, now: number | Date = Date.now()) {
   const endOfToday = new Date(now).setHours(0, 0, 0, 0) + day - 1
-  const { hhmm, zhYYMMdd } = dateFormats(onPhoneClock(sent))
+  const { hhmm, zhYYMMdd } = dateFormats(toPhoneClock(sent))
   return endOfToday - sent <= day ? hhmm : `${zhYYMMdd} ${hhmm}`
 }

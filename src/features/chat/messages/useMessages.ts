@@ -1,9 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { throttle } from '@/app/timing'
 import { EVENT, TYPES, type ChatMessage, type MessagePage } from '@/chat/client/types'
-import { dropFile } from '@/chat/client/unsentFiles'
-import { askClient, onChat } from '@/chat/current'
-import { sendToChat, syncIMInfo, tellRefusal } from '@/chat/sending'
+import { deleteUnsentFile } from '@/chat/client/unsentFiles'
+import { askClient, onChat } from '@/chat/currentClient'
+import { sendToChat, syncIMInfo, showSendFailure } from '@/chat/sending'
 import { useSignedIn } from '@/stores/signedIn'
 import { registerFile } from '../files/chatFolder'
 import {
@@ -15,7 +15,7 @@ import {
   type HeldMessage,
   type ListMarks,
 } from './heldMessages'
-import type { Messages } from '../openChat'
+import type { Messages } from '../chatContext'
 import { noticeKindOf, showsNothing } from './notices'
 import { useOutgoing } from './outgoing'
 
@@ -177,10 +177,10 @@ export function useMessages(conversationID: string): Messages {
     load,
     loadOlder,
     setMarks,
-    retry: (message: ChatMessage) => sendToChat({ ...message }).catch(tellRefusal),
+    retry: (message: ChatMessage) => sendToChat({ ...message }).catch(showSendFailure),
     giveUp(message: ChatMessage) {
       leave(message)
-      dropFile(message.ID)
+      deleteUnsentFile(message.ID)
     },
   })
 }

@@ -1,6 +1,6 @@
 import { effectScope, watch } from 'vue'
 import { changeVoiceToText } from '@/api/report'
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import type { ChatMessage } from '@/chat/client/types'
 import { usePlayer } from '@/platform/player'
 import { useChatStore } from '@/stores/chat'
@@ -22,11 +22,11 @@ export const useVoicePlayer = () =>
 export async function showVoiceText({ ID, payload }: ChatMessage<'TIMSoundElem'>) {
   const store = useChatStore()
   store.setVoiceText(ID, store.voiceTexts[ID] ?? '')
-  store.setVoiceText(ID, (await textOfVoice({ payload })) || '语音识别失败')
+  store.setVoiceText(ID, (await loadVoiceText({ payload })) || '语音识别失败')
 }
 
 /** What was said; empty when that can't be told. */
-export async function textOfVoice({ payload }: Pick<ChatMessage<'TIMSoundElem'>, 'payload'>) {
+export async function loadVoiceText({ payload }: Pick<ChatMessage<'TIMSoundElem'>, 'payload'>) {
   const answer = await changeVoiceToText({ fileUrl: payload.remoteAudioUrl })
   try {
     return (JSON.parse(answer?.data ?? '') as { data?: { text?: string } } | null)?.data?.text ?? ''

@@ -1,8 +1,8 @@
-import { afterLast } from '@/app/fileNames'
-import { jsonField } from '@/app/values'
+import { afterLast } from '@/app/files/fileNames'
+import { jsonField } from '@/app/formatting/values'
 import { TYPES, type ChatMessage, type MessageElement, type MessageType } from '@/chat/client/types'
-import { nameInGroup } from '@/chat/names'
-import type { Quote } from '../input/drafts'
+import { nameInGroup } from '@/chat/memberNames'
+import type { Quote } from '../input/chatDrafts'
 import type { YunPanFile } from '../yunPan'
 
 /** The record of a "reply" notice: the answer, and what it answers. */

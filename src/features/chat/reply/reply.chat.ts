@@ -1,6 +1,6 @@
-import { emitApp } from '@/app/events'
+import { emitAppEvent } from '@/app/events'
 import type { ChatExtension } from '../extensions'
-import { useDrafts } from '../input/drafts'
+import { useChatDrafts } from '../input/chatDrafts'
 import { isQuotable, quoteOf, quotedPart } from './quote'
 import ReplyBar from './ReplyBar.vue'
 import ReplyCard from './ReplyCard.vue'
@@ -15,13 +15,13 @@ export const chat: ChatExtension = {
       order: 6,
       shows: (message, { isWritable }) => isWritable && isQuotable(message),
       run(message, { id }) {
-        useDrafts().setQuote(id, quoteOf(message))
-        emitApp('replyBegun')
+        useChatDrafts().setQuote(id, quoteOf(message))
+        emitAppEvent('replyBegun')
       },
     },
   ],
   inputParts: [ReplyBar],
-  textForms: [
+  messageBuilders: [
     {
       order: 1,
       make({ text, quote }, client, receiver) {

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { nodeOfId } from '@/app/organization'
+import { nodeOfId } from '@/app/people/organization'
 import { useFriends } from '@/chat/friends'
 import { useOrganizationStore } from '@/stores/organization'
 import type { VisibilityChoice } from './visibility'

@@ -1,4 +1,4 @@
-import { nodeOfId, type Organization } from '@/app/organization'
+import { nodeOfId, type Organization } from '@/app/people/organization'
 
 /** Who may see a new post. */
 export interface VisibilityChoice {

@@ -1,6 +1,6 @@
 import type { UserInfo } from '@/api/records/people'
-import type { Candidate } from '@/app/candidates'
-import { codeToId, nodeOfCode, pathToId, type Organization } from '@/app/organization'
+import type { ChatContact } from '@/app/people/chatContacts'
+import { codeToId, nodeOfCode, pathToId, type Organization } from '@/app/people/organization'
 
 /** What a card shows: the chat profile beside the company's directory. */
 export interface UserInfoForm extends UserInfo {
@@ -11,8 +11,8 @@ export interface UserInfoForm extends UserInfo {
 }
 
 /** What the phone knows of a colleague or a friend already: it shows before any answer, and without a line. */
-export function knownInfo(code: string, tree: Organization, users: readonly Candidate[]): UserInfoForm {
-  const known: Partial<Candidate> = nodeOfCode(tree, code) ?? users.find(user => user.code === code) ?? {}
+export function knownInfo(code: string, tree: Organization, users: readonly ChatContact[]): UserInfoForm {
+  const known: Partial<ChatContact> = nodeOfCode(tree, code) ?? users.find(user => user.code === code) ?? {}
   const units = pathToId(tree, codeToId(tree, code)).slice(0, -1)
   return {
     avatar: known.avatar ?? '',

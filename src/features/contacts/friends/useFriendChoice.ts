@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { useLoaded } from '@/app/useLoaded'
+import { useLoaded } from '@/app/requests/useLoaded'
 import { askChat } from '@/chat/askChat'
 import { friendName } from './friends'
 

@@ -18,17 +18,17 @@ const tree: OrganizationNode[] = [
 ]
 const answers = vi.hoisted((): OrganizationNode[][] => [])
 vi.mock('@/api/people', () => ({ getOrganizing: async () => ({ data: tree }) }))
-vi.mock('@/chat/remarks', () => ({ useRemarks: () => ref(new Map([['CG-ben', '老本']])) }))
-vi.mock('@/app/pageStack', () => ({
+vi.mock('@/chat/remarkNames', () => ({ useRemarkNames: () => ref(new Map([['CG-ben', '老本']])) }))
+vi.mock('@/app/navigation/pageStack', () => ({
   onBack() {},
   usePage() {},
   closeOrGoBack() {},
   useAnswer: () => (answer: OrganizationNode[]) => answers.push(answer),
 }))
 // Without a screen, every row is drawn.
-vi.mock('@/components/lists/LongList.vue', async () => {
+vi.mock('@/components/lists/VirtualList.vue', async () => {
   const { defineComponent, h } = await import('vue')
-  const LongList = defineComponent({
+  const VirtualList = defineComponent({
     props: { data: { type: Array, required: true } },
     setup:
       (props, { slots }) =>
@@ -38,7 +38,7 @@ vi.mock('@/components/lists/LongList.vue', async () => {
           props.data.map(item => slots.default?.({ item })),
         ),
   })
-  return { default: LongList }
+  return { default: VirtualList }
 })
 
 it.each<

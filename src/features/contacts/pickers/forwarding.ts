@@ -1,7 +1,7 @@
 import type { KeptRecord } from '@/api/records/chat'
 import type { ConversationTarget } from '@/chat/checkConversation'
 import type { ChatClient, ChatMessage } from '@/chat/client/types'
-import { onceConnected } from '@/chat/sending'
+import { retryWhenConnected } from '@/chat/sending'
 
 type Maker = Pick<ChatClient, 'createTextMessage' | 'createCustomMessage'>
 
@@ -36,7 +36,7 @@ export function forwarder(
   const waiting = new Map<string, ChatMessage[]>()
 
   const arrives = (message: ChatMessage) =>
-    onceConnected(() => send(message)).then(
+    retryWhenConnected(() => send(message)).then(
       () => true,
       () => false,
     )

@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { candidatesOf } from '@/app/candidates'
+import { chatContactsOf } from '@/app/people/chatContacts'
 import { useFriends } from '@/chat/friends'
 import { useOrganizationStore } from '@/stores/organization'
 
@@ -7,7 +7,7 @@ import { useOrganizationStore } from '@/stores/organization'
 export function useCandidates() {
   const organization = useOrganizationStore()
   const friends = useFriends()
-  const candidates = computed(() => candidatesOf(organization.organizationList, friends.value))
+  const candidates = computed(() => chatContactsOf(organization.organizationList, friends.value))
   const loading = ref(true)
 
   async function load() {

@@ -1,6 +1,6 @@
 import type { AttachmentItem } from '@/api/records/common'
 import type { CrmContact } from '@/api/records/crm'
-import { isBareAddress } from '@/app/mailAddresses'
+import { isBareAddress } from '@/app/formatting/mailAddresses'
 import { required, requiredNumber, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
 import { isPhoneNumber } from '@/features/sign-in/rules'

@@ -2,7 +2,7 @@ import type { AttachmentItem } from '@/api/records/common'
 import type { CrmContract } from '@/api/records/crm'
 import { required, valid } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
-import type { MoreSearchField } from '@/components/search/moreSearch'
+import type { FilterConfig } from '@/components/search/filterConfig'
 
 export const contractTypes = [
   { label: '纸质', value: '1' },
@@ -53,7 +53,7 @@ export const rules = {
   amount: [required('请输入合同金额'), valid(text => Number(text) >= 0, '请输入合同金额')],
 }
 
-export const moreSearchConf: MoreSearchField[] = [
+export const moreSearchConf: FilterConfig[] = [
   { name: '合同类型', key: 'contractType', view: 'Tabs', tabsList: contractTypes },
   { name: '签约开始时间', key: 'signedStartTime', view: 'TimeSelect' },
   { name: '签约结束时间', key: 'signedEndTime', view: 'TimeSelect' },

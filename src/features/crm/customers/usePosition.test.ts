@@ -1,17 +1,17 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { tellNoPosition } from '@/components/dialogs/whenAllowed'
+import { showLocationDenied } from '@/components/dialogs/withPermission'
 import { getPosition, type Position } from '@/platform/location'
-import { mayLocate } from '@/platform/permission'
+import { canLocate } from '@/platform/permission'
 
 vi.mock('@/platform/location')
 vi.mock('@/platform/permission')
 vi.mock('@/platform/storage')
-vi.mock('@/components/dialogs/whenAllowed', () => ({
-  whenAllowed: (_: string, run: () => unknown) => run(),
-  tellNoPosition: vi.fn(),
+vi.mock('@/components/dialogs/withPermission', () => ({
+  withPermission: (_: string, run: () => unknown) => run(),
+  showLocationDenied: vi.fn(),
 }))
 let show: () => unknown
-vi.mock('@/app/pageStack', () => ({
+vi.mock('@/app/navigation/pageStack', () => ({
   usePage() {},
   topPage() {},
   onShow: (action: () => unknown) => (show = action),
@@ -23,7 +23,7 @@ it.each([
   ['a refusal', { code: 1 }, 1],
   ['one that took too long', { code: 3, message: 'Timeout expired' }, 0],
 ])('tells of %s once in a session, at most', async (_, failure, told) => {
-  vi.mocked(tellNoPosition).mockClear()
+  vi.mocked(showLocationDenied).mockClear()
   vi.mocked(getPosition).mockRejectedValue(failure)
   const { usePosition } = await import('./usePosition')
   for (let opened = 0; opened < 3; opened++) {
@@ -32,7 +32,7 @@ it.each([
     await vi.waitFor(() => expect(getPosition).toHaveBeenCalled())
     await new Promise(setImmediate)
   }
-  expect(tellNoPosition).toHaveBeenCalledTimes(told)
+  expect(showLocationDenied).toHaveBeenCalledTimes(told)
 })
 
 it('finds the phone once that is allowed in the settings', async () => {
@@ -43,7 +43,7 @@ it('finds the phone once that is allowed in the settings', async () => {
   const found = vi.fn()
   usePosition(found)
   for (const allowed of [false, false, true]) {
-    vi.mocked(mayLocate).mockResolvedValue(allowed)
+    vi.mocked(canLocate).mockResolvedValue(allowed)
     show()
     await new Promise(setImmediate)
     expect(found).toHaveBeenCalledTimes(Number(allowed))

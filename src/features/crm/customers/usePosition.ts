@@ -1,9 +1,9 @@
 import { shallowRef } from 'vue'
-import { onShow, topPage, usePage } from '@/app/pageStack'
-import { isRefusal } from '@/components/dialogs/permissions'
-import { tellNoPosition, whenAllowed } from '@/components/dialogs/whenAllowed'
+import { onShow, topPage, usePage } from '@/app/navigation/pageStack'
+import { isPermissionDenied } from '@/components/dialogs/permissions'
+import { showLocationDenied, withPermission } from '@/components/dialogs/withPermission'
 import { getPosition, type Position } from '@/platform/location'
-import { mayLocate } from '@/platform/permission'
+import { canLocate } from '@/platform/permission'
 
 /** Who does not let the phone be located is told once in a session, and sees the customers without distances. */
 let refused = false
@@ -23,20 +23,20 @@ export function usePosition(onFound: () => unknown) {
       await onFound()
     } catch (failure) {
       // One that took too long may be there the next time.
-      if (!isRefusal(failure)) return
+      if (!isPermissionDenied(failure)) return
       refused = true
       if (told || page !== topPage()) return
       told = true
-      tellNoPosition()
+      showLocationDenied()
     }
   }
 
   onShow(async () => {
     // Some allow it in the settings then.
-    if (refused && !(await mayLocate())) return
+    if (refused && !(await canLocate())) return
     // Until it is allowed.
     refused = true
-    whenAllowed('LOCATION', locate)
+    withPermission('LOCATION', locate)
   })
   return position
 }

@@ -1,5 +1,5 @@
 import type { CrmFollowUp } from '@/api/records/crm'
-import { formatDate } from '@/app/dates'
+import { formatDate } from '@/app/formatting/dates'
 import { required, requiredNumber } from '@/components/fields/rules'
 
 export const followTypeList = [

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { CrmOrder } from '@/api/records/crm'
-import { actionsOf, progressOf, stateOfOrder } from './order'
+import { crmOrderActions, progressOf, orderStatusChip } from './order'
 
 const order = (approvalStatus: number, orderStatus: number, hasPlan = false, canChange = true) =>
   ({ approvalStatus, orderStatus, orderCollectionPlanId: hasPlan ? '1' : '', canChange }) as CrmOrder
@@ -19,12 +19,12 @@ it.each([
   ["somebody else's", order(0, 1, true, false), ''],
   ["somebody else's and done", order(3, 3, true, false), 'repeat'],
 ])('offers for an order that is %s: %3$s', (_, order, actions) => {
-  const may = Object.entries(actionsOf(order)).filter(([, may]) => may)
+  const may = Object.entries(crmOrderActions(order)).filter(([, may]) => may)
   expect(may.map(([name]) => name).join(' ')).toBe(actions)
 })
 
 it('shows the audit of an order until it is passed or cancelled', () => {
-  const labels = [order(2, 2), order(3, 2), order(1, 4)].map(order => stateOfOrder(order)?.label)
+  const labels = [order(2, 2), order(3, 2), order(1, 4)].map(order => orderStatusChip(order)?.label)
   expect(labels).toEqual(['审核中', '回款中', '已取消'])
 })
 

@@ -1,5 +1,5 @@
 import type { CrmOrder } from '@/api/records/crm'
-import { sumOfMoney } from '@/app/money'
+import { sumOfMoney } from '@/app/formatting/money'
 import { crmAuditStatusList } from '../rules'
 
 export const orderStatusList = [
@@ -19,13 +19,13 @@ const isCleared = ({ approvalStatus }: Pick<CrmOrder, 'approvalStatus'>) =>
   approvalStatus === 0 || approvalStatus === 3
 
 /** Until it is passed, an order shows where its audit stands. Nobody audits a cancelled one. */
-export const stateOfOrder = (order: Pick<CrmOrder, 'approvalStatus'> & { orderStatus: number }) =>
+export const orderStatusChip = (order: Pick<CrmOrder, 'approvalStatus'> & { orderStatus: number }) =>
   isCleared(order) || order.orderStatus === 4
     ? orderStatusList.find(({ value }) => value === order.orderStatus)
     : crmAuditStatusList.find(({ value }) => value === order.approvalStatus)
 
 /** What can be done with an order now. The server asks here too. */
-export function actionsOf(
+export function crmOrderActions(
   order: Pick<CrmOrder, 'approvalStatus' | 'orderStatus' | 'orderCollectionPlanId' | 'canChange'>,
 ) {
   const { approvalStatus, orderStatus = 1, orderCollectionPlanId, canChange } = order

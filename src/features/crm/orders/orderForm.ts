@@ -2,7 +2,7 @@ import type { AttachmentItem } from '@/api/records/common'
 import type { CrmOrder, CrmOrderLine } from '@/api/records/crm'
 import { required, requiredNumber } from '@/components/fields/rules'
 import { attachmentsOf } from '@/components/files/attachments'
-import { linesToForm } from '../products/lines'
+import { linesToForm } from '../products/orderLines'
 
 /** A value of an option list, or nothing yet. */
 type Choice = number | ''

@@ -1,13 +1,13 @@
 import type { CrmOrderLine } from '@/api/records/crm'
 import { required } from '@/components/fields/rules'
-import { discountOf, numberOfPieces, sumOfLines } from '../products/lines'
+import { discountOf, totalQuantity, sumOfLines } from '../products/orderLines'
 
 /** What the lines of a quotation come to. */
-export function totalsOf(details: CrmOrderLine[]) {
+export function quotationTotals(details: CrmOrderLine[]) {
   const quotationSum = sumOfLines(details, 'packagePrice')
   const lumpSum = sumOfLines(details, 'unitPrice')
   return {
-    productNum: numberOfPieces(details),
+    productNum: totalQuantity(details),
     quotationSum,
     lumpSum,
     discount: discountOf(lumpSum, quotationSum),
@@ -21,7 +21,7 @@ export const blankQuotation = (bidder = '', customerId = '') => ({
   bidder,
   details: [] as CrmOrderLine[],
   remark: '',
-  ...totalsOf([]),
+  ...quotationTotals([]),
 })
 
 export const rules = {

@@ -1,6 +1,6 @@
 import { sessionRecord } from '@/api/currentSession'
-import { dayLabel, getTime, isBeforeDay, isToday, onPhoneClock } from '@/app/dates'
-import { imgConf } from '@/app/pictures'
+import { dayLabel, getTime, isBeforeDay, isToday, toPhoneClock } from '@/app/formatting/dates'
+import { imgConf } from '@/app/files/pictures'
 import { TYPES, type Conversation, type CustomMessagePayload } from '@/chat/client/types'
 import { noticePreview } from '@/chat/noticeKinds'
 import { lastMsgText, systemPicture } from './tables'
@@ -24,7 +24,7 @@ export const isMuted = ({ messageRemindType = TYPES.REMIND }: Conversation) =>
 /** `seconds` since the epoch, as short as it can be told. */
 export function timeLabel(seconds: number | undefined, time: Date) {
   if (!seconds) return ''
-  const [moment, now] = [onPhoneClock(seconds * 1000), onPhoneClock(time)]
+  const [moment, now] = [toPhoneClock(seconds * 1000), toPhoneClock(time)]
   if (isToday(moment, now)) return getTime(moment)
   if (isBeforeDay(moment, 1, now)) return '昨天'
   return isBeforeDay(moment, 2, now) ? '前天' : dayLabel(moment, now)

@@ -1,5 +1,5 @@
 import type { MessageElement } from '@/chat/client/types'
-import { imgConf } from '@/app/pictures'
+import { imgConf } from '@/app/files/pictures'
 import { serverConfig } from '@/platform/settings'
 
 const { Home_To_Do_2x, front_page_focus_2x, Home_Approval_2x } = imgConf.conversation

@@ -1,10 +1,10 @@
 import type { FoundUser } from '@/api/records/people'
-import { isKnownAs, type Candidate, type KnownUser } from '@/app/candidates'
+import { matchesNameOrRemark, type ChatContact, type FoundPerson } from '@/app/people/chatContacts'
 import type { Group } from '@/chat/client/types'
 
 /** Who was found by a phone number, then everyone that the phone knows; each person once. */
-export function knownUsers(found: readonly FoundUser[], number: string, candidates: readonly Candidate[]) {
-  const users = new Map<string, KnownUser>(
+export function knownUsers(found: readonly FoundUser[], number: string, candidates: readonly ChatContact[]) {
+  const users = new Map<string, FoundPerson>(
     found.map(({ userCode: code, userName: name, avatar }) => [
       code,
       { code, name, avatar, phoneNumber: number },
@@ -15,8 +15,8 @@ export function knownUsers(found: readonly FoundUser[], number: string, candidat
   return [...users.values()]
 }
 
-export function matchingUsers(users: readonly KnownUser[], keyword: string) {
-  const matches = isKnownAs(keyword)
+export function matchingUsers(users: readonly FoundPerson[], keyword: string) {
+  const matches = matchesNameOrRemark(keyword)
   return keyword ? users.filter(user => matches(user) || user.phoneNumber?.includes(keyword)) : []
 }
 

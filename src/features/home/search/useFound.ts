@@ -3,7 +3,7 @@ import { searchUser } from '@/api/people'
 import type { FoundUser } from '@/api/records/people'
 import { throttle } from '@/app/timing'
 import type { Group } from '@/chat/client/types'
-import { chatClient } from '@/chat/current'
+import { chatClient } from '@/chat/currentClient'
 import { useOrganizationStore } from '@/stores/organization'
 import { knownUsers, matchingGroups, matchingUsers } from './matches'
 

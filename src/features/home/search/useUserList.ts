@@ -1,5 +1,5 @@
 import { markRaw, watch } from 'vue'
-import { candidatesOf } from '@/app/candidates'
+import { chatContactsOf } from '@/app/people/chatContacts'
 import { useFriends } from '@/chat/friends'
 import { useOrganizationStore } from '@/stores/organization'
 
@@ -12,7 +12,7 @@ export function useUserList() {
   void organization.fetchOrganizationList()
   watch(
     [() => organization.organizationList, friends],
-    ([tree, known]) => (organization.candidates = markRaw(candidatesOf(tree, known))),
+    ([tree, known]) => (organization.candidates = markRaw(chatContactsOf(tree, known))),
     { immediate: true },
   )
 }

@@ -1,4 +1,4 @@
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { hasMiniProgram, openMiniProgram } from '@/platform/wechat'
 
 /** Opens a page of the mini program in WeChat, which does not report back whether it opened. */

@@ -1,7 +1,7 @@
 import { wait } from '@/app/timing'
 import { TYPES } from '@/chat/client/types'
-import { chatClient } from '@/chat/current'
-import { sendToChat, onceConnected } from '@/chat/sending'
+import { chatClient } from '@/chat/currentClient'
+import { sendToChat, retryWhenConnected } from '@/chat/sending'
 import { useSignedIn } from '@/stores/signedIn'
 import { isClass, typePath, type AnyArticle } from './articles'
 
@@ -37,7 +37,7 @@ export function sendMsg(info: AnyArticle, userCodes: readonly string[]) {
     try {
       const client = await chatClient()
       const card = client.createCustomMessage({ to, conversationType: TYPES.C2C, payload })
-      await onceConnected(() => sendToChat(card))
+      await retryWhenConnected(() => sendToChat(card))
       return true
     } catch (error) {
       console.error('share', to, error)

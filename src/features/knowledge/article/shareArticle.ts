@@ -1,4 +1,4 @@
-import { showOverlay } from '@/app/overlay'
+import { showOverlay } from '@/app/navigation/overlay'
 import type { AnyArticle } from './articles'
 import SharePopup from './SharePopup.vue'
 

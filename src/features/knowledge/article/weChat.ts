@@ -1,4 +1,4 @@
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { plainText } from '@/components/editor/plainText'
 import { serverConfig } from '@/platform/settings'
 import { shareToWeChat } from '@/platform/wechat'

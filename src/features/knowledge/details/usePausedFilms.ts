@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { onHide } from '@/app/pageStack'
+import { onHide } from '@/app/navigation/pageStack'
 import { call } from '@/features/calls/callKit'
 
 /** Films and sounds stop when another page covers theirs, and for a call. */

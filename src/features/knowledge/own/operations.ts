@@ -1,10 +1,10 @@
 import type { Component } from 'vue'
-import { toast } from '@/app/notices'
-import { useAsyncAction } from '@/app/asyncAction'
-import { looselyEqual } from '@/app/values'
+import { toast } from '@/app/toasts'
+import { useAsyncAction } from '@/app/requests/asyncAction'
+import { looselyEqual } from '@/app/formatting/values'
 import { ask } from '@/components/dialogs/ask'
 import type { PagedRecords } from '@/components/lists/usePagedList'
-import { inParts, useSelection } from '@/components/lists/useSelection'
+import { inBatches, useSelection } from '@/components/lists/useSelection'
 import { idOf, type AnyArticle } from '../article/articles'
 
 export interface Operation {
@@ -24,7 +24,7 @@ export function useOperations<Item extends AnyArticle>(list: PagedRecords<Item>)
     const fitting = selected.value.filter(article => !status || looselyEqual(article.status, status))
     // Where none fits, the server says why.
     const ids = (fitting.length ? fitting : selected.value).map(idOf)
-    const runAll = async () => (await inParts(ids, run)) === ids.length
+    const runAll = async () => (await inBatches(ids, run)) === ids.length
     if (!(await (question ? ask(question, { danger: true, run: runAll }) : runAll()))) return
     toast('操作成功')
     clear()

@@ -1,5 +1,5 @@
 import type { EmailInfo } from '@/api/records/mail'
-import { bareAddress } from '@/app/mailAddresses'
+import { bareAddress } from '@/app/formatting/mailAddresses'
 import type { AttachmentItem } from '@/api/records/common'
 import { formatAttachment } from '../attachments'
 import { partsOf, ReplyTitle } from './replyTitle'

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { toast } from '@/app/notices'
+import { toast } from '@/app/toasts'
 import { soundLength, usePlayer } from '@/platform/player'
 
 /** The lengths of the stored recordings, in seconds, by their addresses. */

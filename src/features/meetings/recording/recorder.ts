@@ -1,12 +1,12 @@
 import { computed, shallowRef, watch } from 'vue'
-import { sysToast } from '@/app/notices'
-import { useAsyncAction } from '@/app/asyncAction'
+import { sysToast } from '@/app/toasts'
+import { useAsyncAction } from '@/app/requests/asyncAction'
 import { ask } from '@/components/dialogs/ask'
-import { clearPermissionStorageKey, whenAllowed } from '@/components/dialogs/whenAllowed'
-import { keepAwake } from '@/platform/awake'
-import { leaveMicrophone, takeMicrophone } from '@/platform/microphone'
+import { retryIfDenied, withPermission } from '@/components/dialogs/withPermission'
+import { keepScreenOn } from '@/platform/wakeLock'
+import { releaseMicrophone, takeMicrophone } from '@/platform/microphone'
 import { onForeground } from '@/platform/network'
-import { inOneWindow } from '@/platform/oneWindow'
+import { runInOneWindow } from '@/platform/oneWindow'
 import { openLongRecorder } from '@/platform/recording/longRecorder'
 import { isAndroid } from '@/platform/system'
 import {
@@ -19,7 +19,7 @@ import {
   sendRecordings,
   setStatus,
   type Subject,
-} from './unsent'
+} from './unsentRecordings'
 
 /** Records meetings and memos, whatever page is on top. */
 
@@ -53,10 +53,10 @@ export function startRecording(wish: Wish) {
   const { subject, isWanted } = wish
   if (recordings.subject && recordings.subject.key !== subject.key) void sysToast(use.keeps)
   if (recordings.subject) return
-  whenAllowed('RECORD_AUDIO', () => {
+  withPermission('RECORD_AUDIO', () => {
     if (recordings.subject || !isWanted()) return
     recordings.subject = subject
-    running = inOneWindow('recording', () => record(wish))
+    running = runInOneWindow('recording', () => record(wish))
       .then(async isMine => {
         if (isMine) return
         recordings.subject = undefined
@@ -65,7 +65,7 @@ export function startRecording(wish: Wish) {
       .catch(error => {
         console.error('Nothing is recorded', error)
         if ((error as DOMException).name !== 'NotAllowedError') void sysToast('无法使用麦克风')
-        clearPermissionStorageKey('RECORD_AUDIO', error, () => startRecording(wish))
+        retryIfDenied('RECORD_AUDIO', error, () => startRecording(wish))
       })
   })
 }
@@ -116,7 +116,7 @@ async function record({ subject, longest, isWanted }: Wish): Promise<true> {
     setNext()
     // Without a line it is made when its sounds are sent.
     if ('memo' in subject) void createMemo(subject.memo)
-    const sleep = keepAwake()
+    const sleep = keepScreenOn()
     // In the background, Android records silence without an error.
     const { run: warn } = useAsyncAction(() => ask(silenceWarning, { yes: '知道了', no: '' }))
     const stopWarning = onForeground(isFront => isFront && isAndroid && void warn())
@@ -130,7 +130,7 @@ async function record({ subject, longest, isWanted }: Wish): Promise<true> {
     return true
   } finally {
     recorder?.close()
-    leaveMicrophone(use)
+    releaseMicrophone(use)
     recordings.subject = undefined
     if (isLocked && meetingId) void release(meetingId)
   }

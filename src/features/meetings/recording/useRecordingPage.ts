@@ -1,10 +1,10 @@
 import { onUnmounted, watch } from 'vue'
-import { usePageState } from '@/app/pageState'
-import { toast, sysToast } from '@/app/notices'
-import { onBack } from '@/app/pageStack'
+import { usePageState } from '@/app/navigation/pageState'
+import { toast, sysToast } from '@/app/toasts'
+import { onBack } from '@/app/navigation/pageStack'
 import { ask } from '@/components/dialogs/ask'
 import { startRecording, stopRecording, useRecording } from './recorder'
-import type { Subject } from './unsent'
+import type { Subject } from './unsentRecordings'
 
 /**
  * A page that records: while it does, there is no way back, and nothing else to do. `maxDuration` are the seconds of a

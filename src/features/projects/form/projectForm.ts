@@ -1,6 +1,6 @@
 import type { AttachmentItem } from '@/api/records/common'
 import type { ProjectPlan, ProjectSubPlan } from '@/api/records/projects'
-import { getDate } from '@/app/dates'
+import { getDate } from '@/app/formatting/dates'
 import { attachmentsOf } from '@/components/files/attachments'
 import { randomId } from '@/platform/randomId'
 

@@ -1,7 +1,7 @@
 import type { ProjectPlan, ProjectSubPlan } from '@/api/records/projects'
-import { timeToDate } from '@/app/dates'
-import { twoDecimals } from '@/app/money'
-import { labelOf } from '@/app/values'
+import { timeToDate } from '@/app/formatting/dates'
+import { roundToCents } from '@/app/formatting/money'
+import { labelOf } from '@/app/formatting/values'
 
 /** What there is to say of a plan that is to bring in money. */
 
@@ -50,7 +50,7 @@ export function goalFigures(plan: Goal, now: number) {
   const unit = unitOf(plan)
   const total = planDays(plan)
   const days = remainingDays(plan, now)
-  const missing = twoDecimals(goal - reached)
+  const missing = roundToCents(goal - reached)
   const isOpen = days !== undefined && days > 0
   const elapsed = days === undefined ? NaN : (total - Math.abs(days)) / total
   return {
@@ -63,7 +63,7 @@ export function goalFigures(plan: Goal, now: number) {
         : days < 0
           ? `已过${-days}天`
           : `剩余${days}天${isOpen ? `，占比${percent(days / total)}` : ''}`,
-    剩余业绩平均每天: isOpen ? `${twoDecimals(Math.max(missing, 0) / days)}${unit}` : '-',
+    剩余业绩平均每天: isOpen ? `${roundToCents(Math.max(missing, 0) / days)}${unit}` : '-',
     '目标、时间完成率': `${percent(reached / goal)}/${isOpen ? percent(elapsed) : '-'}`,
     单位时间进度超计划: elapsed > 0 ? percent(reached / goal / elapsed) : '-',
   }

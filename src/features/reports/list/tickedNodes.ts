@@ -1,4 +1,4 @@
-import { isPerson, peopleOf, type Organization } from '@/app/organization'
+import { isPerson, peopleOf, type Organization } from '@/app/people/organization'
 
 /** The chosen people, and the departments all of whose people are chosen, in the order of the company. */
 export const tickedNodes = (tree: Organization, chosen: ReadonlySet<string>): string[] =>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { OrganizationNode } from '@/api/records/people'
-import { answerText } from '../formContent'
+import { answerText } from '../answerTables'
 import { findTargets, formRules } from './reportForm'
 
 const person = (id: string, parentId?: string) =>

@@ -1,7 +1,7 @@
 import type { FormContentEntry, Receiver, ReportDefaults, WorkReport } from '@/api/records/reports'
 import type { AttachmentItem } from '@/api/records/common'
-import { pathToId, peopleOf, type Organization } from '@/app/organization'
-import { jsonField } from '@/app/values'
+import { pathToId, peopleOf, type Organization } from '@/app/people/organization'
+import { jsonField } from '@/app/formatting/values'
 import { required, valid } from '@/components/fields/rules'
 
 /** What the page of a report is filled in with. People are named by their `userId`. */

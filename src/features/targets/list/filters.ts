@@ -1,4 +1,4 @@
-import type { MoreSearchField } from '@/components/search/moreSearch'
+import type { FilterConfig } from '@/components/search/filterConfig'
 import { targetStatusList } from '../rules'
 
 export const blankSearch = (title = '') => ({
@@ -11,7 +11,7 @@ export const blankSearch = (title = '') => ({
   status: '' as number | '',
 })
 
-export const moreSearchType: MoreSearchField[] = [
+export const moreSearchType: FilterConfig[] = [
   { name: '时间段', view: 'Period', key: 'startTime' },
   { name: '状态', view: 'Tabs', key: 'status', tabsList: targetStatusList, customClass: 'tab-box' },
   { name: '创建人', view: 'Person', key: 'createUserId' },

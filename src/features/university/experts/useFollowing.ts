@@ -1,6 +1,6 @@
 import type { Expert } from '@/api/records/university'
 import { expertCancelFollowApi, expertFollowApi } from '@/api/university'
-import { useAsyncAction } from '@/app/asyncAction'
+import { useAsyncAction } from '@/app/requests/asyncAction'
 import { ask } from '@/components/dialogs/ask'
 import { useSignedIn } from '@/stores/signedIn'
 

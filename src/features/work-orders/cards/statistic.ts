@@ -1,5 +1,5 @@
-import { dateOrDashes } from '@/app/dates'
-import { accent, danger, noticeCard } from '@/features/chat/cards/notice'
+import { dateOrDashes } from '@/app/formatting/dates'
+import { accent, danger, noticeCard } from '@/features/chat/cards/noticeCard'
 
 interface Statistic {
   msgType?: number

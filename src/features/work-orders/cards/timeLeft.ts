@@ -1,5 +1,5 @@
 import type { WorkOrderDetail } from '@/api/records/workOrders'
-import { padZero } from '@/app/dates'
+import { padZero } from '@/app/formatting/dates'
 
 /** There is no countdown once the only principal has completed the work, or the first is overdue. */
 export function countsDown(order?: WorkOrderDetail) {

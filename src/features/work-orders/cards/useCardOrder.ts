@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { usePage } from '@/app/pageStack'
+import { usePage } from '@/app/navigation/pageStack'
 import { useWorkOrderStore } from '@/stores/workOrder'
 
 /**

@@ -1,8 +1,8 @@
 import type { OrganizationNode } from '@/api/records/people'
-import type { Candidate } from '@/app/candidates'
+import type { ChatContact } from '@/app/people/chatContacts'
 
 /** A colleague or a friend, with the fields that are known. */
-export type Contact = Partial<OrganizationNode & Candidate>
+export type Contact = Partial<OrganizationNode & ChatContact>
 
 /** Everyone whose name, also in Latin letters or as the user calls them, or phone number contains the text as typed. */
 export const findUsers = <User extends Contact>(users: readonly User[], text: string) =>

@@ -1,0 +1,10 @@
+import { randomBytes } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** A text file on this server, as a record lists its files. */
+export function writeSampleFile(folder: string, title: string, text: string) {
+  const stored = `${randomBytes(16).toString('hex')}.txt`
+  writeFileSync(join(folder, stored), `\uFEFF${title}\n${text}\n`)
+  return JSON.stringify([{ uid: 1, name: `${title}.txt`, url: `/files/${stored}`, type: 'txt' }])
+}

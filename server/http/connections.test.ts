@@ -1,0 +1,126 @@
+import { once } from 'node:events'
+import { request } from 'node:http'
+import { connect } from 'node:net'
+import { json } from 'node:stream/consumers'
+import { afterAll, expect, it } from 'vitest'
+import { WebSocket } from 'ws'
+import { newId } from '../storage/records'
+import { idempotencyHeader } from './idempotency'
+import { serve } from './serve'
+import { openServices } from '../services'
+
+let clockOffset = 0
+const services = openServices({ isInMemory: true, now: () => Date.now() + clockOffset })
+const server = await serve(services)
+afterAll(server.close)
+
+it.each(['/api/chat', '/api/jPush/connection'])(
+  'closes WebSockets at %s after an invalid message',
+  async path => {
+    for (const words of [
+      'null',
+      '{',
+      '[]',
+      '{"id":1}',
+      '{"id":1,"name":"toString"}',
+      'x'.repeat(5_000_000),
+    ]) {
+      const phone = new WebSocket(server.url.replace('http', 'ws') + path)
+      await once(phone, 'open')
+      phone.send(words)
+      await once(phone, 'close')
+    }
+  },
+)
+
+it('lets guests read in the chat, but not write', async () => {
+  const { people, sessions, chat } = services
+  const { userId, userCode } = people.byUserName('lusq')
+  const { userSig } = chat.account(userCode, sessions.startForGuest(userId))
+  const phone = new WebSocket(`${server.url.replace('http', 'ws')}/api/chat`)
+  await once(phone, 'open')
+  const ask = async (name: string, data: object = {}) => {
+    phone.send(JSON.stringify({ id: 1, name, data }))
+    const [frame] = await once(phone, 'message')
+    return JSON.parse(String(frame)).items[0]
+  }
+  expect(await ask('login', { userID: userCode, userSig })).toMatchObject({ code: 0 })
+  expect(await ask('groups')).toMatchObject({ code: 0 })
+  expect(await ask('deleteFriends', { userIDList: ['x'] })).toMatchObject({ message: '请登录后操作' })
+  phone.terminate()
+})
+
+it.each(['//', '/api/nothing'])('closes WebSocket requests for %s, which has no handler', async path => {
+  const headers = { Connection: 'Upgrade', Upgrade: 'websocket' }
+  const phone = request(server.url, { path, headers })
+  phone.end()
+  const [answer] = await once(phone, 'response')
+  expect(answer.statusCode).toBe(404)
+  await once(answer.socket, 'close')
+  expect((await fetch(`${server.url}/api/nothing`)).status).toBe(200)
+})
+
+/** Sends the first half of a form. */
+async function sendHalf(content: string) {
+  const { people, sessions, db } = services
+  const headers = {
+    Authorization: sessions.start(people.byUserName('linxm').userId),
+    [idempotencyHeader]: newId(),
+  }
+  const url = `${server.url}/api/marked/key/v1/add`
+  const body = Buffer.from(JSON.stringify({ content, source: 4 }))
+  const half = request(url, {
+    method: 'POST',
+    headers: { ...headers, 'Content-Length': body.length, Expect: '100-continue' },
+  })
+  half.write(body.subarray(0, 20))
+  await once(half, 'continue')
+  return {
+    repeat: async () => (await fetch(url, { method: 'POST', headers, body })).json(),
+    async sendRest() {
+      half.end(body.subarray(20))
+      const [answer] = await once(half, 'response')
+      return json(answer)
+    },
+    stored: () => db.prepare('select count(*) as total from records where instr(data, ?)').get(content),
+  }
+}
+
+it('saves a form once if the connection broke in the middle of the first request', async () => {
+  const form = await sendHalf('断线时的合同')
+  const saved = await form.repeat()
+  expect(saved).toMatchObject({ code: 1000 })
+  expect(await form.sendRest()).toEqual(saved)
+  expect(form.stored()).toMatchObject({ total: 1 })
+})
+
+it('refuses a form whose second half arrives after its user has seen an error', async () => {
+  const form = await sendHalf('过时的合同')
+  clockOffset = 61_000
+  expect(await form.sendRest()).toMatchObject({ code: 1001 })
+  expect(form.stored()).toMatchObject({ total: 0 })
+})
+
+it('closes a connection that sends requests faster than it reads the responses', async () => {
+  const { hostname, port } = new URL(server.url)
+  const client = connect(Number(port), hostname)
+  client.resume()
+  client.write('GET /api/nothing HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(20))
+  await once(client, 'close')
+})
+
+it.each([
+  [undefined, true],
+  ['capacitor://localhost', true],
+  [server.url, true],
+  ['https://elsewhere.example', false],
+  ['null', false],
+])('accepts WebSockets from pages of %s: %s', async (origin, isLetIn) => {
+  const phone = new WebSocket(`${server.url.replace('http', 'ws')}/api/chat`, { origin })
+  const isOpen = once(phone, 'open').then(
+    () => true,
+    () => false,
+  )
+  expect(await isOpen).toBe(isLetIn)
+  phone.terminate()
+})

@@ -1,0 +1,24 @@
+import type { Services } from '../services'
+import { meetingJobs, endOfDay, meetingsOf } from './meetings'
+import type { Recording } from './meetings'
+import { placeholderLine } from './transcript'
+
+/** Earlier versions gave up recordings after half a minute, and kept what nobody had ended on top of all lists. */
+export function migrateMeetings(services: Services) {
+  const { records, textsOf } = meetingsOf(services)
+  for (const id of records.ids()) {
+    const { status, start, recordings } = records.get(id)!
+    if (status === 1 || status === 3) services.jobQueue.schedule(meetingJobs.day, id, endOfDay(start))
+    if (!recordings.length) continue
+    const lines = textsOf(id).attachmentText.split('\n')
+    const renewed: Recording[] = recordings.map(({ isWritten, ...recording }, index) => {
+      const number = index + 1
+      const line = ['未配置语音识别', '语音识别失败']
+        .map(problem => placeholderLine(number, problem))
+        .find(line => lines.includes(line))
+      return { ...recording, number, ...(line ? { line } : { isWritten }) }
+    })
+    const unwritten = renewed.filter(({ isWritten }) => !isWritten).length
+    records.change(id, { recordings: renewed, unwritten })
+  }
+}

@@ -1,0 +1,209 @@
+// @vitest-environment jsdom
+import { flushPromises, mount } from '@vue/test-utils'
+import { defineComponent, h, onUnmounted } from 'vue'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { SessionRecord } from '@/api/records/session'
+import App from '@/App.vue'
+import { useSignedIn } from '@/stores/signedIn'
+import { showOverlay } from './overlay'
+import {
+  entryPage,
+  goBack,
+  closeOrGoBack,
+  onBack,
+  onHide,
+  onShow,
+  openForAnswer,
+  openPage,
+  relaunch,
+  returnTo,
+  router,
+  stack,
+  topPage,
+  useAnswer,
+  useLeave,
+} from './pageStack'
+import { pages } from './pageTable'
+
+vi.mock('../toasts', () => ({ toast: vi.fn(), hideLoading: vi.fn() }))
+vi.mock('../update', () => ({ checkForUpdate: vi.fn() }))
+vi.mock('@/chat/pushNotices', () => ({
+  startNotices: vi.fn(),
+  stopNotices: vi.fn(),
+  keepRegistrationID: vi.fn(),
+}))
+
+const seen: string[] = []
+let popupOpen = false
+let answer: (folder: string) => Promise<void>
+let leave: (pause?: number) => Promise<void>
+const folder = defineComponent({
+  props: { name: { type: String, default: 'root' }, friends: { type: Array, default: () => [] } },
+  setup({ name }) {
+    onShow(() => seen.push(`show ${name}`))
+    onHide(() => seen.push(`hide ${name}`))
+    onUnmounted(() => seen.push(`close ${name}`))
+    onBack(() => {
+      const closes = popupOpen
+      popupOpen = false
+      return closes
+    })
+    answer = useAnswer<string>()
+    leave = useLeave()
+    return () => h('input', { 'aria-label': name })
+  },
+})
+const page = (path: string) => ({ path, component: async () => ({ default: folder }) })
+for (const path of [entryPage, '/folder']) pages.set(path, page(path))
+pages.set('/broken', { path: '/broken', component: () => Promise.reject(new Error('no line')) })
+
+// As `index.html` has it.
+document.head.innerHTML = '<meta name="theme-color">'
+useSignedIn().setToken('token')
+useSignedIn().setBase({ user: { userId: '1' } } as SessionRecord)
+const app = mount(App, {
+  global: { plugins: [router], stubs: { NoticeBanner: true } },
+  attachTo: document.body,
+})
+const field = (name: string) => document.querySelector<HTMLInputElement>(`[aria-label=${name}]`)!
+const names = () => stack.map(({ props }) => props.name ?? 'root')
+
+beforeEach(async () => {
+  await router.isReady()
+  await relaunch(entryPage)
+  await flushPromises()
+  seen.length = 0
+})
+
+it('keeps the pages below one of the same route, with what was typed', async () => {
+  await openPage('/folder', { name: 'a' })
+  field('a').value = 'typed'
+  await openPage('/folder', { name: 'b' })
+  await openPage('/folder', { name: 'c' })
+  expect(names()).toEqual(['root', 'a', 'b', 'c'])
+
+  await closeOrGoBack()
+  history.back()
+  await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
+  expect(field('a').value).toBe('typed')
+  await flushPromises()
+  expect(seen.slice(-6)).toEqual(['hide c', 'show b', 'close c', 'hide b', 'show a', 'close b'])
+})
+
+it('closes an open popup before the page, also with the back button of the browser', async () => {
+  await openPage('/folder', { name: 'a' })
+  popupOpen = true
+  await closeOrGoBack()
+  expect([popupOpen, ...names()]).toEqual([false, 'root', 'a'])
+  popupOpen = true
+  history.back()
+  await vi.waitFor(() => expect(popupOpen).toBe(false))
+  expect(names()).toEqual(['root', 'a'])
+})
+
+it('gives the answer of a page to its opener, or nothing when it was left', async () => {
+  const chosen = openForAnswer<string>('/folder', { name: 'a' })
+  await vi.waitFor(() => expect(names()).toEqual(['root', 'a']))
+  await answer('b')
+  expect(await chosen).toBe('b')
+  await openPage('/folder', { name: 'a' })
+  const left = openForAnswer<string>('/folder', { name: 'b' })
+  await vi.waitFor(() => expect(names()).toEqual(['root', 'a', 'b']))
+  void goBack()
+  expect(await left).toBeUndefined()
+  await goBack()
+  expect(names()).toEqual(['root'])
+})
+
+it('closes a page after a pause, but no other when the user was faster', async () => {
+  await openPage('/folder', { name: 'a' })
+  await openPage('/folder', { name: 'b' })
+  const left = leave(50)
+  await closeOrGoBack()
+  await left
+  expect(names()).toEqual(['root', 'a'])
+})
+
+it('keeps what a page was opened with from the next user', async () => {
+  await openPage('/folder', { friends: ['陈一诺'] })
+  await goBack()
+  const forward = async () => {
+    history.forward()
+    await vi.waitFor(() => expect(stack).toHaveLength(2))
+    return topPage()!.props
+  }
+  expect(await forward()).toEqual({ friends: ['陈一诺'] })
+  await goBack()
+  useSignedIn().setBase({ user: { userId: '2' } } as SessionRecord)
+  expect(await forward()).toEqual({})
+})
+
+it('goes back before it opens the next page', async () => {
+  await openPage('/folder', { name: 'a' })
+  void goBack()
+  await openPage('/folder', { name: 'b' })
+  await flushPromises()
+  expect(names()).toEqual(['root', 'b'])
+})
+
+it('returns to an open page, or puts one in the place of the page on top', async () => {
+  await openPage('/folder', { name: 'a' })
+  await openPage('/folder', { name: 'b' })
+  await returnTo(entryPage)
+  expect(names()).toEqual(['root'])
+  await relaunch('/folder', { name: 'a' })
+  await returnTo(entryPage)
+  expect(names()).toEqual(['root'])
+})
+
+it('goes back to the tabs from the oldest page that the browser still knows', async () => {
+  for (const name of ['a', 'b', 'c', 'd']) await openPage('/folder', { name })
+  const kept = vi.spyOn(history, 'length', 'get').mockReturnValue(3)
+  await openPage('/folder', { name: 'e' })
+  kept.mockRestore()
+  await goBack()
+  await goBack()
+  expect(names()).toEqual(['root', 'a', 'b', 'c'])
+  await goBack()
+  expect(names()).toEqual(['root'])
+})
+
+it('wakes no page on the way of a relaunch', async () => {
+  await openPage('/folder', { name: 'a' })
+  await openPage('/folder', { name: 'b' })
+  seen.length = 0
+  await relaunch('/folder', { name: 'new' })
+  await flushPromises()
+  expect(names()).toEqual(['new'])
+  expect(seen).not.toContain('show a')
+  expect(seen).not.toContain('show root')
+})
+
+it('takes no taps while a page comes or goes: the second of a double tap is not for the next page', async () => {
+  await openPage('/folder', { name: 'a' })
+  expect(app.find('.shield').exists()).toBe(true)
+  await vi.waitFor(() => expect(app.find('.shield').exists()).toBe(false))
+  void goBack()
+  await flushPromises()
+  expect(app.find('.shield').exists()).toBe(true)
+})
+
+it('covers and closes a page together with what was put over it', async () => {
+  await openPage('/folder', { name: 'a' })
+  const unmounted = vi.fn()
+  showOverlay({ render: () => h('b', { class: 'over' }), unmounted }, {})
+  await openPage('/folder', { name: 'b' })
+  expect(document.querySelector('.covered .over')).toBeTruthy()
+  await relaunch(entryPage)
+  expect(unmounted).toHaveBeenCalledOnce()
+})
+
+it('stays where it is when a page can not be loaded', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(await openPage('/broken')).toBe(false)
+  expect(await openPage('/not-built')).toBe(false)
+  expect(await openForAnswer('/not-built')).toBeUndefined()
+  expect(names()).toEqual(['root'])
+  await openPage('/folder', { name: 'a' })
+  expect(names()).toEqual(['root', 'a'])
+})

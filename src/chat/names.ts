@@ -1,6 +1,0 @@
-import type { ChatMessage, GroupMember } from './client/types'
-
-/** What somebody is called in a group: as they are named there, or else by their own name. */
-export const nameInGroup = ({ nameCard, nick }: Pick<GroupMember, 'nameCard' | 'nick'>) => nameCard || nick
-
-export const senderOf = (message: ChatMessage) => nameInGroup(message) || message.from

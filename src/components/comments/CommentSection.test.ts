@@ -1,0 +1,129 @@
+// @vitest-environment jsdom
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, it, vi } from 'vitest'
+import { post } from '@/api/request'
+import { sensitiveWordCheck } from '@/api/service'
+import CommentSection from './CommentSection.vue'
+
+vi.mock('@/api/service')
+
+const person = {
+  commentatorCode: '',
+  commentatorName: '林小满',
+  commentIcon: '',
+  commentTime: '',
+  content: '收到',
+}
+
+it('hands a comment over once until it is stored, and keeps what the word check refuses', async () => {
+  let stored = () => {}
+  const onMsgSend = vi.fn(() => new Promise<void>(resolve => (stored = resolve)))
+  const comments = mount(CommentSection, {
+    props: { recordId: '7', onMsgSend },
+    global: { stubs: { AddFiles: true } },
+  })
+  const send = async () => {
+    await comments.get('form').trigger('submit')
+    await flushPromises()
+  }
+  await comments.get('input').setValue('收到')
+  vi.mocked(sensitiveWordCheck).mockResolvedValue(undefined)
+  await send()
+  expect(onMsgSend).not.toHaveBeenCalled()
+  expect(comments.get('input').element.value).toBe('收到')
+
+  vi.mocked(sensitiveWordCheck).mockResolvedValue({ code: 1000, msg: '', data: null, rows: [], total: 0 })
+  await send()
+  await send()
+  const form = { businessId: '7', parentId: '', type: 1, content: '收到', voucher: [] }
+  expect(onMsgSend).toHaveBeenCalledExactlyOnceWith(form)
+  stored()
+  await flushPromises()
+  await send()
+  expect(onMsgSend).toHaveBeenCalledTimes(2)
+})
+
+it('sends a text that was changed after a lost answer as the same comment, and one begun anew as another', async () => {
+  const marks: string[] = []
+  vi.stubGlobal('fetch', (_: string, { headers }: { headers: Record<string, string> }) => {
+    marks.push(headers['Idempotency-Key'].split(';')[0])
+    return Promise.reject(new Error('no answer'))
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.mocked(sensitiveWordCheck).mockResolvedValue({ code: 1000, msg: '', data: null, rows: [], total: 0 })
+  const onMsgSend = (form: object) => post('/comment/v1/reply', form)
+  const comments = mount(CommentSection, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
+  for (const text of ['收到', '已收到', '', '谢谢']) {
+    await comments.get('input').setValue(text)
+    await comments.get('form').trigger('submit')
+    await flushPromises()
+  }
+  expect(marks.map(mark => marks.indexOf(mark))).toEqual([0, 0, 2])
+})
+
+it('keeps files that could not be stored for another try', async () => {
+  const onMsgSend = vi.fn()
+  const comments = mount(CommentSection, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
+  const file = { uid: 1, name: 'a.txt', url: 'files/a.txt', type: 'txt' }
+  comments.getComponent({ name: 'AddFiles' }).vm.$emit('added', [file])
+  await flushPromises()
+  await comments.get('form').trigger('submit')
+  await flushPromises()
+  const form = { parentId: '', type: 1, content: '', voucher: [file] }
+  expect(onMsgSend.mock.calls).toEqual([[form], [form]])
+  comments.vm.clear()
+  await comments.get('form').trigger('submit')
+  expect(onMsgSend).toHaveBeenCalledTimes(2)
+})
+
+it('tells how much too long a comment is, and sends none such', async () => {
+  const onMsgSend = vi.fn()
+  const comments = mount(CommentSection, { props: { onMsgSend }, global: { stubs: { AddFiles: true } } })
+  await comments.get('input').setValue('长'.repeat(2012))
+  expect(comments.get('[role=alert]').text()).toContain('请删去12字')
+  await comments.get('form').trigger('submit')
+  await flushPromises()
+  expect(onMsgSend).not.toHaveBeenCalled()
+})
+
+it('sends as a comment of its own what answered one that is gone', async () => {
+  const onMsgSend = vi.fn()
+  const reply = { ...person, id: '2', commentator: '1' }
+  const comment = { ...person, id: '1', commentator: '1', commentDetailInfo: [reply] }
+  const comments = mount(CommentSection, {
+    props: { list: [comment], onMsgSend },
+    global: { stubs: { AddFiles: true, UserAvatar: true } },
+  })
+  await comments.findAll('button.name')[1].trigger('click')
+  await comments.get('input').setValue('好的')
+  for (const list of [[{ ...comment }], [{ ...comment, commentDetailInfo: [] }]]) {
+    await comments.setProps({ list })
+    await comments.get('form').trigger('submit')
+    await flushPromises()
+  }
+  expect(onMsgSend.mock.calls.map(([{ parentId }]) => parentId)).toEqual(['2', ''])
+})
+
+it('draws thousands of comments only as their reader gets to them', async () => {
+  let reachEnd = () => {}
+  class Observer {
+    constructor(tell: (entries: { isIntersecting: boolean }[]) => void) {
+      reachEnd = () => tell([{ isIntersecting: true }])
+    }
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('IntersectionObserver', Observer)
+  const list = Array.from({ length: 5000 }, (_, id) => ({ ...person, id: String(id), commentator: '1' }))
+  const comments = mount(CommentSection, {
+    props: { list },
+    global: { stubs: { AddFiles: true, UserAvatar: true } },
+    attachTo: document.body,
+  })
+  const drawn = () => comments.findAllComponents({ name: 'CommentEntry' }).length
+  await flushPromises()
+  expect(drawn()).toBe(50)
+  reachEnd()
+  await flushPromises()
+  expect(drawn()).toBe(100)
+})

@@ -1,0 +1,16 @@
+import { expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { ask } from './dialogs/ask'
+import { useConfirmLeave } from './confirmLeave'
+
+vi.mock('./dialogs/ask', () => ({ ask: vi.fn(async () => false) }))
+vi.mock('@/app/navigation/pageStack', () => ({ onBack() {}, usePage() {} }))
+
+it('asks for what is written after somebody left with nothing to lose, and came back', async () => {
+  let isChanged = false
+  const confirmLeave = effectScope().run(() => useConfirmLeave(() => isChanged))!
+  expect(await confirmLeave()).toBe(true)
+  isChanged = true
+  expect(await confirmLeave()).toBe(false)
+  expect(ask).toHaveBeenCalledOnce()
+})

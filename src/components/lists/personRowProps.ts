@@ -1,0 +1,50 @@
+interface Profile {
+  avatar?: string
+  nick?: string
+}
+
+/** What the records of people have in common, wherever they come from. */
+export interface ListedPerson {
+  userID?: string
+  avatar?: string
+  remark?: string
+  nickName?: string
+  name?: string
+  profile?: Profile
+  userProfile?: Profile
+}
+
+export type PeopleListKind = 'chat' | 'frequent' | 'share' | 'plain'
+
+export interface PersonRowProps {
+  name: string
+  ownName?: string
+  remark?: string
+  avatar?: string
+}
+
+/**
+ * What the row of a person shows. In the lists of the chat the name is what the user calls them, elsewhere that
+ * stands beside their own.
+ */
+export function personRowProps(
+  person: ListedPerson & object,
+  kind: PeopleListKind,
+  nameKey = 'nickName',
+): PersonRowProps {
+  const { avatar, remark, nickName = '', name = '', profile, userProfile } = person
+  switch (kind) {
+    case 'chat':
+      return { avatar: profile?.avatar, name: remark || profile?.nick || nickName, ownName: profile?.nick }
+    case 'frequent':
+      return {
+        avatar: userProfile?.avatar,
+        name: remark || userProfile?.nick || '',
+        ownName: userProfile?.nick,
+      }
+    case 'share':
+      return { avatar, name: nickName }
+    default:
+      return { avatar, name: (person as Record<string, string | undefined>)[nameKey] || name, remark }
+  }
+}

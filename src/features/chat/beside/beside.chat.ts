@@ -1,9 +1,0 @@
-import type { ChatExtension } from '../extensions'
-import PinnedFile from './PinnedFile.vue'
-import PinnedList from './PinnedList.vue'
-
-/** What the people of a chat have pinned stands beside it. */
-export const chat: ChatExtension = {
-  tabs: { topMsg: PinnedList },
-  layers: [PinnedFile],
-}

@@ -1,0 +1,23 @@
+import { knowledgeLike, knowledgeUnlike } from '@/api/knowledge'
+import { useReactions, type Reactions } from '@/components/viewers/useReactions'
+import { useSignedIn } from '@/stores/signedIn'
+import { idOf, isClass, kindOf, type AnyArticle } from './articles'
+
+const reactionsOf = (article: AnyArticle): Reactions => ({
+  likeId: article.likeId,
+  likeCount: article.likeCount,
+  collectId: isClass(article) ? article.universityCollectId : article.repositoryCollectId,
+  collects: article.collects,
+})
+
+/** Lets the user like and keep an article. */
+export function useArticleReactions(article: () => AnyArticle) {
+  const userId = useSignedIn().user!.userId
+  return useReactions(article, reactionsOf, {
+    like: (article, isSet) =>
+      isSet
+        ? knowledgeLike({ type: kindOf(article).likeType, businessId: idOf(article), userId })
+        : knowledgeUnlike(idOf(article)),
+    collect: (article, isSet) => kindOf(article)[isSet ? 'collect' : 'uncollect'](idOf(article)),
+  })
+}

@@ -1,0 +1,21 @@
+import type { FormContentEntry } from '@/api/records/reports'
+import { jsonField } from '@/app/formatting/values'
+
+/** An answer as people read it: it travels as JSON text, several choices as a list. */
+export const answerText = (result?: string) =>
+  [jsonField<string | string[]>(result, 'parse') ?? ''].flat().join()
+
+export interface AnswerTable {
+  /** The questions. */
+  header: string[]
+  rows: string[][]
+}
+
+export const toAnswerTable = ({ resultDetailList }: FormContentEntry): AnswerTable => ({
+  header: resultDetailList.map(({ questionTitle }) => questionTitle),
+  rows: [resultDetailList.map(({ result }) => answerText(result))],
+})
+
+/** The question forms that were filled in with a report: a table for each, in their order. */
+export const toAnswerTables = (formContent?: string | null) =>
+  (jsonField<FormContentEntry[]>(formContent, 'parse') ?? []).map(toAnswerTable)
